@@ -1,0 +1,192 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener, type HttpBindings } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono, type MiddlewareHandler } from 'hono'
+import { compress } from 'hono/compress'
+import { WebSocketServer } from 'ws'
+import { account } from './account'
+import { assistant } from './assistant'
+import { config } from './config'
+import { mall } from './mall'
+import { members } from './members'
+import { page } from './page'
+import { personal } from './personal'
+import { pictures } from './pictures'
+import { cookieLine, World } from './world'
+
+/** The next answers of a path, in place of the real ones. */
+interface Next {
+  method?: string
+  path: string
+  status?: number
+  body?: unknown
+  delay?: number
+  /** No answer at all: the connection breaks. */
+  drop?: boolean
+  /** How often; 0 until the reset. */
+  times?: number
+}
+
+export interface Sandbox {
+  address: string
+  world: () => World
+  close: () => Promise<void>
+}
+
+type Env = { Bindings: HttpBindings }
+
+/** Each room answers the paths that its screens ask for. */
+const rooms: ((app: Hono, world: World) => void)[] = [config, pictures, account, members, personal, assistant, mall]
+
+function build(world: World): Hono {
+  const app = new Hono()
+  for (const room of rooms) room(app, world)
+  app.notFound((c) => c.json({ res: 'f', msg: '沙箱没有这个接口' }, 404))
+  return app
+}
+
+/** Starts the servers on one port of this machine. `dev` serves the app's sources in place of the built app. */
+export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}): Promise<Sandbox> {
+  let world = new World()
+  let inner = build(world)
+  let nexts: Next[] = []
+  let journal: object[] = []
+  let wechat: string | undefined
+  const reset = () => {
+    world = new World()
+    inner = build(world)
+    nexts = []
+    journal = []
+    wechat = undefined
+  }
+
+  const app = new Hono<Env>()
+  app.use(compress())
+
+  app.get('/sandbox/people', (c) =>
+    c.json(
+      world.people.flatMap(({ as, good, user, password, company }) =>
+        as ? { as, phone: user.uphone, password, company: company?.company_name ?? '', good } : [],
+      ),
+    ),
+  )
+  app.post('/sandbox/next', async (c) => {
+    nexts.push(await c.req.json<Next>())
+    return c.json({})
+  })
+  app.get('/sandbox/journal', (c) => c.json(journal))
+  app.delete('/sandbox/journal', (c) => c.json((journal = [])))
+  app.post('/sandbox/clock', async (c) => {
+    const { now, advance = 0 } = await c.req.json<{ now?: number; advance?: number }>()
+    world.setClock((now ?? world.now()) + advance)
+    return c.json({ now: world.now() })
+  })
+  app.post('/sandbox/reset', (c) => {
+    reset()
+    return c.json({})
+  })
+  app.get('/sandbox/codes', (c) => c.json(world.codes))
+  app.get('/sandbox/wechat', (c) => c.json({ outcome: wechat }))
+  app.post('/sandbox/wechat', async (c) => {
+    wechat = (await c.req.json<{ outcome?: string }>()).outcome
+    return c.json({})
+  })
+  app.post('/sandbox/push', async (c) => {
+    const message = await c.req.text()
+    for (const client of events.clients) client.send(message)
+    return c.json({ received: events.clients.size })
+  })
+
+  const server = createServer()
+  const vite = dev
+    ? await (
+        await import('vite')
+      ).createServer({ appType: 'custom', server: { middlewareMode: { server }, hmr: { server } } })
+    : undefined
+  app.get('/', (c) => page(c, world, dist, vite))
+  if (!dev) app.use('/assets/*', forGood, serveStatic({ root: dist, precompressed: true }))
+  app.get('/kalvo.svg', serveStatic({ root: dev ? 'public' : dist }))
+
+  app.all('*', async (c) => {
+    const { pathname, search } = new URL(c.req.url)
+    const headers = Object.fromEntries(c.req.raw.headers)
+    delete headers['x-session-cookie']
+    journal.push({
+      method: c.req.method,
+      path: pathname + search,
+      header: { ...headers, Cookie: cookieLine(c.req.raw.headers) },
+      body: c.req.method === 'GET' ? undefined : await bodyOf(c.req.raw.clone()),
+    })
+
+    const next = nexts.find(
+      ({ method, path }) =>
+        (!method || method.toUpperCase() === c.req.method) &&
+        (path.endsWith('*') ? pathname.startsWith(path.slice(0, -1)) : path === pathname || path === pathname + search),
+    )
+    if (next?.times !== 0 && next) {
+      next.times = (next.times ?? 1) - 1
+      if (next.times === 0) nexts = nexts.filter((other) => other !== next)
+    }
+    if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
+    if (next?.drop) c.env.outgoing.destroy()
+    if (next?.body !== undefined || next?.status) {
+      const text = typeof next.body === 'string' ? next.body : JSON.stringify(next.body ?? '')
+      return new Response(text, { status: next.status ?? 200, headers: { 'content-type': 'application/json' } })
+    }
+    return inner.fetch(c.req.raw)
+  })
+
+  const answer = getRequestListener(app.fetch)
+  server.on('request', (request, response) =>
+    vite && request.url !== '/' && !request.url!.startsWith('/?')
+      ? vite.middlewares(request, response, () => void answer(request, response))
+      : void answer(request, response),
+  )
+  const events = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request, socket, head) => {
+    if (request.url !== '/sandbox/events') return
+    events.handleUpgrade(request, socket, head, (client) => events.emit('connection', client, request))
+  })
+  await listen(server, port)
+  return {
+    address: `http://localhost:${(server.address() as AddressInfo).port}`,
+    world: () => world,
+    close: async () => {
+      await vite?.close()
+      for (const client of events.clients) client.terminate()
+      server.closeAllConnections()
+      await new Promise((done) => server.close(done))
+    },
+  }
+}
+
+const forGood: MiddlewareHandler = async (c, next) => {
+  await next()
+  c.header('Cache-Control', 'public, max-age=31536000, immutable')
+}
+
+function listen(server: Server, port: number): Promise<void> {
+  return new Promise((done, fail) => {
+    server.once('error', fail)
+    server.listen(port, '127.0.0.1', done)
+  })
+}
+
+/** A body as it reads best: a record where it is one, the names and sizes of files. */
+async function bodyOf(request: Request): Promise<unknown> {
+  const type = request.headers.get('content-type') ?? ''
+  try {
+    if (type.includes('json')) return await request.json()
+    if (!type.includes('form')) return (await request.text()) || undefined
+    const fields = [...(await request.formData()).entries()]
+    return Object.fromEntries(
+      fields.map(([key, value]) => [
+        key,
+        typeof value === 'string' ? value : { file: value.name, size: value.size, type: value.type },
+      ]),
+    )
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,23 @@
+import type { Route } from '../shell/registry'
+
+export const screens: Route[] = [
+  { path: '/moduleAuction/pages/ic_goods_jieyong/request_invoice_seller', title: '申请服务费发票' },
+  { path: '/moduleAuction/pages/ic_goods_jieyong/want_tax_buyer', title: '申请服务费发票' },
+  { path: '/moduleAuction/pages/ic_goods_jieyong/want_tax_seller', title: '申请服务费发票' },
+  { path: '/moduleIC/pages/goods/disputed_buyer', title: '买家发起争议' },
+  { path: '/moduleIC/pages/goods/disputed_seller', title: '卖家发起争议' },
+  { path: '/moduleIC/pages/goods/dispute_result_seller', title: '争议处理结果' },
+  { path: '/moduleIC/pages/goods/dispute_result_buyer', title: '争议处理结果' },
+  { path: '/moduleIC/pages/goods/arbitrate_result_seller', title: '仲裁结果' },
+  { path: '/moduleIC/pages/goods/arbitrate_result_buyer', title: '仲裁结果' },
+  { path: '/moduleIC/pages/goods/wait_agree_buyer', title: '待卖家同意' },
+  { path: '/moduleIC/pages/goods/wait_goods_buyer', title: '待退货' },
+  { path: '/moduleIC/pages/goods/wait_return_receipt_buyer', title: '待收货' },
+  { path: '/moduleIC/pages/goods/return_price_buyer', title: '退货款' },
+  { path: '/moduleIC/pages/goods/return_end_buyer', title: '退货结束' },
+  { path: '/moduleIC/pages/goods/wait_agree_seller', title: '待同意' },
+  { path: '/moduleIC/pages/goods/wait_goods_seller', title: '待退货' },
+  { path: '/moduleIC/pages/goods/wait_return_receipt_seller', title: '待收货' },
+  { path: '/moduleIC/pages/goods/return_price_seller', title: '退货款' },
+  { path: '/moduleIC/pages/goods/return_end_seller', title: '退货结束' },
+]

@@ -1,0 +1,17 @@
+import type { Route } from '../shell/registry'
+
+export const screens: Route[] = [
+  { path: '/moduleAuction/pages/ic_goods_jieyong/add_address', title: '新增收货地址' },
+  { path: '/moduleAuction/pages/ic_goods_jieyong/buy_car', title: '购物车' },
+  { path: '/moduleIC/pages/list/buyer_order_list', title: '我的订单' },
+  { path: '/moduleIC/pages/list/seller_order_list', title: '已售管理' },
+  { path: '/moduleIC/pages/goods/confirm_order_buyer', title: '确认下单' },
+  { path: '/moduleIC/pages/goods/wait_ship_buyer', title: '等待发货' },
+  { path: '/moduleIC/pages/goods/wait_receipt_buyer', title: '等待收货' },
+  { path: '/moduleIC/pages/goods/end_order_buyer', title: '交易结束' },
+  { path: '/moduleIC/pages/goods/ship_seller', title: '发货' },
+  { path: '/moduleIC/pages/goods/wait_receipt_seller', title: '等待收货' },
+  { path: '/moduleIC/pages/goods/receive_payment_seller', title: '收款' },
+  { path: '/moduleIC/pages/goods/end_order_seller', title: '交易结束' },
+  { path: '/subPages/views/personal/shipping_address', title: '收货地址' },
+]

@@ -1,0 +1,15 @@
+import type { Route } from '../shell/registry'
+
+export const screens: Route[] = [
+  { path: '/pages/personal/personal', title: '个人资料' },
+  { path: '/subPages/views/personal/do_complain', title: '举报信息填写' },
+  { path: '/subPages/views/personal/feedback', title: '举报投诉' },
+  { path: '/subPages/views/personal/follow_list', title: '我的关注' },
+  { path: '/subPages/views/personal/my_mes', title: '我的消息' },
+  { path: '/subPages/views/personal/not_do_page', title: '我的待办' },
+  { path: '/subPages/views/personal/release_button', title: '商品发布' },
+  { path: '/subPages/views/personal/share', title: '分享' },
+  { path: '/subPages/views/personal/want_complain', title: '我要投诉' },
+  { path: '/subPages/views/contactUs/contactUs', title: '联系我们' },
+  { path: '/subPages/views/publish/publish', title: '商品发布' },
+]

@@ -1,0 +1,16 @@
+import { device } from './device'
+
+export const clipboard = {
+  /** Whether the text could be copied. */
+  async write(text: string): Promise<boolean> {
+    try {
+      if (device.native) {
+        const { Clipboard } = await import('@capacitor/clipboard')
+        await Clipboard.write({ string: text })
+      } else await navigator.clipboard.writeText(text)
+      return true
+    } catch {
+      return false
+    }
+  },
+}

@@ -1,0 +1,85 @@
+import { onSandbox } from '../settings'
+import { device } from './device'
+import { showNotice } from './stand_in'
+
+export interface PushMessage {
+  title: string
+  content: string
+  payload?: { type?: string }
+  /** Only iOS: the system has shown this message by itself. */
+  shown?: boolean
+}
+
+type Tapped = (payload: { type?: string }) => void
+let tapped: Tapped = () => {}
+
+/** Messages of the push service, and the notifications that the app makes of them. */
+export const push = {
+  async listen(received: (message: PushMessage) => void, onTap: Tapped): Promise<void> {
+    tapped = onTap
+    if (!device.native) return onSandbox ? fromSandbox(received) : undefined
+
+    const { PushNotifications } = await import('@capacitor/push-notifications')
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    await PushNotifications.addListener('pushNotificationReceived', ({ title, body, data }) =>
+      received({ title: title ?? '', content: body ?? '', payload: payloadOf(data), shown: !!(title || body) }),
+    )
+    await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) =>
+      tapped(payloadOf(notification.data)),
+    )
+    await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
+      tapped(payloadOf(notification.extra)),
+    )
+  },
+
+  async notify({ title, content, payload }: PushMessage): Promise<void> {
+    if (!device.native) return showNotice(title, content, () => tapped(payload ?? {}))
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    const id = Date.now() % 2 ** 31
+    await LocalNotifications.schedule({
+      notifications: [{ id, title, body: content, extra: JSON.stringify(payload ?? {}) }],
+    }).catch(() => {})
+  },
+
+  /** The name under which the push service knows this installation; empty when it gives none. */
+  async clientId(): Promise<string> {
+    if (!device.native) return onSandbox ? 'sandbox-browser' : ''
+    const { PushNotifications } = await import('@capacitor/push-notifications')
+    return new Promise((done) => {
+      void PushNotifications.addListener('registration', ({ value }) => done(value))
+      void PushNotifications.addListener('registrationError', () => done(''))
+      PushNotifications.register().catch(() => done(''))
+    })
+  },
+
+  async allowed(): Promise<boolean> {
+    if (!device.native) return globalThis.Notification?.permission === 'granted'
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    return (await LocalNotifications.checkPermissions()).display === 'granted'
+  },
+
+  /** The system's own page with the notification settings of this app. */
+  async openSettings(): Promise<void> {
+    if (!device.native) return void (await globalThis.Notification?.requestPermission().catch(() => {}))
+    const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
+    await NativeSettings.open({
+      optionAndroid: AndroidSettings.AppNotification,
+      optionIOS: IOSSettings.AppNotification,
+    })
+  },
+}
+
+/** A payload arrives as a record or as its JSON text, at times inside another record. */
+function payloadOf(data: unknown): { type?: string } {
+  try {
+    const record = typeof data === 'string' ? JSON.parse(data) : (data ?? {})
+    return record.payload ? payloadOf(record.payload) : record
+  } catch {
+    return {}
+  }
+}
+
+function fromSandbox(received: (message: PushMessage) => void): void {
+  const line = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/sandbox/events`)
+  line.onmessage = ({ data }) => received(JSON.parse(data))
+}

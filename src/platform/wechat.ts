@@ -1,0 +1,39 @@
+import { onSandbox, settings } from '../settings'
+import { device } from './device'
+import { askOutcome } from './stand_in'
+
+export interface WechatUser {
+  unionid: string
+  openid: string
+  nickname: string
+}
+
+interface WechatPlugin {
+  signIn(): Promise<WechatUser>
+  /** Opens WeChat Pay with what the server's prepay answer gave. */
+  pay(order: Record<string, string | number>): Promise<void>
+  share(card: { title: string; text: string; href: string; picture?: string }): Promise<void>
+}
+
+/** WeChat. What it refuses, and what the user breaks off, is thrown as the record that WeChat reports. */
+export const wechat: WechatPlugin = {
+  signIn: () =>
+    ask('微信登录', (plugin) => plugin.signIn(), {
+      unionid: 'sandbox-union',
+      openid: 'sandbox-open',
+      nickname: '微信用户',
+    }),
+  pay: (order) => ask('微信支付', (plugin) => plugin.pay(order), undefined),
+  share: (card) => ask('微信分享', (plugin) => plugin.share(card), undefined),
+}
+
+async function ask<T>(what: string, run: (plugin: WechatPlugin) => Promise<T>, played: T): Promise<T> {
+  if (device.native) {
+    const { registerPlugin } = await import('@capacitor/core')
+    return run(registerPlugin<WechatPlugin>(settings.wechatPlugin))
+  }
+  if (!onSandbox) throw { errMsg: '当前环境不支持微信' }
+  const outcome = await askOutcome(what)
+  if (outcome !== 'ok') throw { errMsg: outcome === 'cancel' ? '用户取消' : '微信返回失败' }
+  return played
+}

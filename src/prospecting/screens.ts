@@ -1,0 +1,21 @@
+import type { Route } from '../shell/registry'
+
+export const screens: Route[] = [
+  { path: '/moduleIC/pages/expand/code_search', title: '价格指数' },
+  { path: '/moduleIC/pages/expand/code_detail', title: '价格指数' },
+  { path: '/moduleIC/pages/expand/expand_search', title: '大数据拓客搜索' },
+  { path: '/moduleIC/pages/expand/expand_detail', title: '大数据拓客详情' },
+  { path: '/moduleIC/pages/expand/expand_attention', title: '收藏中心' },
+  { path: '/moduleIC/pages/expand/expand_category', title: '分类选择' },
+  { path: '/moduleIC/pages/expand/email_sta', title: '邮件统计' },
+  { path: '/subPages/views/ai_personal/mail_center', title: '邮件中心' },
+  { path: '/subPages/views/ai_personal/mail_template_list', title: '邮件模板' },
+  { path: '/subPages/views/ai_personal/mail_template', title: '编辑模板' },
+  { path: '/subPages/views/ai_personal/send_email', title: '发送邮件' },
+  { path: '/subPages/views/ai_personal/group_email', title: '邮件群发' },
+  { path: '/subPages/views/ai_personal/buy_set_meal', title: '购买查价套餐' },
+  { path: '/subPages/views/ai_personal/buy_success', title: '支付成功' },
+  { path: '/subPages/views/ai_personal/buy_took', title: '购买拓客套餐' },
+  { path: '/subPages/views/ai_personal/took_set_meal', title: '定制拓客套餐' },
+  { path: '/subPages/views/modelChart/modelChart', title: '价格指数详情' },
+]

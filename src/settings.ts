@@ -1,0 +1,30 @@
+/**
+ * What differs from one backend, store or vendor account to another. Every value can be given at build time as an
+ * environment variable; without any, the app talks to the sandbox that serves it.
+ */
+const env: ImportMetaEnv = import.meta.env ?? {} // the sandbox reads this file too, outside of any build
+
+export const settings = {
+  /** Host names, without scheme. Empty: the host that serves the app. */
+  webHost: env.VITE_WEB_HOST ?? '',
+  aiHost: env.VITE_AI_HOST ?? '',
+  fileHost: env.VITE_FILE_HOST ?? '',
+
+  /** Text files on the web host: feature switches and prices, forbidden words. */
+  remoteConfig: env.VITE_REMOTE_CONFIG ?? '/static/js/libs/app.js',
+  forbiddenWords: env.VITE_FORBIDDEN_WORDS ?? '/static/js/libs/forbiddenWord.js',
+
+  /** The app's page in the app store. */
+  storePage: env.VITE_STORE_PAGE ?? '/store',
+
+  /** Shared with the server: what is taken off its time to prove that a WeChat sign-in comes from the app. */
+  wechatProof: Number(env.VITE_WECHAT_PROOF ?? 20_260_101),
+
+  /** Names of the vendors' plugins in the phone shells. */
+  attributionPlugin: env.VITE_ATTRIBUTION_PLUGIN ?? 'Attribution',
+  carrierPlugin: env.VITE_CARRIER_PLUGIN ?? 'CarrierSignIn',
+  wechatPlugin: env.VITE_WECHAT_PLUGIN ?? 'WeChat',
+}
+
+/** Without a backend of its own the app runs on its sandbox, which may be spoken to about things no real server knows. */
+export const onSandbox = !settings.webHost

@@ -1,0 +1,122 @@
+import { attribution } from '../platform/attribution'
+import { carrier } from '../platform/carrier'
+import { device } from '../platform/device'
+import { push, type PushMessage } from '../platform/push'
+import { storage } from '../platform/storage'
+import { settings } from '../settings'
+import { open } from './navigation'
+import { ask, tell } from './over'
+import { server } from './server'
+import { restoreSession } from './store'
+import { getuser, renewSession } from './user'
+
+/** What the remote configuration says; until it has been read every switch counts as off. */
+export const globalData = {
+  app_btn_data: {} as Record<string, unknown>,
+  tk_email_yj: undefined as string | number | undefined,
+  tk_email_xj: undefined as string | number | undefined,
+  hideSearchChart: undefined as string | undefined,
+}
+
+/** Whether a feature switch is on: the text "1", the number 1 or true. */
+export function check_btn_can(key: string): boolean {
+  const value = globalData.app_btn_data[key]
+  return value === '1' || value === 1 || value === true
+}
+
+/** The same at the entry itself: a closed one says why. */
+export function entryOpen(key: string): boolean {
+  if (check_btn_can(key)) return true
+  void tell(String(globalData.app_btn_data.str ?? ''))
+  return false
+}
+
+/** 1 when the dotted version `a` is newer than `b`, -1 when it is older, 0 when they are the same. */
+export function compareVersions(a: string, b: string): 1 | 0 | -1 {
+  const [left, right] = [a, b].map((text) => text.split('.').map((piece) => Number(piece) || 0)) as [number[], number[]]
+  for (let n = 0; n < Math.max(left.length, right.length); n++) {
+    const difference = (left[n] ?? 0) - (right[n] ?? 0)
+    if (difference) return difference > 0 ? 1 : -1
+  }
+  return 0
+}
+
+async function checkAppUpdate(): Promise<void> {
+  const offered = await server.text('/wandoujia/check/version')
+  if (!offered || compareVersions(offered.trim(), await device.version()) !== 1) return
+  if (await ask('检测到当前版本有更新，是否前往更新!'))
+    await device.openUrl(new URL(settings.storePage, location.href).href)
+}
+
+/** The configuration file is a script by name only: the text between its first two "=" is read as data, never run. */
+export function readConfig(text: string): Partial<typeof globalData> & { app_wh?: string } {
+  try {
+    const record = JSON.parse(text.split('=')[1] ?? '')
+    return record && typeof record === 'object' ? record : {}
+  } catch {
+    return {}
+  }
+}
+
+async function check_ver(): Promise<void> {
+  const text = await server.text(settings.remoteConfig)
+  if (text === undefined) return
+  const { app_btn_data, tk_email_yj, tk_email_xj, hideSearchChart, app_wh } = readConfig(text)
+  Object.assign(globalData, { app_btn_data: app_btn_data ?? {}, tk_email_yj, tk_email_xj, hideSearchChart })
+  if (!app_wh || app_wh === 'aa') return
+  await tell(app_wh)
+  await device.quit()
+}
+
+/** Once per installation, whatever the answer and even when the app is closed before it. */
+async function check_tzkq_qz(): Promise<void> {
+  if (storage.get('choosed_tzkq97')) return
+  storage.set('choosed_tzkq97', 'true')
+  if (device.kind !== 'android') return
+  const allowed = await ask({
+    title: '"Kalvo"想给您发送通知',
+    text: '"通知"可能包括提醒、声音和图标标记。这些可在"设置"中配置',
+    confirm: '允许',
+    cancel: '不允许',
+  })
+  if (allowed) await push.openSettings()
+}
+
+const PUSHED: Record<string, string> = {
+  ENQUIRY: '/moduleIC/pages/list/offer_list',
+  QUOTATION: '/moduleIC/pages/list/enquiry_list',
+  ORDER: '/moduleIC/pages/list/seller_order_list',
+}
+
+export function push_jump(type: string | undefined): void {
+  if (type && Object.hasOwn(PUSHED, type)) open(PUSHED[type]!)
+}
+
+/** Android leaves every message to the app; iOS shows its own and passes on only those without a text. */
+function received(message: PushMessage): void {
+  if (device.kind === 'ios' && message.shown) return
+  void push.notify(message)
+  if (device.kind !== 'ios') void device.badge(1)
+}
+
+/** Each return to the foreground, and the launch. */
+function resume(): void {
+  restoreSession()
+  void renewSession()
+  void device.badge(0)
+}
+
+const USER_REFRESH = 1_500_000
+
+/** Once per process, when the first screen stands. Nothing here waits for an answer before the next step starts. */
+export function launch(): void {
+  void checkAppUpdate()
+  void carrier.prefetch()
+  void attribution.start()
+  void check_ver()
+  void check_tzkq_qz()
+  setInterval(() => void getuser(), USER_REFRESH)
+  void push.listen(received, ({ type }) => push_jump(type))
+  resume()
+  device.onResume(resume)
+}

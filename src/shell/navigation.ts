@@ -1,0 +1,273 @@
+import { type Component, inject, type InjectionKey, markRaw, shallowReactive } from 'vue'
+import { device } from '../platform/device'
+import { over, settle, toast } from './over'
+import { homeOf, type Route, routeOf, TABS } from './registry'
+
+/**
+ * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
+ * on the stack several times; so a screen is spoken to through its own handle, never by its path.
+ */
+export type Query = Record<string, string>
+type Given = Record<string, string | number | undefined>
+
+interface Events {
+  /** The screen is on top: after it was built, whenever it comes back there, and when the app returns with it. */
+  show: () => unknown
+  hide: () => unknown
+  close: () => unknown
+  /** The system's back key, gesture or button. True keeps the screen; the handler added last is asked first. */
+  back: () => boolean | void
+  /** Pulled down; the indicator stays until the returned promise settles. */
+  refresh: () => unknown
+  /** Arrived at the bottom, on every further arrival again, also when there is nothing to scroll. */
+  bottom: () => unknown
+  scroll: (top: number) => unknown
+}
+
+type Handlers = { [Event in keyof Events]: Events[Event][] }
+
+export class Screen {
+  private static count = 0
+  readonly id = ++Screen.count
+  private readonly handlers: Handlers = { show: [], hide: [], close: [], back: [], refresh: [], bottom: [], scroll: [] }
+  private readonly timers = new Set<ReturnType<typeof setTimeout>>()
+  private closed = false
+
+  /** Set by the frame at the top of the screen, which draws the message banner. */
+  frame?: { cmfToast(message: { mes?: string; way?: number | string }): void }
+  private page?: HTMLElement
+
+  /** What the view reads: whether the screen is on top, and its component once that has been loaded. */
+  readonly state = shallowReactive({ shown: false, view: undefined as Component | undefined, failed: false })
+  built = false
+
+  constructor(
+    readonly route: Route,
+    readonly query: Query,
+  ) {
+    markRaw(this)
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    this.state.failed = false
+    try {
+      const view = await (this.route.view ?? (() => import('./unbuilt.vue')))()
+      this.state.view = markRaw(view.default)
+    } catch {
+      this.state.failed = true
+    }
+  }
+
+  /** Opens a screen on top, or switches to a tab, which closes every screen above it. */
+  open(path: string, query: Given = {}): void {
+    open(path, query)
+  }
+
+  /** Puts another screen into this one's place, wherever in the stack that is. */
+  replace(path: string, query: Given = {}): void {
+    const route = routeOf(path)
+    const place = stack.indexOf(this)
+    if (!route || place < 0) return
+    if (route.tab) return switchTab(route)
+    stack.splice(place, 1, new Screen(route, textOf(query)))
+    roots.delete(this.route.path)
+    this.end()
+    settleStack()
+  }
+
+  /** Closes this screen, and with `steps` those below it too. The only screen left gives way to the mall. */
+  back(steps = 1): void {
+    const place = stack.indexOf(this)
+    if (place < 0 || this.route.tab) return
+    if (stack.length === 1) return switchTab(routeOf(TABS.mall)!)
+    const from = Math.max(1, place - steps + 1)
+    for (const screen of stack.splice(from, place - from + 1)) screen.end()
+    settleStack()
+  }
+
+  /** Whether nothing lies below. */
+  get alone(): boolean {
+    return stack[0] === this
+  }
+
+  /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
+  banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
+    if (this.frame) this.frame.cmfToast({ mes, way })
+    else toast(mes || '未知提示')
+  }
+
+  on<Event extends keyof Events>(event: Event, run: Events[Event]): void {
+    this.handlers[event].push(run)
+  }
+
+  emit(event: 'show' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
+    return this.handlers[event].map((run) => run())
+  }
+
+  scrolled(top: number): void {
+    for (const run of this.handlers.scroll) run(top)
+  }
+
+  /** Whether the screen answered the system's back by itself. */
+  answersBack(): boolean {
+    return this.handlers.back.toReversed().some((run) => run())
+  }
+
+  /** Runs once after a time, unless the screen has closed by then. Gives a function that calls it off. */
+  after(ms: number, run: () => void): () => void {
+    if (this.closed) return () => {}
+    const timer = setTimeout(() => {
+      this.timers.delete(timer)
+      run()
+    }, ms)
+    this.timers.add(timer)
+    return () => {
+      clearTimeout(timer)
+      this.timers.delete(timer)
+    }
+  }
+
+  /** Runs again and again until it is called off or the screen closes. */
+  every(ms: number, run: () => void): () => void {
+    let stop = () => {}
+    const next = () => {
+      stop = this.after(ms, () => {
+        next()
+        run()
+      })
+    }
+    next()
+    return () => stop()
+  }
+
+  /** A pause. What stands behind it never happens once the screen has closed. */
+  wait(ms: number): Promise<void> {
+    return new Promise((done) => this.after(ms, done))
+  }
+
+  /** Told by the view: the element that scrolls. */
+  attach(page: HTMLElement): void {
+    this.page = page
+  }
+
+  scrollTo(top: number, smooth = true): void {
+    this.page?.scrollTo({ top, behavior: smooth ? 'smooth' : 'instant' })
+  }
+
+  /** Called by the view once the screen's component stands. */
+  ready(): void {
+    this.built = true
+    settleStack()
+  }
+
+  end(): void {
+    if (this.closed) return
+    if (this.state.shown) this.emit('hide')
+    this.state.shown = false
+    this.closed = true
+    for (const timer of this.timers) clearTimeout(timer)
+    this.emit('close')
+  }
+}
+
+/** The screens from the bottom up; the first is a tab root, or a screen that took a root's place. */
+const stack: Screen[] = shallowReactive([])
+/** Tab roots once opened stay alive under each other. */
+const roots = shallowReactive(new Map<string, Screen>())
+
+export const screens = {
+  /** Everything alive, in the order in which it is drawn. */
+  all: (): Screen[] => [...roots.values(), ...stack.filter((screen) => !screen.route.tab)],
+  top: (): Screen | undefined => stack.at(-1),
+}
+
+const textOf = (given: Given): Query =>
+  Object.fromEntries(
+    Object.entries(given).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
+  )
+
+let last = { path: '', at: 0 }
+
+export function open(path: string, query: Given = {}): void {
+  const route = routeOf(path)
+  if (!route) return
+  if (route.tab) return switchTab(route)
+  // The second of two quick taps means the screen that the first one has just opened.
+  const address = `${route.path}?${JSON.stringify(query)}`
+  const again = address === last.path && Date.now() - last.at < 400
+  last = { path: address, at: Date.now() }
+  if (again) return
+  stack.push(new Screen(route, textOf(query)))
+  settleStack()
+}
+
+function switchTab(route: Route): void {
+  const root = roots.get(route.path) ?? new Screen(route, {})
+  roots.set(route.path, root)
+  const gone = stack.splice(0, stack.length, root)
+  for (const screen of gone) if (!screen.route.tab) screen.end()
+  settleStack()
+}
+
+/** Tells the screen that is covered now, and the one that is on top. Either may move on at once. */
+function settleStack(): void {
+  for (const screen of screens.all()) {
+    if (!screen.state.shown || screen === screens.top()) continue
+    screen.state.shown = false
+    screen.emit('hide')
+  }
+  const top = screens.top()
+  if (top?.built && !top.state.shown) {
+    top.state.shown = true
+    top.emit('show')
+  }
+  keepSpare()
+}
+
+export const screenKey: InjectionKey<Screen> = Symbol('screen')
+
+/** The screen that a component stands on. */
+export const useScreen = (): Screen => inject(screenKey)!
+
+/** The system's back: first for what lies over the screen, then for the screen's own answer, then it closes. */
+export function systemBack(): boolean {
+  const question = over.questions[0]
+  if (question) {
+    if (question.cancel !== false) settle(false)
+    return true
+  }
+  const top = screens.top()
+  if (over.busy || !top || top.answersBack()) return true
+  if (top.route.tab) return false
+  top.back()
+  return true
+}
+
+// A browser's back button is ours while a spare entry lies above the page's own in the history.
+function keepSpare(): void {
+  if (!device.native && !history.state?.spare) history.pushState({ spare: true }, '')
+}
+
+/** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
+function openAddress(): boolean {
+  const [path, query] = location.hash.slice(1).split(/\?(.*)/s)
+  const route = path ? routeOf(path) : undefined
+  if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
+  if (!route) return false
+  if (!screens.top()) switchTab(routeOf(route.tab ? route.path : homeOf(route))!)
+  if (!route.tab) open(route.path, Object.fromEntries(new URLSearchParams(query)))
+  return true
+}
+
+export function startNavigation(): void {
+  if (!openAddress()) switchTab(routeOf(TABS.assistant)!)
+  device.onBack(() => systemBack() || void device.quit())
+  device.onResume(() => screens.top()?.state.shown && screens.top()!.emit('show'))
+  if (device.native) return
+  addEventListener('popstate', () => {
+    if (location.hash && openAddress()) return
+    if (systemBack()) keepSpare()
+    else history.back()
+  })
+}

@@ -1,0 +1,43 @@
+import { reactive } from 'vue'
+
+export interface Question {
+  title?: string
+  text: string
+  /** The words of the two buttons; `cancel: false` leaves only one. */
+  confirm?: string
+  cancel?: string | false
+}
+
+/** What lies over every screen. `over.vue` draws it, and is loaded when there is something to draw. */
+export const over = reactive({
+  /** Questions wait for each other: only the first is on screen. */
+  questions: [] as (Question & { id: number; answer: (yes: boolean) => void })[],
+  toast: '',
+  /** Title of the loading indicator, which blocks the input below it; see `loading.ts`. */
+  busy: '',
+})
+
+let count = 0
+
+/** Asks in a dialog and waits for the answer: whether the user confirmed. */
+export function ask(question: Question | string): Promise<boolean> {
+  const whole = typeof question === 'string' ? { text: question } : question
+  return new Promise((answer) => over.questions.push({ ...whole, id: ++count, answer }))
+}
+
+/** Tells something in a dialog that can only be confirmed. */
+export const tell = (text: string, title?: string): Promise<boolean> => ask({ text, title, cancel: false })
+
+/** Ends the question on screen. */
+export function settle(yes: boolean): void {
+  over.questions.shift()?.answer(yes)
+}
+
+let hiding: ReturnType<typeof setTimeout> | undefined
+
+/** A few words in passing. */
+export function toast(text: string, ms = 2_000): void {
+  over.toast = text
+  clearTimeout(hiding)
+  hiding = setTimeout(() => (over.toast = ''), ms)
+}

@@ -1,0 +1,35 @@
+import type { Component } from 'vue'
+
+export interface Route {
+  path: string
+  title: string
+  /** The screen itself, loaded when it is first opened. Without one the screen is still to be built. */
+  view?: () => Promise<{ default: Component }>
+  /** The screen receives the pull-down refresh. */
+  refresh?: true
+  /** One of the three tab roots. */
+  tab?: true
+}
+
+export const TABS = {
+  mall: '/pages/ic_index/ic_components',
+  assistant: '/pages/aiQA/agent',
+  personal: '/pages/personal/personal',
+} as const
+
+const routes = new Map<string, Route>()
+const homes = new Map<Route, string>()
+
+/** Makes a room's screens known. `home` is the tab over which they open when an address leads straight to them. */
+export function register(screens: Route[], home: string): void {
+  for (const route of screens) {
+    const tab = Object.values<string>(TABS).includes(route.path)
+    const known = tab ? { ...route, tab } : route
+    routes.set(route.path, known as Route)
+    homes.set(known as Route, home)
+  }
+}
+
+export const routeOf = (path: string): Route | undefined => routes.get(path.startsWith('/') ? path : `/${path}`)
+export const homeOf = (route: Route): string => homes.get(route)!
+export const allRoutes = (): Route[] => [...routes.values()]

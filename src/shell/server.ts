@@ -1,0 +1,122 @@
+import { http } from '../platform/http'
+import { settings } from '../settings'
+import { sessionTurn, store } from './store'
+import { toast } from './over'
+
+/** The envelope of nearly every answer; some endpoints put their payload beside `res` instead of into `data`. */
+export interface Answer<T = unknown> {
+  res?: 's' | 'f'
+  msg?: string
+  data?: T
+  server_time?: number
+  response_status?: string
+  message?: string
+}
+
+/** Which fields of the session header a request carries. */
+export type HeaderSet = 'session' | 'cookie' | 'ajax' | 'none'
+
+export interface Options {
+  /** `session`: all of them. `cookie`: the cookie line alone. `ajax`: that and `X-Requested-With`. */
+  header?: HeaderSet
+  /** Content type: of the body, and on a GET where the server wants one. */
+  type?: 'json' | 'form'
+}
+
+type Values = Record<string, unknown>
+
+const site = (host: string) => (host ? `https://${host}` : location.origin)
+
+/** The main API, its WebSocket, the AI service, the AI web page and the file host. */
+export const ctx = site(settings.webHost)
+export const ws = ctx.replace(/^http/, 'ws')
+export const ai = `${site(settings.aiHost)}/api`
+export const aiUrl = site(settings.aiHost)
+export const fileHost = site(settings.fileHost)
+
+const TYPES = { json: 'application/json; charset=utf-8', form: 'application/x-www-form-urlencoded' }
+
+function headerOf(set: HeaderSet, type?: 'json' | 'form'): Record<string, string> {
+  const { Cookie, userkey, 'X-Requested-With': ajax } = store.head
+  const header: Record<string, string> = {}
+  if (set !== 'none') header.Cookie = Cookie
+  if (set === 'session' || set === 'ajax') header['X-Requested-With'] = ajax
+  if (set === 'session' && userkey !== undefined) header.userkey = userkey
+  if (type) header['Content-Type'] = TYPES[type]
+  return header
+}
+
+/** Values as text, encoded once; what is missing is left out. */
+function encode(values: Values): string {
+  const pairs = Object.entries(values).filter(([, value]) => value !== undefined && value !== null)
+  return new URLSearchParams(pairs.map(([key, value]) => [key, String(value)])).toString()
+}
+
+async function text(method: 'GET' | 'POST', url: string, headers: Record<string, string>, body?: string | FormData) {
+  const turn = sessionTurn()
+  const answer = await http.send({ method, url, headers, body })
+  // Who has signed out or in since then must not see what the former session asked for.
+  return answer && answer.status < 500 && turn === sessionTurn() ? answer : undefined
+}
+
+/**
+ * Requests to one base address. Each gives the parsed answer, or `undefined` when there was none, when it made no
+ * sense, or when the session has changed meanwhile. Nothing throws.
+ */
+export function connect(base: string) {
+  async function send<A>(
+    method: 'GET' | 'POST',
+    path: string,
+    headers: Record<string, string>,
+    body?: string | FormData,
+  ) {
+    const answer = await text(method, base + path, headers, body)
+    try {
+      return answer ? ((JSON.parse(answer.text) ?? undefined) as A | undefined) : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  return {
+    /** `More` names what stands beside `res`, or the whole record where there is no envelope. */
+    get<T = unknown, More = object>(path: string, query: Values = {}, { header = 'session', type }: Options = {}) {
+      const tail = encode(query)
+      return send<Answer<T> & More>('GET', tail ? `${path}?${tail}` : path, headerOf(header, type))
+    },
+
+    post<T = unknown, More = object>(path: string, body?: Values | unknown[], options: Options = {}) {
+      const { header = 'session', type = body && 'json' } = options
+      const sent = body && (type === 'form' ? encode(body as Values) : JSON.stringify(body))
+      return send<Answer<T> & More>('POST', path, headerOf(header, type), sent)
+    },
+
+    /** Sends a file as the multipart field `name`, with further fields beside it. */
+    upload<T = unknown, More = object>(path: string, name: string, file: File, fields: Record<string, string> = {}) {
+      const form = new FormData()
+      for (const [key, value] of Object.entries(fields)) form.append(key, value)
+      form.append(name, file)
+      return send<Answer<T> & More>('POST', path, headerOf('session'), form)
+    },
+
+    /** An answer that is bare text, and only when it came with status 200. */
+    async text(path: string): Promise<string | undefined> {
+      const answer = await text('GET', base + path, headerOf('session'))
+      return answer?.status === 200 ? answer.text : undefined
+    },
+  }
+}
+
+export const server = connect(ctx)
+export const aiServer = connect(ai)
+
+/**
+ * The first look at an answer: whether the screen may go on with it. The server refuses for want of rights, or because
+ * the same was sent twice, with a word of its own and a message that is shown here.
+ */
+export function handleResponseData(answer: Answer | string): boolean {
+  const { response_status, message } = typeof answer === 'string' ? (JSON.parse(answer) as Answer) : answer
+  if (!response_status) return true
+  if (['NO_ROLE', 'NO_PERS', 'RESUBMIT'].includes(response_status)) toast(message ?? '')
+  return false
+}

@@ -1,0 +1,104 @@
+import { reactive } from 'vue'
+import { attribution } from '../platform/attribution'
+import { storage } from '../platform/storage'
+
+export interface User {
+  id?: string | number
+  uid?: string
+  uname: string
+  uphone?: string
+  uemail?: string
+  is_identify?: number
+}
+
+export interface UserAnswer {
+  user?: User | null
+  id_company?: string | number
+}
+
+/** The answer of every sign-in: the session id in `data`, the user key in `msg`. */
+export interface LoginAnswer {
+  data?: string
+  msg?: string
+}
+
+/** The header of nearly every request. `userkey` is not sent at all until it has been set once. */
+export interface Head {
+  Cookie: string
+  'X-Requested-With': string
+  userkey?: string
+}
+
+const LINE = 'zolmek_zolmek='
+const nobody = (): UserAnswer => ({ user: { uname: '' } })
+
+/** What outlives single screens. `hasLogin` proves nothing: who must know asks `/get/user`. */
+export const store = reactive({
+  head: { Cookie: '', 'X-Requested-With': 'XMLHttpRequest' } as Head,
+  hasLogin: false,
+  user: nobody(),
+  roles: [] as number[],
+  /** The mine tab must blank its header after a sign-out. */
+  loginOutClear: false,
+  /** A screen has sent a signed-out user to the mine tab. */
+  tologin: false,
+})
+
+/** Counts the sessions. An answer that was asked under an earlier one changes nothing. */
+let turn = 0
+export const sessionTurn = () => turn
+
+export function setCookie(line: string): void {
+  store.head.Cookie = line
+  store.hasLogin = line !== '' && line !== LINE
+}
+
+export function setUser(answer: UserAnswer): void {
+  store.user = answer
+  store.hasLogin = true
+  if (answer.user) storage.set('userId', String(answer.user.id ?? ''))
+}
+
+/** Puts the session that the device has kept into the header; what it has not kept leaves the header as it is. */
+export function restoreSession(): void {
+  store.head.Cookie = storage.get('Cookie') || store.head.Cookie
+  const userkey = storage.get('userkey')
+  if (userkey) store.head.userkey = userkey
+}
+
+/** Enters the session of a login answer, whether a sign-in gave it or a silent renewal. */
+export function enterSession({ data, msg }: LoginAnswer): void {
+  storage.set('Cookie', LINE + (data ?? ''))
+  storage.set('userkey', msg ?? '')
+  setCookie(LINE + (data ?? ''))
+  store.head.userkey = msg ?? ''
+}
+
+/** After a sign-in by the user: the session is a new one, and the attribution service hears of it. */
+export function takeOverSession(answer: LoginAnswer): void {
+  turn++
+  void attribution.send('authorization')
+  enterSession(answer)
+}
+
+/** The sign-in screen opens: the session is left here, while the user key stays and can renew it. */
+export function leaveSession(): void {
+  turn++
+  storage.set('Cookie', LINE)
+  setCookie('')
+}
+
+export function logout(): void {
+  turn++
+  store.hasLogin = false
+  store.head.Cookie = ''
+  store.head.userkey = ''
+  store.user = nobody()
+}
+
+/** After a sign-out nothing is left from which the session could be restored. */
+export function clearSession(): void {
+  logout()
+  for (const key of ['Cookie', 'userkey', 'account', 'password', 'wxlogin']) storage.set(key, '')
+  store.loginOutClear = true
+}

@@ -1,0 +1,27 @@
+import { server } from './server'
+import { clearSession, enterSession, type LoginAnswer, store, type UserAnswer } from './store'
+
+/** Loads the user and his roles anew. Without a user nothing changes. */
+export async function getuser(): Promise<void> {
+  const answer = await server.get<never, UserAnswer>('/get/user')
+  if (!answer?.user) return
+  store.user = answer
+  store.hasLogin = true
+  const roles = await server.get<never, { roles?: number[] | null }>('/get/roles')
+  if (roles) store.roles = roles.roles ?? []
+}
+
+/** Asks whether the session still holds, and renews a lost one with the user key. */
+export async function renewSession(): Promise<void> {
+  const answer = await server.get<never, UserAnswer>('/get/user')
+  if (!answer || answer.user) return
+  const login = (await server.get('/user/uk/login')) as (LoginAnswer & { res?: string }) | undefined
+  if (login?.res === 's') enterSession(login)
+}
+
+/** Signs out on the server, then here. Whether it did: the server may refuse. */
+export async function signOut(asked = server.post('/user/logout')): Promise<boolean> {
+  if ((await asked)?.res !== 's') return false
+  clearSession()
+  return true
+}

@@ -1,0 +1,17 @@
+import type { Route } from '../shell/registry'
+
+export const screens: Route[] = [
+  { path: '/moduleIC/pages/list/account_balance', title: '账户余额' },
+  { path: '/moduleIC/pages/list/balance_recharge', title: '余额充值' },
+  { path: '/moduleIC/pages/list/recharge_success', title: '充值成功' },
+  { path: '/moduleIC/pages/list/personal_balance', title: '个人账户余额' },
+  { path: '/moduleIC/pages/bank/bank_account', title: '电子账户' },
+  { path: '/moduleIC/pages/bank/bank_statement', title: '流水查询' },
+  { path: '/moduleIC/pages/bank/statement_detail', title: '流水明细' },
+  { path: '/moduleIC/pages/bank/bank_bind_company', title: '绑卡' },
+  { path: '/moduleIC/pages/bank/bank_bind_personal', title: '绑卡' },
+  { path: '/moduleIC/pages/bank/set_psd', title: '设置密码' },
+  { path: '/moduleIC/pages/bank/bank_tixian', title: '提现' },
+  { path: '/moduleIC/pages/bank/bank_chongzhi', title: '充值' },
+  { path: '/moduleIC/pages/bank/bank_list', title: '绑定银行卡' },
+]

@@ -1,0 +1,31 @@
+import { VantResolver } from '@vant/auto-import-resolver'
+import vue from '@vitejs/plugin-vue'
+import Components from 'unplugin-vue-components/vite'
+import { defineConfig } from 'vitest/config'
+import meta from './package.json' with { type: 'json' }
+
+export default defineConfig({
+  define: { __VERSION__: JSON.stringify(meta.version) },
+  // Vant's controls are written as tags; each brings its own script and style to the screen that uses it.
+  plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
+  // Two servers side by side keep out of each other's way.
+  cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
+  build: { target: ['chrome87', 'safari14'], chunkSizeWarningLimit: 700 },
+  test: {
+    reporters: ['default', './tools/count.ts'],
+    projects: [
+      { extends: true, test: { name: 'unit', include: ['{src,sandbox}/**/*.test.ts'], environment: 'node' } },
+      {
+        extends: true,
+        test: {
+          name: 'roads',
+          include: ['test/**/*.test.ts'],
+          environment: 'node',
+          globalSetup: './tools/build.mjs',
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
