@@ -14,7 +14,15 @@ export default defineConfig({
   test: {
     reporters: ['default', './tools/count.ts'],
     projects: [
-      { extends: true, test: { name: 'unit', include: ['{src,sandbox}/**/*.test.ts'], environment: 'node' } },
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          include: ['{src,sandbox}/**/*.test.ts'],
+          environment: 'node',
+          setupFiles: './tools/page.ts',
+        },
+      },
       {
         extends: true,
         test: {

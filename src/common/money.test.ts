@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { $counter, changeNum, lineTotal, money_unit, toThousand, toThousandfen } from './money'
+
+test.each([
+  [$counter.numToFixed(123_456), 12.3456],
+  [$counter.numToFixed(5), 0.0005],
+  [$counter.numToFixed(1, 10_000, 2), 0],
+  [$counter.numToFixed(12_345, 1_000, 2), 12.35],
+  [$counter.numToFixed(undefined), 0],
+  [$counter.numPrecision(0.29, 10_000), 2_900],
+  [$counter.numPrecision('12.34567', 10_000), 123_456],
+  [$counter.handleNum(1.23455, 10_000), 1.2345],
+  [$counter.handleNum(1.23459, 10_000), 1.2346],
+  [$counter.handlePoint(1.15, 100), 1.15],
+  [$counter.handlePoint(0.29, 100), 0.29],
+  [$counter.handlePoint(1.239, 100), 1.23],
+  [lineTotal(0.0123, 1_000), 12.3],
+  [lineTotal(1.2345, 7), 8.64],
+  [lineTotal(1.15, 1), 1.15],
+  [toThousand(1_234_567), '1,234.567'],
+  [toThousand(1_234_567, 2), '1,234.57'],
+  [toThousand(125, 2), '0.13'],
+  [toThousand(5), '0.005'],
+  [toThousand(0), 0],
+  [toThousand(-1_234_567), '-1,234.567'],
+  [toThousand(1_000, 21), '1.000'],
+  [toThousandfen(1_000_000, 2), '1,000.00'],
+  [changeNum(1_234.5), '1,234.50'],
+  [money_unit('3'), 'HK$'],
+  [money_unit(5), ''],
+])('%s is %s', (got, want) => expect(got).toBe(want))

@@ -1,0 +1,61 @@
+/**
+ * Money arrives as whole units and is shown in yuan. Everything here works on numbers as they are written in decimal:
+ * `1.15 * 100` is 114.99999999999999, and a fen would be lost.
+ */
+
+/** Moves the decimal point, exactly. */
+function shift(value: number, places: number): number {
+  const [digits, exponent = '0'] = String(value).split('e')
+  return Number(`${digits}e${Number(exponent) + places}`)
+}
+
+const placesOf = (power: number) => Math.round(Math.log10(power))
+
+/** The nearest number with so many decimals; halfway goes up. */
+const round = (value: number, decimals: number) => shift(Math.round(shift(value, decimals)), -decimals)
+
+export const $counter = {
+  /** A price or an amount in yuan, without idle zeros: 1234500 is 123.45. */
+  numToFixed: (value?: number | string | null, divisor = 10_000, decimals = 4): number =>
+    round(shift(Number(value) || 0, -placesOf(divisor)), decimals),
+
+  /** Whole units of a typed price. The added tenth saves a unit that a calculation before has nearly lost. */
+  numPrecision: (value: number | string | null | undefined, multiplier: number): number =>
+    Math.trunc(shift(Number(value) || 0, placesOf(multiplier)) + 0.1),
+
+  /** Cut to the precision of 1/multiplier, with the same tenth. */
+  handleNum: (value: number | string | null | undefined, multiplier: number): number =>
+    shift($counter.numPrecision(value, multiplier), -placesOf(multiplier)),
+
+  /** Cut to the precision of 1/multiplier as it stands. */
+  handlePoint: (value: number | string | null | undefined, multiplier: number): number =>
+    shift(Math.trunc(shift(Number(value) || 0, placesOf(multiplier))), -placesOf(multiplier)),
+}
+
+/** What a quantity costs, in yuan, cut to fen. */
+export const lineTotal = (price: number, quantity: number): number =>
+  $counter.handlePoint($counter.handleNum(price * quantity, 10_000), 100)
+
+/** Grouped in threes with a fixed number of decimals; nothing at all is the number 0. */
+function grouped(amount: number, decimals: number): string | 0 {
+  if (!amount) return 0
+  const [whole, rest = ''] = String(round(amount, decimals)).split('.')
+  return `${whole!.replace(/\B(?=(\d{3})+$)/g, ',')}.${rest.padEnd(decimals, '0')}`
+}
+
+const decimalsOf = (given: number | undefined, most: number, otherwise: number) =>
+  given !== undefined && given >= 1 && given <= most ? given : otherwise
+
+/** An amount in 1/1,000 yuan. */
+export const toThousand = (amount?: number | string | null, decimals?: number): string | 0 =>
+  grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 20, 3))
+
+/** The same, for lists. */
+export const toThousandfen = (amount?: number | string | null, decimals?: number): string | 0 =>
+  grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 30, 3))
+
+/** An amount that is in yuan already. */
+export const changeNum = (amount?: number | string | null, decimals?: number): string | 0 =>
+  grouped(Number(amount) || 0, decimalsOf(decimals, 20, 2))
+
+export const money_unit = (code: number | string): string => ['¥', '¥', '$', 'HK$', 'NT$'][Number(code)] ?? ''

@@ -1,0 +1,70 @@
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** How far the servers' clock is ahead of this one, as last measured from an answer's `server_time`. */
+let diff = 0
+
+export function setServerTime(server_time: number | undefined): void {
+  if (server_time && server_time > 0) diff = server_time - Date.now()
+}
+
+/** The servers' present time, against which deadlines run. */
+export const s_time = (): number => Date.now() + diff
+
+/** What is left of a time, from its largest unit on; nothing once it is over. */
+export function changeTime(ms: number): string {
+  if (ms <= 0) return ''
+  const seconds = Math.floor(ms / 1_000)
+  const parts = [Math.floor(seconds / 86_400), Math.floor(seconds / 3_600) % 24, Math.floor(seconds / 60) % 60]
+  const [days, hours, minutes] = parts as [number, number, number]
+  return (
+    (days ? `${days}天` : '') +
+    (days || hours ? `${two(hours)}小时` : '') +
+    (days || hours || minutes ? `${two(minutes)}分` : '') +
+    `${two(seconds % 60)}秒`
+  )
+}
+
+const FORMATS = {
+  time: 'Y-M-D h:m:s',
+  minute: 'Y-M-D h:m',
+  day: 'Y-M-D',
+  ymd: 'Y-M-D',
+  ymdd: 'Y.M.D',
+  'ymd/': 'Y/M/D',
+  month: 'Y-M-',
+  year: 'Y-',
+  number: 'YMD',
+}
+
+/** A moment in local time; no moment is the empty text. */
+export function timestampToTime(
+  time: number | string | Date | null | undefined,
+  format: keyof typeof FORMATS = 'time',
+) {
+  const date = new Date(typeof time === 'string' && /^\d+$/.test(time) ? Number(time) : (time ?? 0))
+  if (!time || isNaN(date.getTime())) return ''
+  const parts: Record<string, string> = {
+    Y: String(date.getFullYear()),
+    M: two(date.getMonth() + 1),
+    D: two(date.getDate()),
+    h: two(date.getHours()),
+    m: two(date.getMinutes()),
+    s: two(date.getSeconds()),
+  }
+  return FORMATS[format].replace(/[YMDhms]/g, (letter) => parts[letter]!)
+}
+
+/** On receipts and in orders. */
+export const timestampToTime2 = (time?: number | string | null): string => timestampToTime(time)
+
+/** In lists. */
+export const timestampToTime3 = (time?: number | string | null): string => timestampToTime(time, 'minute')
+
+/** The day as a number that can be compared: 20260105. */
+export const fmtDateNum = (time: number | Date): string => timestampToTime(time, 'number')
+
+/** The day in words: 2024年1月5日. */
+export function formatDateByDateObj(time: number | string | Date): string {
+  const date = new Date(time)
+  return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
+}
