@@ -8,11 +8,11 @@ import { WebSocketServer } from 'ws'
 import { account } from './account'
 import { assistant } from './assistant'
 import { config } from './config'
+import { fileHost } from './file_host'
 import { mall } from './mall'
 import { members } from './members'
 import { page } from './page'
 import { personal } from './personal'
-import { pictures } from './pictures'
 import { cookieLine, World } from './world'
 
 /** The next answers of a path, in place of the real ones. */
@@ -37,7 +37,7 @@ export interface Sandbox {
 type Env = { Bindings: HttpBindings }
 
 /** Each room answers the paths that its screens ask for. */
-const rooms: ((app: Hono, world: World) => void)[] = [config, pictures, account, members, personal, assistant, mall]
+const rooms: ((app: Hono, world: World) => void)[] = [config, fileHost, account, members, personal, assistant, mall]
 
 function build(world: World): Hono {
   const app = new Hono()
