@@ -46,8 +46,9 @@ const company = (company_id: number, company_name: string, more: Partial<Company
 function seedPeople(): Person[] {
   const haitu = company(2101, '深圳市海图智能设备有限公司')
   const landuo = company(2102, '深圳市澜朵微电子有限公司')
+  const mingfan = company(2103, '东莞市鸣帆电子科技有限公司')
   const person = (id: number, uname: string, uphone: string, rest: Omit<Person, 'user' | 'password'>): Person => ({
-    user: { id, uid: `K${id}`, uname, uphone, uemail: `${rest.as ?? `u${id}`}@kalvo.example`, is_identify: 5 },
+    user: { id, uid: `K${id}`, uname, uphone, uemail: `${rest.as ?? `u${id}`}@kalvo.example`, is_identify: 2 },
     password: 'kalvo2026',
     ...rest,
   })
@@ -79,6 +80,13 @@ function seedPeople(): Person[] {
       password: 'kalvo2026',
       roles: [],
     },
+    person(5107, '沈一鸣', '15900007749', {
+      as: 'leaver',
+      good: '余额已提清的企业管理员：可以注销账户',
+      company: mingfan,
+      roles: [1, 2],
+    }),
+    person(5108, '方琪', '15800008850', { company: mingfan, roles: [1] }),
   ]
 }
 
@@ -131,6 +139,20 @@ export class World {
     const found = this.people.find((person) => person.as === as)
     if (!found) throw new Error(`nobody is called "${as}"`)
     return found
+  }
+
+  /** A new account, reached by its telephone. */
+  register(uphone: string, password: string, uname = ''): Person {
+    const id = this.id()
+    const person = { user: { id, uid: `K${id}`, uname, uphone, uemail: '', is_identify: 0 }, password, roles: [] }
+    this.people.push(person)
+    return person
+  }
+
+  /** An account ends, and its sessions with it. */
+  remove(person: Person): void {
+    this.people.splice(this.people.indexOf(person), 1)
+    for (const [session, who] of this.sessions) if (who === person) this.sessions.delete(session)
   }
 
   /** Starts a session. The user key names the person for good and can start another one. */
