@@ -1,7 +1,7 @@
 import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
-  { path: '/pages/aiQA/agent', title: 'KalvoAI' },
+  { path: '/pages/aiQA/agent', title: 'KalvoAI', view: () => import('./agent.vue') },
   { path: '/subPages/views/aiQA/tradeDetail', title: '我的Kalvo豆', refresh: true },
   { path: '/subPages/views/aiQA/topUp', title: '充值Kalvo豆' },
   { path: '/subPages/views/aiQA/applyInvoice', title: '申请开票' },

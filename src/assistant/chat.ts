@@ -1,0 +1,48 @@
+import { CircleOff, Gem, Scale, Zap } from '@lucide/vue'
+import { computed, markRaw, reactive } from 'vue'
+import type { Agent, Attachment, Conversation, Quote } from './records'
+
+/** How long the assistant thinks. `value` goes out with the question. */
+export const modeList = [
+  { label: '关闭', value: 'none', description: '不启用思考，快速输出答案', icon: markRaw(CircleOff) },
+  { label: '快速', value: 'low', description: '优先响应速度，适合简单任务与快速问答', icon: markRaw(Zap) },
+  { label: '均衡', value: 'high', description: '性能与效果均衡，适合大多数日常工作', icon: markRaw(Scale) },
+  { label: '极致', value: 'max', description: '优先深度准确性，适合复杂且高要求任务', icon: markRaw(Gem) },
+]
+
+/**
+ * What the assistant's tab shows and what is being written there. It stands apart from what works on it (`ask.ts`,
+ * `conversations.ts`, `loop.ts`), so that the tab can be drawn before that has been loaded.
+ */
+export const chat = reactive({
+  /** Empty until the agents have arrived, and while the service is under maintenance. */
+  apiList: [] as Agent[],
+  /** The chosen agent. */
+  apiData: {} as Partial<Agent>,
+  modeData: modeList[1]!,
+
+  /** Most recent first. */
+  historyDialogueData: [] as Conversation[],
+  /** Empty while a new conversation is being started. */
+  currentChatId: '',
+
+  /** The question being written, with its pictures and quotes. */
+  iptValue: '',
+  fileList: [] as Attachment[],
+  quoteList: [] as Quote[],
+  /** A conversation that was opened for a picture before its first question. */
+  sessionId: '',
+  /** A question is being tested and sent. */
+  isAsking: false,
+
+  balance: 0,
+  freeTimes: 0,
+})
+
+export const current = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
+export const lastRun = computed(() => current.value?.list.at(-1))
+
+/** Beans for a question. */
+export const cost = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))
+
+export const maxLength = 3_000
