@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { read, readOn } from './markdown'
+
+const draw = (text: string) =>
+  read(text)
+    .map(({ html }) => html.trim())
+    .join('\n')
+
+test.each([
+  [
+    'emphasis that ends at Chinese punctuation',
+    '**注意：**请看**LM358（双路）**',
+    '<p><strong>注意：</strong>请看<strong>LM358（双路）</strong></p>',
+  ],
+  [
+    'a formula',
+    '$V_{out}$ 为 \\(5\\)',
+    '<p><span data-formula="inline">V_{out}</span> 为 <span data-formula="inline">5</span></p>',
+  ],
+  ['prices', '$5 到 $6，a$5$6', '<p>$5 到 $6，a$5$6</p>'],
+  ['a formula over several lines', '$$\nx\n= 5\n- 2\n$$', '<span data-formula="block">\nx\n= 5\n- 2\n</span>'],
+  ['markup', '<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
+  ['an unsafe link', '[看](javascript:alert(1))', '<p>[看](javascript:alert(1))</p>'],
+  ['a chart', '```echarts\n{"a":"<b>"}\n```', '<div data-chart="">{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>'],
+])('%s', (_, text, html) => expect(draw(text)).toBe(html))
+
+const ANSWER = `这是 TI 的 **LM358DR**，双路运放[citation:12]。
+
+| 数量 | 含税单价 |
+|:---|---:|
+| 1,000 | **¥0.39** |
+
+## 外围电路
+
+输出电压由分压决定：
+
+$$
+V_{out} = 1.25 \\times (1 + R_2 / R_1)
+$$
+
+1. 主频更高，见 [数据手册](https://kalvo.example/lm358.pdf)
+2. 用到 \`USB\` 时，用外部晶振
+
+- 第一
+- 第二
+
+\`\`\`c
+int **p = a | b;
+\`\`\`
+
+**注意：**先确认封装。`
+
+test('an answer that grows never shows bare marks, keeps what is settled, and ends like one read at once', () => {
+  let blocks: ReturnType<typeof read> = []
+  for (let end = 1; end <= ANSWER.length; end++) {
+    const before = blocks
+    blocks = readOn(blocks, ANSWER.slice(0, end))
+    const words = blocks
+      .filter(({ html }) => !html.startsWith('<pre>'))
+      .map(({ html }) => html.replace(/<[^>]*>/g, ''))
+      .join('')
+    expect(words.replace(/\[citation:12\]/, '')).not.toMatch(/\*|\||`|#|\[|\]|\$\$|---/)
+    before.slice(0, -2).forEach((block, n) => expect(blocks[n]).toBe(block))
+  }
+  expect(blocks.map(({ html }) => html)).toEqual(read(ANSWER).map(({ html }) => html))
+})

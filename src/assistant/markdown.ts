@@ -1,0 +1,135 @@
+import MarkdownIt, { type StateBlock, type StateInline } from 'markdown-it'
+
+/** A paragraph, a list, a table …: what stands in the text, and how it is drawn. */
+export interface Block {
+  source: string
+  html: string
+}
+
+const md = new MarkdownIt({ breaks: true, linkify: true })
+md.linkify.set({ fuzzyLink: false, fuzzyEmail: false })
+md.validateLink = (url) => /^(https?:\/\/|data:image\/)/i.test(url)
+
+// Chinese has no blanks between words, and its punctuation ends no emphasis: **注意：**请看
+const CHINESE = /[“”‘’…—\u2e80-\u9fff\uff00-\uffef]/
+md.inline.State = class extends md.inline.State {
+  override scanDelims(start: number, canSplitWord: boolean) {
+    const found = super.scanDelims(start, canSplitWord)
+    const [before = ' ', after = ' '] = [this.src[start - 1], this.src[start + found.length]]
+    if (!canSplitWord || !CHINESE.test(before + after)) return found
+    return { ...found, can_open: /\S/.test(after), can_close: /\S/.test(before) }
+  }
+}
+
+/** $x$ and \(x\) within a line, $$x$$ and \[x\] on their own. Prices such as $5 are no formulas. */
+const FORMULA = /\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|\\\((.+?)\\\)|\$((?:\\.|[^\\$\s])(?:[^$\n]*[^\\$\s])?)\$(?!\d)/y
+
+function formula(state: StateInline, silent: boolean): boolean {
+  FORMULA.lastIndex = state.pos
+  const [whole, ...parts] = FORMULA.exec(state.src) ?? []
+  if (!whole || FORMULA.lastIndex > state.posMax) return false
+  if (!silent) {
+    const token = state.push('formula', '', 0)
+    token.content = parts.find((part) => part !== undefined)!
+    token.markup = (parts[0] ?? parts[1]) ? 'block' : 'inline'
+  }
+  state.pos = FORMULA.lastIndex
+  return true
+}
+md.inline.ruler.before('escape', 'formula', formula)
+
+/** A formula over several lines, which could otherwise be taken for a list or a heading. */
+function formulaLines(state: StateBlock, start: number, end: number, silent: boolean): boolean {
+  const textOf = (line: number) => state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line]).trim()
+  const close = { $$: '$$', '\\[': '\\]' }[textOf(start).slice(0, 2)]
+  if (!close || textOf(start).includes(close, 2)) return false
+  for (let line = start + 1; line < end; line++) {
+    if (!textOf(line).endsWith(close)) continue
+    if (silent) return true
+    const token = state.push('formula', '', 0)
+    token.content = state
+      .getLines(start, line + 1, state.blkIndent, false)
+      .trim()
+      .slice(2, -2)
+    token.markup = 'block'
+    token.map = [start, line + 1]
+    state.line = line + 1
+    return true
+  }
+  return false
+}
+md.block.ruler.before('fence', 'formula', formulaLines, { alt: ['paragraph', 'reference', 'blockquote', 'list'] })
+
+const { escapeHtml } = md.utils
+const { rules } = md.renderer
+rules.formula = (tokens, at) => `<span data-formula="${tokens[at]!.markup}">${escapeHtml(tokens[at]!.content)}</span>`
+
+// A chart is a block of code in the language "echarts": its options as JSON.
+const fence = rules.fence!
+rules.fence = (tokens, at, ...more) =>
+  tokens[at]!.info.trim() === 'echarts'
+    ? `<div data-chart="">${escapeHtml(tokens[at]!.content)}</div>`
+    : fence(tokens, at, ...more)
+
+rules.table_open = () => '<div data-table=""><table>'
+rules.table_close = () => '</table></div>'
+for (const cell of ['th', 'td'])
+  rules[`${cell}_open`] = (tokens, at) => {
+    const [, side] = /text-align:(\w+)/.exec(tokens[at]!.attrGet('style') ?? '') ?? []
+    return side ? `<${cell} align="${side}">` : `<${cell}>`
+  }
+
+/** Reads a text into its blocks. */
+export function read(text: string): Block[] {
+  const lines = text.split('\n')
+  const env = {}
+  const tokens = md.parse(text, env)
+  const starts = tokens.flatMap((token, at) => (token.level === 0 && token.nesting >= 0 ? [at] : []))
+  return starts.map((at, n) => {
+    const next = starts[n + 1]
+    const from = n === 0 ? 0 : tokens[at]!.map![0]
+    const to = next === undefined ? lines.length : tokens[next]!.map![0]
+    return {
+      source: lines.slice(from, to).join('\n') + (next === undefined ? '' : '\n'),
+      html: md.renderer.render(tokens.slice(at, next), md.options, env),
+    }
+  })
+}
+
+/**
+ * Reads a text that has grown since it was read into `blocks`. Its last line is still on the way and can change what
+ * the block above it is; whatever stands before these two is kept as it was.
+ */
+export function readOn(blocks: Block[], text: string): Block[] {
+  const settled = blocks.slice(0, -2)
+  const length = settled.reduce((sum, { source }) => sum + source.length, 0)
+  return text.startsWith(settled.map(({ source }) => source).join(''))
+    ? [...settled, ...read(mend(text.slice(length)))]
+    : read(mend(text))
+}
+
+/** Leaves out or closes what has been begun at the end of a growing text, so that no bare marks flash up. */
+function mend(text: string): string {
+  const count = (mark: string | RegExp) => text.split(mark).length - 1
+  if (count(/^ *(?:```|~~~)/m) % 2) return text
+  if (count('$$') % 2) text = text.slice(0, text.lastIndexOf('$$'))
+  for (const [open, close] of [
+    ['\\[', '\\]'],
+    ['\\(', '\\)'],
+  ] as const)
+    if (text.lastIndexOf(open) > text.lastIndexOf(close)) text = text.slice(0, text.lastIndexOf(open))
+
+  const lines = text.trimEnd().split('\n')
+  let last = lines.pop()!
+  // A list, a heading or a rule without words yet, and the head of a table before its rule
+  if (/^[\s>]*([-=#*+|:`~\s]+|\$|\d+[.)]?)$/.test(last)) last = lines.pop() ?? ''
+  if (last.startsWith('|') && !lines.at(-1)?.startsWith('|')) last = ''
+
+  last = last
+    .replace(/\[(c|ci|cit[^\]]*)?$/, '')
+    .replace(/(!?)\[([^\]]*)(\](\([^)]*)?)?$/, (_, picture, words) => (picture ? '' : words))
+    .replace(/[*`]+$/, '')
+  if (last.split('`').length % 2 === 0) last += '`'
+  if (last.split('**').length % 2 === 0) last += '**'
+  return [...lines, last].join('\n')
+}

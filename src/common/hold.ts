@@ -1,0 +1,49 @@
+import type { Directive } from 'vue'
+
+const LONG = 450
+const STILL = 10
+
+interface Held extends HTMLElement {
+  held?: (element: HTMLElement) => void
+}
+
+/** `v-hold="run"`: pressed for a while without moving. The tap that would follow is swallowed. */
+export const vHold: Directive<Held, (element: HTMLElement) => void> = {
+  mounted(element, { value }) {
+    element.held = value
+    Object.assign(element.style, { webkitTouchCallout: 'none', userSelect: 'none', webkitUserSelect: 'none' })
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let from = { x: 0, y: 0 }
+    let fired = false
+    const stop = () => clearTimeout(timer)
+
+    element.addEventListener('pointerdown', ({ clientX: x, clientY: y, button }) => {
+      from = { x, y }
+      fired = false
+      stop()
+      if (button === 0)
+        timer = setTimeout(() => {
+          fired = true
+          element.held?.(element)
+        }, LONG)
+    })
+    element.addEventListener('pointermove', ({ clientX, clientY }) => {
+      if (Math.hypot(clientX - from.x, clientY - from.y) > STILL) stop()
+    })
+    for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
+    element.addEventListener('contextmenu', (event) => event.preventDefault())
+    element.addEventListener(
+      'click',
+      (event) => {
+        if (!fired) return
+        fired = false
+        event.preventDefault()
+        event.stopPropagation()
+      },
+      true,
+    )
+  },
+  updated(element, { value }) {
+    element.held = value
+  },
+}

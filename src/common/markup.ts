@@ -1,0 +1,25 @@
+import DOMPurify from 'dompurify'
+import { device } from '../platform/device'
+
+const TAGS =
+  'a b blockquote br code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins li ol p pre s small span ' +
+  'strong sub sup table tbody td tfoot th thead tr u ul'
+
+/**
+ * The one gate through which markup from outside enters a page: words, tables and pictures, without scripts, styles,
+ * forms or frames. Links lead to web addresses only, pictures may also be held in the text itself.
+ */
+export const clean = (markup: string): string =>
+  DOMPurify.sanitize(markup, {
+    ALLOWED_TAGS: TAGS.split(' '),
+    ALLOWED_ATTR: ['align', 'alt', 'colspan', 'height', 'href', 'rowspan', 'src', 'start', 'title', 'width'],
+    ALLOWED_URI_REGEXP: /^https?:\/\//i,
+  })
+
+/** For the element around cleaned markup: its links open outside the app. */
+export function followLink(event: MouseEvent): void {
+  const link = (event.target as Element).closest('a')
+  if (!link) return
+  event.preventDefault()
+  void device.openUrl(link.href)
+}
