@@ -1,13 +1,21 @@
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import meta from './package.json' with { type: 'json' }
+
+/** Shared widgets can be tried and tested side by side on `/#/gallery`, which the shipped app hasn't got. */
+const gallery: Plugin = {
+  name: 'gallery',
+  apply: (_, { command }) => command === 'serve' || !!process.env.VITEST,
+  transformIndexHtml: { order: 'pre', handler: (html) => html.replace('/src/main.ts', '/test/gallery/main.ts') },
+}
 
 export default defineConfig({
   define: { __VERSION__: JSON.stringify(meta.version) },
   // Vant's controls are written as tags; each brings its own script and style to the screen that uses it.
-  plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
+  plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
   // Two servers side by side keep out of each other's way.
   cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
   build: { target: ['chrome87', 'safari14'], chunkSizeWarningLimit: 700 },

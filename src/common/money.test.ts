@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { $counter, changeNum, lineTotal, money_unit, toThousand, toThousandfen } from './money'
+import { $counter, changeNum, lineTotal, money_unit, toThousand, toThousandfen, yuan } from './money'
 
 test.each([
   [$counter.numToFixed(123_456), 12.3456],
@@ -17,6 +17,8 @@ test.each([
   [lineTotal(0.0123, 1_000), 12.3],
   [lineTotal(1.2345, 7), 8.64],
   [lineTotal(1.15, 1), 1.15],
+  [yuan(100.3), '100.30'],
+  [yuan(1.005), '1.01'],
   [toThousand(1_234_567), '1,234.567'],
   [toThousand(1_234_567, 2), '1,234.57'],
   [toThousand(125, 2), '0.13'],

@@ -36,6 +36,9 @@ export const $counter = {
 export const lineTotal = (price: number, quantity: number): number =>
   $counter.handlePoint($counter.handleNum(price * quantity, 10_000), 100)
 
+/** An amount in yuan with both its decimals: 12 is "12.00". */
+export const yuan = (amount?: number | string | null): string => $counter.numToFixed(amount, 1, 2).toFixed(2)
+
 /** Grouped in threes with a fixed number of decimals; nothing at all is the number 0. */
 function grouped(amount: number, decimals: number): string | 0 {
   if (!amount) return 0
