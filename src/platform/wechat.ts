@@ -16,7 +16,13 @@ interface WechatPlugin {
 }
 
 /** WeChat. What it refuses, and what the user breaks off, is thrown as the record that WeChat reports. */
-export const wechat: WechatPlugin = {
+export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
+  /** Whether it can be spoken to from here. */
+  async available() {
+    if (!device.native) return onSandbox
+    const { Capacitor } = await import('@capacitor/core')
+    return Capacitor.isPluginAvailable(settings.wechatPlugin)
+  },
   signIn: () =>
     ask('微信登录', (plugin) => plugin.signIn(), {
       unionid: 'sandbox-union',

@@ -21,6 +21,8 @@ export interface Options {
   header?: HeaderSet
   /** Content type: of the body, and on a GET where the server wants one. */
   type?: 'json' | 'form'
+  /** The answer is about this device, not about its user: it counts also when the session has changed meanwhile. */
+  ofDevice?: boolean
 }
 
 type Values = Record<string, unknown>
@@ -52,11 +54,17 @@ function encode(values: Values): string {
   return new URLSearchParams(pairs.map(([key, value]) => [key, String(value)])).toString()
 }
 
-async function text(method: 'GET' | 'POST', url: string, headers: Record<string, string>, body?: string | FormData) {
+async function text(
+  method: 'GET' | 'POST',
+  url: string,
+  headers: Record<string, string>,
+  body?: string | FormData,
+  ofDevice = false,
+) {
   const turn = sessionTurn()
   const answer = await http.send({ method, url, headers, body })
   // Who has signed out or in since then must not see what the former session asked for.
-  return answer && answer.status < 500 && turn === sessionTurn() ? answer : undefined
+  return answer && answer.status < 500 && (ofDevice || turn === sessionTurn()) ? answer : undefined
 }
 
 /**
@@ -69,8 +77,9 @@ export function connect(base: string) {
     path: string,
     headers: Record<string, string>,
     body?: string | FormData,
+    ofDevice?: boolean,
   ) {
-    const answer = await text(method, base + path, headers, body)
+    const answer = await text(method, base + path, headers, body, ofDevice)
     try {
       return answer ? ((JSON.parse(answer.text) ?? undefined) as A | undefined) : undefined
     } catch {
@@ -80,19 +89,27 @@ export function connect(base: string) {
 
   return {
     /** `More` names what stands beside `res`, or the whole record where there is no envelope. */
-    get<T = unknown, More = object>(path: string, query: Values = {}, { header = 'session', type }: Options = {}) {
+    get<T = unknown, More = object>(path: string, query: Values = {}, options: Options = {}) {
+      const { header = 'session', type, ofDevice } = options
       const tail = encode(query)
-      return send<Answer<T> & More>('GET', tail ? `${path}?${tail}` : path, headerOf(header, type))
+      const address = tail ? `${path}?${tail}` : path
+      return send<Answer<T> & More>('GET', address, headerOf(header, type), undefined, ofDevice)
     },
 
-    post<T = unknown, More = object>(path: string, body?: Values | unknown[], options: Options = {}) {
-      const { header = 'session', type = body && 'json' } = options
-      const sent = body && (type === 'form' ? encode(body as Values) : JSON.stringify(body))
-      return send<Answer<T> & More>('POST', path, headerOf(header, type), sent)
+    /** A text is sent as it stands, anything else as JSON or as a form. */
+    post<T = unknown, More = object>(path: string, body?: Values | unknown[] | string, options: Options = {}) {
+      const { header = 'session', type = body ? 'json' : undefined, ofDevice } = options
+      const ready = !body || typeof body === 'string'
+      const sent = ready ? body : type === 'form' ? encode(body as Values) : JSON.stringify(body)
+      return send<Answer<T> & More>('POST', path, headerOf(header, type), sent, ofDevice)
     },
 
-    /** Sends a file as the multipart field `name`, with further fields beside it. */
-    upload<T = unknown, More = object>(path: string, name: string, file: File, fields: Record<string, string> = {}) {
+    /**
+     * Sends a file as the multipart field `name`, with further fields beside it. Some screens are given a whole address
+     * to upload to: its path counts, and no other host ever gets the session.
+     */
+    upload<T = unknown, More = object>(address: string, name: string, file: File, fields: Record<string, string> = {}) {
+      const path = address.replace(/^\w+:\/\/[^/]*/, '').replace(/^\/*/, '/')
       const form = new FormData()
       for (const [key, value] of Object.entries(fields)) form.append(key, value)
       form.append(name, file)
@@ -114,9 +131,9 @@ export const aiServer = connect(ai)
  * The first look at an answer: whether the screen may go on with it. The server refuses for want of rights, or because
  * the same was sent twice, with a word of its own and a message that is shown here.
  */
-export function handleResponseData(answer: Answer | string): boolean {
+export function handleResponseData(answer: Answer | string, say: (message: string) => unknown = toast): boolean {
   const { response_status, message } = typeof answer === 'string' ? (JSON.parse(answer) as Answer) : answer
   if (!response_status) return true
-  if (['NO_ROLE', 'NO_PERS', 'RESUBMIT'].includes(response_status)) toast(message ?? '')
+  if (['NO_ROLE', 'NO_PERS', 'RESUBMIT'].includes(response_status)) say(message ?? '')
   return false
 }
