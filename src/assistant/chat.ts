@@ -1,6 +1,6 @@
 import { CircleOff, Gem, Scale, Zap } from '@lucide/vue'
 import { computed, markRaw, reactive } from 'vue'
-import type { Agent, Attachment, Conversation, Quote } from './records'
+import type { Agent, Attachment, Conversation, Question, Quote } from './records'
 
 /** How long the assistant thinks. `value` goes out with the question. */
 export const modeList = [
@@ -34,13 +34,30 @@ export const chat = reactive({
   sessionId: '',
   /** A question is being tested and sent. */
   isAsking: false,
+  /** The question is written over the whole screen. */
+  showFullScreen: false,
 
   balance: 0,
   freeTimes: 0,
+  /** What is offered in the middle of the screen; `offers.vue` draws it. */
+  popup: '' as '' | 'signIn' | 'freeTrial' | 'firstTopUp' | 'shortage',
 })
 
 export const current = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
 export const lastRun = computed(() => current.value?.list.at(-1))
+
+/** What the assistant asks back in the conversation on screen: its run waits for the answers. */
+export const planList = computed((): Question[] | undefined => {
+  const run = current.value?.is_share ? undefined : lastRun.value
+  if (run?.status !== 'waiting_for_input' || run.loading) return undefined
+  return run.metadata?.clarification?.interrupts?.at(-1)?.questions ?? []
+})
+
+/** The part numbers of the last answer on screen, for which suppliers are suggested. */
+export const codeList = computed((): string[] => {
+  const run = current.value?.is_share ? undefined : lastRun.value
+  return run?.status === 'success' && !run.loading ? run.codeList : []
+})
 
 /** Beans for a question. */
 export const cost = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))

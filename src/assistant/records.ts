@@ -54,6 +54,10 @@ export interface Run {
   /** The client waits for events of this run. */
   loading: boolean
   messageList: Message[]
+  /** What has arrived of the part that is being followed: one merged event for each id. */
+  dataList: MergedEvent[]
+  /** The messages that stood there before that part began. */
+  oldData?: Message[]
   /** The working steps (reasoning, tool cards, texts beside tool calls) are folded away. */
   hide_data: boolean
   /** The question's text is cut. */
@@ -99,6 +103,9 @@ export interface Message {
   metadata: MessageMetadata
   tool_calls: ToolCall[]
 }
+
+/** An answer event joined from its pieces. Not every one is shown. */
+export type MergedEvent = Message & Pick<AnswerEvent, 'reasoning_content' | 'metadata'>
 
 export interface ToolCall {
   index: number

@@ -1,0 +1,175 @@
+import { reactive } from 'vue'
+import { storage } from '../platform/storage'
+import { during } from '../shell/loading'
+import { toast } from '../shell/over'
+import { aiServer } from '../shell/server'
+import { clearData } from './ask'
+import { chat, current } from './chat'
+import { getBalance, getUser, inner } from './client'
+import { aiStream2 } from './loop'
+import type { Conversation, Question, Quote, Run, ServerRun, Status } from './records'
+import { assemble, startPart } from './run'
+import { startShare } from './sharing'
+
+interface Listed {
+  id: string
+  title: string
+  status: Status
+}
+const opened = ({ id, title, status }: Listed): Conversation => ({ id, title, status, list: [], is_share: false })
+
+const page_size = 20
+
+/** How far the list of conversations has been loaded. */
+export const paging = reactive({
+  current_page: 0,
+  totalLength: 0,
+  /** A page is on its way. */
+  loadingMore: false,
+  /** Stays for a second after it, so that the refresh mark is seen to turn. */
+  isLoading: false,
+})
+let load = 0
+
+/** Loads the next page of the list, or starts again from the first. Starting again ends whatever is being followed. */
+export async function getHistoryDialogueList(again = false): Promise<void> {
+  if (again) {
+    Object.assign(paging, { current_page: 0, totalLength: 0 })
+    chat.historyDialogueData = []
+  }
+  const mine = ++load
+  paging.loadingMore = paging.isLoading = true
+  const body = { current_page: paging.current_page + 1, page_size, is_pinned: -1 }
+  const page = await inner<{ records?: Listed[]; total?: number }>('/agent/chat/list', body)
+  if (mine !== load) return
+
+  if (page) {
+    paging.current_page++
+    paging.totalLength = page.total ?? 0
+    const known = new Set(chat.historyDialogueData.map(({ id }) => id))
+    chat.historyDialogueData.push(...(page.records ?? []).filter(({ id }) => !known.has(id)).map(opened))
+  }
+  paging.loadingMore = false
+  setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
+}
+
+/** The end of the list has been reached. */
+export function scrolltolower(): void {
+  const pages = Math.ceil(paging.totalLength / page_size)
+  if (!paging.loadingMore && paging.current_page < pages) void getHistoryDialogueList()
+}
+
+export function onRefresh(): void {
+  if (paging.isLoading) return
+  clearData()
+  void getHistoryDialogueList(true)
+}
+
+/** Opens a conversation of the list. What is being followed here, or was shared, is shown as it is. */
+export async function itemClick(conversation: Conversation): Promise<void> {
+  if (conversation === current.value && conversation.status !== 'running') return
+  if (conversation.status !== 'stream' && !conversation.share_id) return getChatDetailData(conversation)
+  leave()
+  chat.currentChatId = conversation.id
+}
+
+/** What is being written belongs to the conversation on screen. */
+function leave(): void {
+  clearData()
+  startShare.value = false
+}
+
+let opening = 0
+
+async function getChatDetailData(conversation: Conversation): Promise<void> {
+  const mine = ++opening
+  const body = { session_id: conversation.id, process: 1 }
+  const runs = await during('加载中', inner<ServerRun[]>('/agent/chat/session', body))
+  if (mine !== opening) return
+  if (!runs) return toast('获取对话详情失败！')
+  if (!runs.length) return toast('对话详情无内容！')
+
+  if (conversation !== current.value) leave()
+  conversation.list = runs.map((run) => assemble(run))
+  chat.currentChatId = conversation.id
+  const last = conversation.list.at(-1)!
+  conversation.status = last.status!
+  if (last.status === 'running' || last.status === 'pending') await getCacheStreamApp(conversation, last)
+}
+
+/** Follows a run that was started elsewhere, or before the app was. */
+async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<void> {
+  conversation.status = 'stream'
+  run.loading = true
+  startPart(run)
+  const answer = await aiServer.post(`/agent/cache/app/${conversation.id}/${run.run_id}`)
+  if (answer) void aiStream2(conversation, run)
+  else conversation.status = 'running'
+}
+
+/**
+ * Goes on with a run that has asked back. `answer` is "reject", or the JSON text of the answers. Whether it went out:
+ * otherwise the run still waits.
+ */
+export async function resumeApp(conversation: Conversation, run: Run, answer: string, questions: Question[]) {
+  const call = run.messageList.findLast(({ tool_calls }) => tool_calls[0]?.name === 'ask_clarification')?.tool_calls[0]
+  if (call) Object.assign(call, { answer, questions })
+  conversation.status = 'stream'
+  run.loading = true
+  startPart(run)
+  const { run_id, metadata } = run
+  const body = { thread_id: conversation.id, run_id, agent_config_id: metadata?.agent_config_id, answer }
+  if (await aiServer.post('/agent/resume/app', body)) return aiStream2(conversation, run)
+  if (call) Object.assign(call, { answer: undefined, questions: undefined })
+  conversation.status = 'waiting_for_input'
+  run.loading = false
+  toast('网络出错，请重试')
+}
+
+/** Opens a conversation that somebody has shared; nobody needs to be signed in for that. */
+export async function getShareData(share_id: string): Promise<void> {
+  const path = `/anon/agent/share/${encodeURIComponent(share_id)}?process=1`
+  const runs = await during('加载中', inner<ServerRun[]>(path))
+  if (!runs) return toast('获取分享对话内容失败！')
+  if (!runs.length) return toast('分享对话无内容！')
+  const list = runs.map((run) => assemble(run, true))
+  const status = list.at(-1)!.status!
+  chat.historyDialogueData.unshift({ id: share_id, share_id, title: '分享对话', is_share: true, status, list })
+  chat.currentChatId = share_id
+}
+
+/** Opens a conversation that was quoted in a question. */
+export async function navChat({ id }: Quote): Promise<void> {
+  const known = chat.historyDialogueData.find((conversation) => conversation.id === id)
+  if (known) return itemClick(known)
+  const body = { current_page: 1, page_size: 10, is_pinned: -1, session_id: id }
+  const [record] = (await inner<{ records?: Listed[] }>('/agent/chat/list', body))?.records ?? []
+  if (!record) return
+  chat.historyDialogueData.push(opened(record))
+  await itemClick(chat.historyDialogueData.at(-1)!)
+}
+
+let userId = ''
+
+/** The tab has come to the front. Another user finds nothing of the one before him. */
+export function onShow(): void {
+  const now = storage.get('userId')
+  if (now && now !== userId) {
+    userId = now
+    leave()
+    void getUserData()
+    void getHistoryDialogueList(true)
+  } else if (current.value?.status === 'running') void itemClick(current.value)
+}
+
+export async function getUserBalance(): Promise<void> {
+  const beans = await getBalance()
+  if (beans) Object.assign(chat, { balance: beans.balance ?? 0, freeTimes: beans.freeTimes ?? 0 })
+}
+
+async function getUserData(): Promise<void> {
+  if (!(await getUser())) return
+  await getUserBalance()
+  const most = (await aiServer.get('/balance/free/max')) as number | undefined
+  if (chat.freeTimes && chat.freeTimes === most) chat.popup = 'freeTrial'
+}

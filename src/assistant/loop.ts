@@ -1,0 +1,94 @@
+import { toRaw } from 'vue'
+import { toast } from '../shell/over'
+import { aiServer } from '../shell/server'
+import { chat } from './chat'
+import { inner } from './client'
+import { due } from './pace'
+import type { AnswerEvent, Conversation, Run, ServerRun } from './records'
+import { getStreamDataApp, settle } from './run'
+
+const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))
+
+/** Which loop follows a conversation. A later one takes the place of the one before. */
+const loops = new WeakMap<Conversation, symbol>()
+
+/**
+ * Follows the answer of a run until the service ends it. It goes on whatever the screen shows, and writes only into
+ * its own conversation; once that has left the list, nobody is waiting any more.
+ */
+export async function aiStream2(conversation: Conversation, run: Run): Promise<void> {
+  const loop = Symbol()
+  loops.set(toRaw(conversation), loop)
+  const wanted = () => loops.get(toRaw(conversation)) === loop && isListed(conversation)
+
+  run.loading = true
+  conversation.status = 'stream'
+  const answer = growing(run)
+  let word = await poll(conversation, answer.add)
+  while (wanted() && (word === 'WAIT' || word === 'SUCCESS')) {
+    if (word === 'WAIT') await pause(2_000)
+    if (wanted()) word = await poll(conversation, answer.add)
+  }
+  await answer.shown()
+  if (!wanted()) return
+
+  // A loop can end for want of one answer, with the run still going on: opening the conversation follows it again.
+  conversation.status = 'running'
+  if (word !== 'FINISH') return
+  run.loading = false
+  conversation.status = run.status ?? 'success'
+  await pause(1_000)
+  if (isListed(conversation)) await getCurrentChatData(conversation, run)
+}
+
+const isListed = (conversation: Conversation) => chat.historyDialogueData.includes(conversation)
+
+/** Asks once for what is new, and gives the service's word for how things stand. */
+async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
+  const answer = await aiServer.get<string[]>(`/agent/app/${id}`)
+  if (answer?.res !== 's') return undefined
+  if (answer.msg === 'SUCCESS') add((answer.data ?? []).flatMap(readPiece))
+  return answer.msg
+}
+
+/** Texts that are no answer event are passed over. */
+function readPiece(text: string): AnswerEvent[] {
+  try {
+    return text.trimStart().startsWith('{') ? [JSON.parse(text)] : []
+  } catch {
+    return []
+  }
+}
+
+/** Lets what has arrived appear in a run, evenly. */
+function growing(run: Run) {
+  const queue: AnswerEvent[] = []
+  let flow: Promise<void> | undefined
+  async function run_on(): Promise<void> {
+    for (let last = Date.now(); queue.length;) {
+      await pause(32)
+      const now = Date.now()
+      getStreamDataApp(run, due(queue, now - last))
+      last = now
+    }
+    flow = undefined
+  }
+  return {
+    add(pieces: AnswerEvent[]): void {
+      queue.push(...pieces)
+      flow ??= run_on()
+    },
+    shown: async (): Promise<void> => flow,
+  }
+}
+
+/** Asks for the final record of a run that has ended. */
+export async function getCurrentChatData(conversation: Conversation, run: Run): Promise<void> {
+  if (!run.run_id) return
+  const body = { session_id: conversation.id, chat_run_id: run.run_id, process: 1 }
+  const final = await inner<ServerRun>('/agent/chat/detail', body)
+  if (!final) return toast('获取对话数据失败！')
+  if (!settle(run, final)) return
+  if (run === conversation.list.at(-1)) conversation.status = final.status
+  if (run === conversation.list[0] && final.title) conversation.title = final.title
+}

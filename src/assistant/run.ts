@@ -1,0 +1,160 @@
+import { fileAddress } from './client'
+import type { AnswerEvent, MergedEvent, Message, Run, ServerRun, ToolCall } from './records'
+
+const ALLOW_EVENT_TYPES = [
+  'thinking_start',
+  'thinking_message_content',
+  'thinking_end',
+  'text_message_content',
+  'tool_call_start',
+  'tool_call_args',
+  'tool_call_end',
+  'tool_error',
+]
+const EXCLUDE_CATEGORIES = ['title', 'code', 'suggestions']
+
+const isShown = ({ event_type = '', category = '' }: AnswerEvent) =>
+  ALLOW_EVENT_TYPES.includes(event_type) && !EXCLUDE_CATEGORIES.includes(category)
+
+/** A question that has just been written. */
+export const newRun = (problem_text: string, agent_id?: string): Run => ({
+  problem_text,
+  agent_id,
+  content: '',
+  error_content: '',
+  loading: false,
+  messageList: [],
+  dataList: [],
+  hide_data: false,
+  isFold: true,
+  checked: false,
+  vote_status: '-1',
+  codeList: [],
+  questionList: [],
+  referenceList: [],
+  productList: [],
+  fileList: [],
+  quoteList: [],
+})
+
+/** Joins one piece of an answer to what has arrived of it. */
+export function mergeStreamData(run: Run, piece: AnswerEvent): void {
+  if (!piece.id) return
+  if (piece.content && isShown(piece)) run.content += piece.content
+
+  const known = run.dataList.findLast(({ id }) => id === piece.id)
+  if (!known) {
+    run.dataList.push(whole(piece))
+    return
+  }
+  const { metadata } = known
+  if (piece.event_type === 'thinking_start') metadata.hide = false
+  if (piece.event_type === 'thinking_end' || piece.metadata?.think_end) metadata.hide = true
+  if (piece.content) known.content += piece.content
+  if (piece.reasoning_content) known.reasoning_content = (known.reasoning_content ?? '') + piece.reasoning_content
+  if (piece.metadata?.reasoning_content)
+    metadata.reasoning_content = (metadata.reasoning_content ?? '') + piece.metadata.reasoning_content
+  if (piece.metadata?.think_cost) metadata.think_cost = piece.metadata.think_cost
+
+  for (const call of piece.tool_calls ?? []) {
+    const same = known.tool_calls.find(({ index }) => index === call.index)
+    if (same) {
+      same.name ||= call.name ?? ''
+      same.id ||= call.id ?? ''
+      same.args += call.args ?? ''
+    } else known.tool_calls.push(wholeCall(call))
+  }
+}
+
+/** An event with everything that drawing relies on. It is a copy: what is joined to it must not change the answer. */
+const whole = (event: AnswerEvent): MergedEvent => ({
+  ...event,
+  id: event.id ?? '',
+  event_type: event.event_type ?? '',
+  content: event.content ?? '',
+  metadata: { ...event.metadata },
+  tool_calls: (event.tool_calls ?? []).map(wholeCall),
+})
+const wholeCall = (call: Partial<ToolCall>): ToolCall => ({ name: '', id: '', args: '', ...call, index: call.index! })
+
+/** Gives each tool call its arguments, its result and its state. Events without tool calls stay the same objects. */
+export function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
+  const results = new Map<string, MergedEvent>()
+  for (const event of events)
+    if (event.event_type === 'tool_call_result' && event.metadata.tool_call_id)
+      results.set(event.metadata.tool_call_id, event)
+
+  return events.map((event) => {
+    if (event.event_type !== 'text_message_content' || !event.tool_calls.length) return event
+    const tool_calls = event.tool_calls.map((call) => {
+      const result = results.get(call.id)
+      const status = result?.metadata.status || 'running'
+      return { ...call, params: parsed(call.args), tool_call_result: result ?? {}, status }
+    })
+    return { ...event, tool_calls }
+  })
+}
+
+function parsed(args: string): ToolCall['params'] {
+  try {
+    return JSON.parse(args)
+  } catch {
+    return args
+  }
+}
+
+const shownOf = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isShown)
+
+/** Takes pieces that have arrived into a run that is being followed. */
+export function getStreamDataApp(run: Run, pieces: AnswerEvent[]): void {
+  for (const piece of pieces) {
+    if (piece.run_id) run.run_id = piece.run_id
+    mergeStreamData(run, piece)
+  }
+  run.messageList = [...(run.oldData ?? []), ...shownOf(run.dataList)]
+}
+
+/** From now on another part of the answer arrives; what is there stays in front of it. */
+export function startPart(run: Run): void {
+  run.oldData = run.messageList
+  run.dataList = []
+}
+
+const folded = (messages: Message[]): Message[] => {
+  for (const { metadata } of messages) metadata.hide = true
+  return messages
+}
+
+/** What a run of the service gives, however it was asked for. */
+const answered = (run: ServerRun) => ({
+  run_id: run.run_id,
+  status: run.status,
+  ...(run.agent_id && { agent_id: run.agent_id }),
+  ...(run.vote_status !== undefined && { vote_status: run.vote_status }),
+  metadata: run.metadata,
+  hide_data: run.status === 'success',
+  codeList: run.codes ?? [],
+  questionList: run.suggestions ?? [],
+  referenceList: run.documents ?? [],
+  productList: run.products ?? [],
+  fileList: (run.kwargs?.attachments ?? []).map((file) => ({ ...file, path: fileAddress(file.url) })),
+  quoteList: (run.kwargs?.thread_references ?? []).map((quote) => ({ ...quote, id: quote.thread_id })),
+})
+
+/** A run as it is loaded with its conversation. One that was shared tells nothing about a failure. */
+export const assemble = (run: ServerRun, shared = false): Run => ({
+  ...newRun(run.first_human_message ?? ''),
+  ...answered(run),
+  content: run.last_ai_message ?? '',
+  error_content: shared ? '' : (run.error ?? ''),
+  messageList: folded(shownOf((run.events ?? []).map(whole))),
+})
+
+/** Lays the final record over a run that was followed here. Whether the service had one. */
+export function settle(run: Run, final: ServerRun): boolean {
+  if (!final.events?.length) return false
+  const complete = final.events.some(({ event_type }) => event_type === 'run_completed')
+  const messageList = folded(complete ? shownOf(final.events.map(whole)) : run.messageList)
+  Object.assign(run, answered(final), { messageList, loading: false, error_content: final.error ?? '' })
+  return true
+}
