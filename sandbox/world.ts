@@ -1,6 +1,7 @@
 import type { Context } from 'hono'
 import type { Answer } from '../src/shell/server'
 import type { User } from '../src/shell/store'
+import { SELLERS } from './mall_data'
 
 export interface Company {
   company_id: number
@@ -93,6 +94,13 @@ function seedPeople(): Person[] {
 /** Everything that the servers know, fresh at every start and after every reset. */
 export class World {
   readonly people = seedPeople()
+  /** Every company by its id: those of the people, and the sellers whom nobody plays. */
+  readonly companies = new Map(
+    [
+      ...SELLERS.map(({ company_id, company_name, org_type }) => company(company_id, company_name, { org_type })),
+      ...this.people.flatMap((person) => person.company ?? []),
+    ].map((known) => [known.company_id, known]),
+  )
   readonly sessions = new Map<string, Person>()
   readonly codes: Code[] = []
   private readonly parts = new Map<unknown, unknown>()
@@ -167,6 +175,11 @@ export class World {
     return this.sessions.get(sessionOf(c.req.raw.headers))
   }
 
+  /** Ends the session that asks; the person's others go on. */
+  signOut(c: Context): void {
+    this.sessions.delete(sessionOf(c.req.raw.headers))
+  }
+
   sendCode(to: string, type: string): Code {
     const code = { to, type, code: String(100_000 + ((this.codes.length * 7919 + 4321) % 900_000)), at: this.now() }
     this.codes.unshift(code)
@@ -187,6 +200,12 @@ const sessionOf = (headers: Headers): string => /zolmek_zolmek=([^;]*)/.exec(coo
 export const ok = <T>(c: Context, data?: T, beside: object = {}): Response =>
   c.json({ res: 's', msg: '', data, ...beside } satisfies Answer<T>)
 export const no = (c: Context, msg: string): Response => c.json({ res: 'f', msg } satisfies Answer)
+
+/** Goes on with the person who asks; others are refused. */
+export function signedIn(c: Context, world: World, run: (person: Person) => Response): Response {
+  const person = world.who(c)
+  return person ? run(person) : no(c, '请先登录')
+}
 
 /** The fields of a request, whether they came as JSON or as a form. */
 export async function fieldsOf(c: Context): Promise<Record<string, unknown>> {

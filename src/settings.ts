@@ -13,6 +13,10 @@ export const settings = {
   /** Text files on the web host: feature switches and prices, forbidden words. */
   remoteConfig: env.VITE_REMOTE_CONFIG ?? '/static/js/libs/app.js',
   forbiddenWords: env.VITE_FORBIDDEN_WORDS ?? '/static/js/libs/forbiddenWord.js',
+  /** The mall's home: goods and stores that the marketplace puts first, and a manual offered for download. */
+  designatedGoods: env.VITE_DESIGNATED_GOODS ?? '/static/js/libs/designatedGoods.js',
+  recommendedStores: env.VITE_RECOMMENDED_STORES ?? '/static/js/libs/recommendedStores.js',
+  selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
   /** The app's page in the app store. */
   storePage: env.VITE_STORE_PAGE ?? '/store',
