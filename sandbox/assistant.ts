@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
-import type { Agent, Balance } from '../src/assistant/records'
-import { ok, type Person, type World } from './world'
+import type { Agent } from '../src/assistant/records'
+import { beans } from './beans'
+import { ok, type World } from './world'
 
-/** The AI service. It keeps a purse of beans for everybody. */
+/** The AI service. */
 export function assistant(app: Hono, world: World): void {
   const ai = new Hono()
 
@@ -17,16 +18,10 @@ export function assistant(app: Hono, world: World): void {
     ai.get(`${base}/get/all`, (c) => c.json(agents))
   }
 
-  ai.get('/balance/get', (c) => {
-    const person = world.who(c)
-    return c.json(person ? purse(world, person) : {})
-  })
-  ai.get('/balance/free/max', (c) => c.json(FREE))
+  beans(ai, world)
 
   app.route('/api', ai)
 }
-
-const FREE = 3
 
 const agents: Agent[] = [
   {
@@ -57,14 +52,3 @@ const agents: Agent[] = [
     cost: 16,
   },
 ]
-
-const purses = () => new Map<Person, Required<Balance>>()
-
-function purse(world: World, person: Person): Required<Balance> {
-  const all = world.part(purses)
-  if (!all.has(person)) {
-    const old = person.company !== undefined
-    all.set(person, { balance: old ? 1_280 : 0, freeTimes: old ? 0 : FREE })
-  }
-  return all.get(person)!
-}
