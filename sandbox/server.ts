@@ -13,6 +13,7 @@ import { mall } from './mall'
 import { members } from './members'
 import { page } from './page'
 import { personal } from './personal'
+import { picturesApi } from './pictures_api'
 import { cookieLine, World } from './world'
 
 /** The next answers of a path, in place of the real ones. */
@@ -37,7 +38,16 @@ export interface Sandbox {
 type Env = { Bindings: HttpBindings }
 
 /** Each room answers the paths that its screens ask for. */
-const rooms: ((app: Hono, world: World) => void)[] = [config, fileHost, account, members, personal, assistant, mall]
+const rooms: ((app: Hono, world: World) => void)[] = [
+  config,
+  fileHost,
+  account,
+  members,
+  personal,
+  assistant,
+  mall,
+  picturesApi,
+]
 
 function build(world: World): Hono {
   const app = new Hono()

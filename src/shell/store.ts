@@ -42,6 +42,8 @@ export const store = reactive({
   loginOutClear: false,
   /** A screen has sent a signed-out user to the mine tab. */
   tologin: false,
+  /** The picture to be cut: set just before `/components/cropper/cropper` opens. */
+  makeSrc: undefined as File | undefined,
 })
 
 /** Counts the sessions. An answer that was asked under an earlier one changes nothing. */

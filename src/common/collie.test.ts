@@ -1,0 +1,28 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { picture } from '../platform/picture'
+import { collie_compressS, target } from './collie'
+
+afterEach(() => vi.restoreAllMocks())
+
+test.each([
+  [2, 4000, 3000, [768, 576]],
+  [2, 3000, 4000, [576, 768]],
+  [2, 1000, 1000, [768, 768]],
+  [2, 500, 300, [500, 300]],
+  [2, 1001, 3, [768, 2]],
+  [1, 4000, 3000, [768, 768]],
+  [1, 300, 500, [500, 500]],
+  [5, 300, 500, [769, 769]],
+  [0, 4000, 3000, [4000, 3000]],
+])('mode %i makes of %i × %i: %j', (mode, width, height, size) => {
+  expect(target(mode, width, height)).toEqual(size)
+})
+
+test('a picture that the device can not draw goes out as it is, up to its limit', async () => {
+  vi.spyOn(picture, 'read').mockResolvedValue({ naturalWidth: 800, naturalHeight: 600, src: '' } as HTMLImageElement)
+  vi.spyOn(picture, 'draw').mockResolvedValue(undefined)
+  const fits = new File([new Uint8Array(2_048_000)], 'a.jpg')
+  const large = new File([new Uint8Array(2_048_001)], 'b.jpg')
+  expect(await collie_compressS(2, fits)).toEqual({ res: 's', data: fits })
+  expect(await collie_compressS(2, large)).toEqual({ res: 'f', msg: '请上传小于2M的图片' })
+})

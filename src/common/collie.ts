@@ -1,0 +1,40 @@
+import { files } from '../platform/files'
+import { picture } from '../platform/picture'
+
+/** A picture made ready for its upload, or why it can't be. */
+export type Collie = { res: 's'; data: File } | { res: 'f'; msg: string }
+
+const LONGEST = 768
+const MAX_SIZE = 2_048_000
+
+/**
+ * Lets the user choose a picture and makes it small enough for an upload. Nothing when he thinks better of it, or when
+ * what he chose is no picture.
+ *
+ * Mode 2 keeps the proportions, with a longer side of at most 768 px; 1 and 5 give a square; any other keeps the size.
+ */
+export async function collie_compress(mode: number): Promise<Collie | undefined> {
+  const [file] = await files.pictures()
+  return file && collie_compressS(mode, file)
+}
+
+/** The same with a picture that the screen already has. */
+export async function collie_compressS(mode: number, file: File): Promise<Collie | undefined> {
+  const image = await picture.read(file)
+  if (!image) return undefined
+  const { naturalWidth: width, naturalHeight: height } = image
+  const data = await picture.draw(image, { x: 0, y: 0, width, height }, ...target(mode, width, height))
+  URL.revokeObjectURL(image.src)
+  if (data) return { res: 's', data }
+  return file.size > MAX_SIZE ? { res: 'f', msg: '请上传小于2M的图片' } : { res: 's', data: file }
+}
+
+/** Width and height that a mode gives to a picture. */
+export function target(mode: number, width: number, height: number): [number, number] {
+  const side = Math.min(Math.max(width, height), LONGEST)
+  if (mode === 1) return [side, side]
+  if (mode === 2)
+    return width > height ? [side, Math.round((height / width) * side)] : [Math.round((width / height) * side), side]
+  if (mode === 5) return [769, 769]
+  return [width, height]
+}
