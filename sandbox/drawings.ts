@@ -9,11 +9,12 @@ const svg = (size: number, inner: string) =>
 const safe = (text: string) => text.replace(/[<&]/g, '')
 
 /** What fits on a part: the family on one line, the rest below it. */
-function printed(code: string, y: number, ink = '#a7aebb'): string {
+function printed(code: string, y: number, ink = '#a7aebb', size = 11.5): string {
   const [, family = code, rest = ''] = /^([A-Z]*\d*(?:[A-Z]\d{2,})?)-?(.*)$/.exec(code) ?? []
   const line = (text: string, at: number, size: number) =>
     `<text x="80" y="${at}" font-size="${size}">${safe(text).slice(0, 11)}</text>`
-  return `<g text-anchor="middle" font-weight="600" fill="${ink}">${line(family, y, 11.5)}${line(rest, y + 14, 10)}</g>`
+  const lines = line(family, y, size) + line(rest, y + 14, size - 1.5)
+  return `<g text-anchor="middle" font-weight="600" fill="${ink}">${lines}</g>`
 }
 
 /** Pins on four sides. */
@@ -61,7 +62,7 @@ const legged = (code: string) =>
 const module = (code: string) =>
   `<path d="M43.5 54v82M116.5 54v82" stroke="#d3b27c" stroke-width="3" stroke-dasharray="3.4 2.6"/><rect x="45" y="16" width="70" height="128" rx="2" fill="${BODY}"/>
   <path d="M53 40V23h8v12h8V23h8v12h8V23h8v12h8V23h6" fill="none" stroke="#d3b27c" stroke-width="2.6"/><rect x="51" y="50" width="58" height="86" rx="2" fill="#d6dae1"/>
-  <path d="M55 132V54h50" fill="none" stroke="#eef0f4" stroke-width="1.5"/>${printed(code, 84, '#6b7280').replace('11.5', '10').replace('"10">', '"7.5">')}
+  <path d="M55 132V54h50" fill="none" stroke="#eef0f4" stroke-width="1.5"/>${printed(code, 84, '#6b7280', 8.5)}
   <path d="M66 114h28M66 120h20" stroke="#aab1bd" stroke-width="2"/>`
 
 const reel = () =>

@@ -97,6 +97,7 @@ export function mall(app: Hono, world: World): void {
     if (!one) return c.notFound()
     const names = one.category_goods
       .split(':')
+      .slice(1)
       .map((value) => trade().categories.find((category) => category.val_catelog === value)?.name_catelog)
     return picture(c, drawGoods(one.code_goods, one.package_goods, names.join(), one.stock))
   })

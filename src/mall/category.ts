@@ -1,3 +1,5 @@
+import { server } from '../shell/server'
+
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
 export interface Category {
   id_catelog: number
@@ -5,4 +7,10 @@ export interface Category {
   level: 1 | 2 | 3
   name_catelog: string
   val_catelog: string
+}
+
+/** What each category is called, by its id. Without an answer nothing has a name. */
+export async function categoryNames(): Promise<Map<string, string>> {
+  const answer = await server.get<Category[]>('/anon/ic/categorys')
+  return new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
 }

@@ -1,3 +1,6 @@
+import type { Screen } from '../shell/navigation'
+import { server } from '../shell/server'
+
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
 export interface Store {
   id_company: number
@@ -43,3 +46,26 @@ interface Seller {
 export const openToTrade = ({ level, org_type }: Seller): boolean => (level === 30 || level === 40) && org_type !== 0
 
 export const taxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
+
+type Id = number | string
+
+/** What kind of company a seller is; nothing when that can't be told. */
+export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
+  const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company])
+  return answer?.res === 's' ? (answer.data?.[id_company] ?? 0) : undefined
+}
+
+export const picturesOf = (id_company: Id) => server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`)
+
+/** The logo where a store stands among others: its first picture. */
+export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined => pictures?.[0]?.url_pic
+
+/** The logo where the store itself is shown: the picture in its place, the last one put there. */
+export const logoOf = (pictures: StorePicture[] | null | undefined): string | undefined =>
+  pictures?.findLast(({ index_pic }) => index_pic === 1)?.url_pic
+
+/** Opens a store: the user's own as its owner sees it. */
+export function openStore(screen: Screen, id_company: Id, own: string | undefined): void {
+  if (String(id_company) === own) screen.open('/moduleIC/pages/list/store_seller')
+  else screen.open('/moduleIC/pages/list/store_buyer', { id: id_company })
+}

@@ -1,0 +1,39 @@
+import { reactive } from 'vue'
+
+/** A field that says in its own empty box what it wants, and what was wrong with the text it had. */
+export interface FieldRule {
+  reg: RegExp
+  must?: boolean
+  /** Asked for. */
+  t0: string
+  /** Said once a wrong text has been emptied. */
+  t2: string
+}
+
+/** 0 good, 1 missing, 2 wrong. */
+export type FieldState = 0 | 1 | 2
+
+/** Checks the texts of a form: when a field is left, and all of them before anything is sent. */
+export function useForm<Name extends string>(rules: Record<Name, FieldRule>, value: Record<Name, string>) {
+  const names = Object.keys(rules) as Name[]
+  const type = reactive(Object.fromEntries(names.map((name) => [name, 0]))) as Record<Name, FieldState>
+
+  function check(name: Name): boolean {
+    const { reg, must } = rules[name]
+    if (!value[name]) type[name] = must ? 1 : 0
+    else if (reg.test(value[name])) type[name] = 0
+    else {
+      value[name] = ''
+      type[name] = 2
+    }
+    return type[name] === 0
+  }
+
+  return {
+    check,
+    /** Every field, so that each one shows its state. */
+    checkAll: (): boolean => names.map(check).every(Boolean),
+    bad: (name: Name): boolean => type[name] !== 0,
+    hint: (name: Name): string => (type[name] === 2 ? rules[name].t2 : rules[name].t0),
+  }
+}

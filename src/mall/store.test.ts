@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { levelOf, logoOf, openToTrade, taxText } from './store'
+
+test('who can be asked for a price here', () => {
+  const sellers = [
+    { level: 30 },
+    { level: 40, org_type: 2 },
+    { level: 40, org_type: 0 },
+    { level: 10, org_type: 1 },
+    {},
+  ]
+  expect(sellers.map(openToTrade)).toEqual([true, true, false, false, false])
+  expect([{}, { org_type: 0 }, { org_type: 1 }, { org_type: 2 }].map(taxText)).toEqual([
+    '',
+    '',
+    '可开税票',
+    '不能开税票',
+  ])
+})
+
+test('the names of the levels', () => {
+  expect([1, 10, 2, 30, 40, 0, 3, undefined].map((level) => levelOf(level)?.name)).toEqual([
+    '普通店铺',
+    '普通店铺',
+    '旗舰店铺',
+    '旗舰店铺',
+    '金牌旗舰店',
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+test('the logo of a store is the last picture in its place', () => {
+  const picture = (index_pic: number, url_pic: string) => ({ index_pic, url_pic })
+  expect(logoOf([picture(2, 'a'), picture(1, 'b'), picture(1, 'c'), picture(10, 'd')])).toBe('c')
+  expect(logoOf([picture(2, 'a')])).toBeUndefined()
+})
