@@ -24,6 +24,12 @@ interface Events {
   scroll: (top: number) => unknown
 }
 
+/** A line of the message banner: way 1 success, 2 refusal, 3 error. */
+export interface Message {
+  mes?: string
+  way?: number | string
+}
+
 type Handlers = { [Event in keyof Events]: Events[Event][] }
 
 export class Screen {
@@ -33,8 +39,8 @@ export class Screen {
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
   private closed = false
 
-  /** Set by the frame at the top of the screen, which draws the message banner. */
-  frame?: { cmfToast(message: { mes?: string; way?: number | string }): void }
+  /** Set by the message banner of the frame at the top of the screen. */
+  frame?: { cmfToast(message: Message): void; cmfToastHide(): void }
   private page?: HTMLElement
 
   /** What the view reads: whether the screen is on top, and its component once that has been loaded. */
