@@ -61,4 +61,7 @@ export const toThousandfen = (amount?: number | string | null, decimals?: number
 export const changeNum = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(Number(amount) || 0, decimalsOf(decimals, 20, 2))
 
+/** An amount of the e-account, which is in fen: 987 is 9.87. */
+export const fenToYuan = (amount?: number | string | null): string => ((Number(amount) || 0) / 100).toFixed(2)
+
 export const money_unit = (code: number | string): string => ['¥', '¥', '$', 'HK$', 'NT$'][Number(code)] ?? ''

@@ -1,7 +1,7 @@
 import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
-  { path: '/pages/personal/personal', title: '个人资料' },
+  { path: '/pages/personal/personal', title: '个人资料', view: () => import('./personal.vue') },
   { path: '/subPages/views/personal/do_complain', title: '举报信息填写' },
   { path: '/subPages/views/personal/feedback', title: '举报投诉' },
   { path: '/subPages/views/personal/follow_list', title: '我的关注' },

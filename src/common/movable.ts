@@ -1,0 +1,35 @@
+import type { Directive } from 'vue'
+
+const STILL = 8
+
+/** `v-movable`: a finger can move the element about inside the one around it. The tap that ends a movement is none. */
+export const vMovable: Directive<HTMLElement> = {
+  mounted(element) {
+    let at = { x: 0, y: 0 }
+    let from: { x: number; y: number } | undefined
+    let moved = false
+    element.style.touchAction = 'none'
+
+    element.addEventListener('pointerdown', ({ clientX, clientY }) => {
+      from = { x: clientX - at.x, y: clientY - at.y }
+      moved = false
+    })
+    element.addEventListener('pointermove', ({ clientX, clientY, pointerId }) => {
+      if (!from) return
+      const [x, y] = [clientX - from.x, clientY - from.y]
+      if (!moved && Math.hypot(x - at.x, y - at.y) < STILL) return
+      moved = true
+      element.setPointerCapture(pointerId)
+      const room = element.parentElement!.getBoundingClientRect()
+      const here = element.getBoundingClientRect()
+      const [left, top] = [here.left - at.x, here.top - at.y]
+      at = {
+        x: Math.max(room.left - left, Math.min(x, room.right - left - here.width)),
+        y: Math.max(room.top - top, Math.min(y, room.bottom - top - here.height)),
+      }
+      element.style.transform = `translate(${at.x}px, ${at.y}px)`
+    })
+    for (const end of ['pointerup', 'pointercancel']) element.addEventListener(end, () => (from = undefined))
+    element.addEventListener('click', (event) => moved && event.stopImmediatePropagation(), true)
+  },
+}
