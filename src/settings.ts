@@ -21,6 +21,17 @@ export const settings = {
   /** The app's page in the app store. */
   storePage: env.VITE_STORE_PAGE ?? '/store',
 
+  /** Who runs the marketplace, and how he is reached. */
+  operator: env.VITE_OPERATOR ?? '深圳市卡沃网络科技有限公司',
+  servicePhone: env.VITE_SERVICE_PHONE ?? '400-000-2026',
+  serviceEmail: env.VITE_SERVICE_EMAIL ?? 'service@kalvo.example',
+  icpNumber: env.VITE_ICP_NUMBER ?? '粤ICP备00000000号-1A',
+  icpSite: env.VITE_ICP_SITE ?? 'https://beian.miit.gov.cn',
+
+  /** Public numbers for complaints of consumers and for reports of fraud. */
+  consumerPhone: env.VITE_CONSUMER_PHONE ?? '12315',
+  fraudPhone: env.VITE_FRAUD_PHONE ?? '12321',
+
   /** Shared with the server: what is taken off its time to prove that a WeChat sign-in comes from the app. */
   wechatProof: Number(env.VITE_WECHAT_PROOF ?? 20_260_101),
 
