@@ -3,57 +3,80 @@ import { expect, test } from 'vitest'
 import { usePhone } from './phone'
 
 const phone = usePhone()
-const ROUTE = '/components/cropper/cropper?name=goods_img&upload_url='
 
 /** Red on the left, blue on the right. */
-const picture = {
-  name: 'chip.svg',
-  mimeType: 'image/svg+xml',
-  buffer: Buffer.from(
-    '<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="800"><path fill="red" d="M0 0h600v800H0z"/><path fill="blue" d="M600 0h600v800H600z"/></svg>',
-  ),
-}
+const PICTURE =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="800"><path fill="red" d="M0 0h600v800H0z"/><path fill="blue" d="M600 0h600v800H600z"/></svg>'
 
-async function choose(page: Page, file: typeof picture): Promise<void> {
+async function choose(page: Page, button: string, text: string, name = 'chip.svg'): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '重新选择图片' }).click()
-  await (await chooser).setFiles(file)
+  await page.getByRole('button', { name: button }).click()
+  const mimeType = name.endsWith('.svg') ? 'image/svg+xml' : 'application/pdf'
+  await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(text) })
 }
 
-async function drag(page: Page, from: { x: number; y: number }, dx: number, dy: number): Promise<void> {
-  await page.mouse.move(from.x, from.y)
+async function drag(page: Page, x: number, y: number, dx: number): Promise<void> {
+  await page.mouse.move(x, y)
   await page.mouse.down()
-  await page.mouse.move(from.x + dx, from.y + dy, { steps: 5 })
+  await page.mouse.move(x + dx, y, { steps: 5 })
   await page.mouse.up()
 }
 
 test('a picture is cut, uploaded to the main server alone, and kept there as it was cut', async () => {
-  const page = await phone.open('seller', `${ROUTE}https://elsewhere.example/goods/pic/77/1`)
-  const upload = page.getByRole('button', { name: '点击上传图片' })
-  await choose(page, { ...picture, buffer: Buffer.from('no picture') })
-  await page.getByText('图片无法读取').waitFor()
-  await choose(page, picture)
+  const page = await phone.open('seller', '/gallery')
+  await choose(page, '裁切图片', PICTURE)
 
-  // The picture takes 375 × 250 of the screen, the box at first all but 50 of each side.
+  // The picture takes 375 × 250 of the screen, the box at first all but 50 on each side.
   const box = page.locator('.box')
+  await box.waitFor()
+  await page.waitForTimeout(300) // until the screen has slid in
   const at = (await box.boundingBox())!
   expect(at).toMatchObject({ x: 50, width: 275, height: 150 })
-  await drag(page, { x: at.x, y: at.y + 75 }, 150, 0)
-  await drag(page, { x: at.x + 200, y: at.y + 75 }, 400, 0)
+  await drag(page, at.x, at.y + 75, 150)
+  await drag(page, at.x + 200, at.y + 75, 400)
   expect(await box.boundingBox()).toEqual({ ...at, x: 250, width: 125 })
 
+  const upload = page.getByRole('button', { name: '点击上传图片' })
   await phone.next('/goods/pic/77/1', { body: { res: 'f', msg: '图片尺寸不符' } })
   await upload.click()
   await page.getByRole('dialog').getByText('图片尺寸不符').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await upload.click()
-  await page.locator('.screen.root:not(.under)').waitFor()
+  await page.getByRole('button', { name: '裁切图片' }).waitFor()
 
-  const colour = await page.evaluate(async () => {
-    const kept = await createImageBitmap(await (await fetch('/goods/pic/77/1')).blob())
+  const kept = await page.evaluate(async () => {
+    const picture = await createImageBitmap(await (await fetch('/goods/pic/77/1')).blob())
     const pen = new OffscreenCanvas(1, 1).getContext('2d')!
-    pen.drawImage(kept, 0, 0, 1, 1)
-    return { width: kept.width, height: kept.height, blue: pen.getImageData(0, 0, 1, 1).data[2]! > 240 }
+    pen.drawImage(picture, 0, 0, 1, 1)
+    return { width: picture.width, height: picture.height, blue: pen.getImageData(0, 0, 1, 1).data[2]! > 240 }
   })
-  expect(colour).toEqual({ width: 1000, height: 1000, blue: true })
+  expect(kept).toEqual({ width: 1000, height: 1000, blue: true })
+})
+
+test('where there is no picture to cut, another one can be chosen', async () => {
+  const page = await phone.open('seller', '/components/cropper/cropper')
+  await choose(page, '重新选择图片', 'no picture')
+  await page.getByText('图片无法读取').waitFor()
+  await choose(page, '重新选择图片', PICTURE)
+  await page.locator('.box').waitFor()
+})
+
+test('a document counts as uploaded once the server has taken it, and downloads wait for each other', async () => {
+  const page = await phone.open('seller', '/gallery')
+  await phone.next('/ic/attachment/77', { body: { res: 'f', msg: '文件过大' } })
+  await choose(page, '上传文件', '%PDF', '规格书 1.pdf')
+  await page.getByText('文件过大').waitFor()
+  await phone.next('/ic/attachment/77', { body: { res: 's' } })
+  await choose(page, '上传文件', '%PDF', '规格书 1.pdf')
+  await page.getByText('{"res":"s","fileName":"规格书 1.pdf","data":{"id":"77","statusCode":200}}').waitFor()
+  const [, taken] = await phone.received('/ic/attachment/77')
+  expect(taken!.body).toMatchObject({ file_pdf: { size: 4 } })
+
+  await page.route('**/kalvo.svg', async (route) => {
+    await new Promise((done) => setTimeout(done, 300))
+    await route.fulfill({ status: 404 })
+  })
+  await page.getByRole('button', { name: '下载文件' }).dblclick()
+  await page.getByText('还有个文件玩命处理中，请稍候..').waitFor()
+  await page.getByText('{"res":"f","msg":"下载失败"}').waitFor()
 })

@@ -30,47 +30,60 @@ export const files = {
     return (await choose({ accept }, 1))[0]
   },
 
-  /** Fetches a file and hands it to the system's viewer. Whether it could be fetched. */
+  /** Shows a document in the system's viewer. Whether it could be fetched. */
   async open(url: string): Promise<boolean> {
     if (!device.native) {
       await device.openUrl(url)
       return true
     }
-    const path = await download(url, true)
+    const path = await files.download(url)
     if (!path) return false
     const { FileViewer } = await import('@capacitor/file-viewer')
     await FileViewer.openDocumentFromLocalPath({ path }).catch(() => {})
     return true
   },
 
-  /** Keeps a file on the device, a browser in its download folder. */
-  async save(url: string, name = nameOf(url)): Promise<boolean> {
-    if (device.native) return !!(await download(url, false, name))
+  /** Fetches a file for the moment, and tells where it lies. */
+  async download(url: string): Promise<string | undefined> {
+    if (device.native) return intoFolder('Cache', nameOf(url), url)
     const blob = await fetch(url, { credentials: 'omit' })
       .then((answer) => (answer.ok ? answer.blob() : undefined))
       .catch(() => undefined)
-    if (!blob) return false
-    const link = document.createElement('a')
-    link.href = URL.createObjectURL(blob)
-    link.download = name
-    link.click()
-    setTimeout(() => URL.revokeObjectURL(link.href), 10_000)
-    return true
+    return blob && URL.createObjectURL(blob)
+  },
+
+  /** Keeps a file on the device, a browser in its download folder, and tells where it lies. */
+  async save(url: string, name = nameOf(url)): Promise<string | undefined> {
+    if (device.native) return intoFolder('Documents', name, url)
+    const address = await files.download(url)
+    if (address) Object.assign(document.createElement('a'), { href: address, download: name }).click()
+    return address
   },
 }
 
-const nameOf = (url: string) => decodeURIComponent(new URL(url, location.href).pathname.split('/').pop() || 'file')
+/** The name that an address gives to its file. It comes from outside and must not lead into another folder. */
+export function nameOf(url: string): string {
+  const last = /([^/?#]*)([?#].*)?$/.exec(url)![1]!
+  try {
+    return decodeURIComponent(last).replace(/[/\\]/g, '_') || 'file'
+  } catch {
+    return last
+  }
+}
 
 async function fetched(path: string, format: string): Promise<File> {
   const blob = await (await fetch(path)).blob()
   return new File([blob], `photo.${format}`, { type: blob.type || `image/${format}` })
 }
 
-async function download(url: string, temporary: boolean, name = nameOf(url)): Promise<string | undefined> {
+async function intoFolder(folder: 'Cache' | 'Documents', path: string, url: string): Promise<string | undefined> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  const directory = temporary ? Directory.Cache : Directory.Documents
-  const file = await Filesystem.downloadFile({ url, path: name, directory }).catch(() => undefined)
-  return file?.path
+  try {
+    const whole = new URL(url).href // encoded, as iOS wants it
+    return (await Filesystem.downloadFile({ url: whole, path, directory: Directory[folder] })).path
+  } catch {
+    return undefined
+  }
 }
 
 function choose(want: { accept: string; multiple?: boolean; camera?: boolean }, most: number): Promise<File[]> {

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { nameOf } from './files'
+
+test.each([
+  ['https://files.example/a/%E8%A7%84%E6%A0%BC%E4%B9%A6.pdf?v=1/2', '规格书.pdf'],
+  ['https://files.example/a/..%2F..%2Fsecret.pdf', '.._.._secret.pdf'],
+  ['https://files.example/a/100%.pdf', '100%.pdf'],
+  ['https://files.example/a/', 'file'],
+])('the file at %s is called %s', (url, name) => {
+  expect(nameOf(url)).toBe(name)
+})
