@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono'
 import type { Agent, Reference, ServerRun, Status } from '../src/assistant/records'
 import { ANYTHING, DOCUMENTS, OLDER, type Step, type Tale, TALES } from './assistant_data'
 import { duePieces, isOver, join, type Play, rehearse, replay, tell, textOf } from './assistant_play'
-import { beans, spend } from './beans'
+import { beans, charge } from './beans'
 import { market } from './market'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from './world'
 
@@ -50,7 +50,7 @@ export function assistant(app: Hono, world: World): void {
       const known = talkOf(c, session_id)
       if (!agent || !question.trim() || question.length > 3_000) return no(c, '提问内容不正确')
       if (known?.runs.some(({ run }) => run.status === 'running')) return no(c, '上一个问题还在回答中')
-      if (!spend(world, person, agent.cost!)) return no(c, 'Kalvo豆不足，请先充值')
+      if (!charge(world, person, agent.cost!)) return no(c, 'Kalvo豆不足，请先充值')
 
       const talk = known ?? { id: String(session_id), title: question.slice(0, 24), owner: person, runs: [] }
       toTop(talk)
