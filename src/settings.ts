@@ -23,10 +23,20 @@ export const settings = {
 
   /** Who runs the marketplace, and how he is reached. */
   operator: env.VITE_OPERATOR ?? '深圳市卡沃网络科技有限公司',
+  operatorAddress: env.VITE_OPERATOR_ADDRESS ?? '深圳市福田区芯桥路18号云栈大厦12层',
   servicePhone: env.VITE_SERVICE_PHONE ?? '400-000-2026',
   serviceEmail: env.VITE_SERVICE_EMAIL ?? 'service@kalvo.example',
   icpNumber: env.VITE_ICP_NUMBER ?? '粤ICP备00000000号-1A',
   icpSite: env.VITE_ICP_SITE ?? 'https://beian.miit.gov.cn',
+
+  /** The bank that keeps the e-accounts. */
+  bank: env.VITE_BANK ?? '南湾银行',
+  bankPhone: env.VITE_BANK_PHONE ?? '400-000-9000',
+
+  /** Where the partners for notifications tell what they do with a user's data. */
+  getuiPrivacy: env.VITE_GETUI_PRIVACY ?? 'https://docs.getui.com/privacy/',
+  xiaomiPrivacy: env.VITE_XIAOMI_PRIVACY ?? 'https://dev.mi.com/',
+  oppoPrivacy: env.VITE_OPPO_PRIVACY ?? 'https://open.oppomobile.com/',
 
   /** Public numbers for complaints of consumers and for reports of fraud. */
   consumerPhone: env.VITE_CONSUMER_PHONE ?? '12315',
