@@ -21,6 +21,10 @@ export interface Person {
   good?: string
   user: User & { id: number }
   password: string
+  /** Six digits; none until the person has set one. */
+  pay_password?: string
+  /** By which WeChat knows him, once he has signed in that way. */
+  unionid?: string
   company?: Company
   roles: number[]
 }
@@ -88,6 +92,14 @@ function seedPeople(): Person[] {
       roles: [1, 2],
     }),
     person(5108, '方琪', '15800008850', { company: mingfan, roles: [1] }),
+    {
+      as: 'wechat',
+      good: '只用微信登录过：没有手机和邮箱，可以绑定或合并',
+      user: { id: 5109, uid: 'K5109', uname: '微信用户', uphone: '', uemail: '', is_identify: 0 },
+      password: '',
+      unionid: 'sandbox-union',
+      roles: [],
+    },
   ]
 }
 

@@ -25,6 +25,10 @@ const kinds = {
   email: { reg: /^[\w\-.]+@[\w\-.]+\.[A-Za-z]{2,4}$/, msg: '请输入正确的邮箱格式' },
 }
 
+export type Kind = keyof typeof kinds
+
 /** The empty text when a value is of this kind, otherwise what to tell the user. */
-export const validator = (value: string, kind: keyof typeof kinds): string =>
-  kinds[kind].reg.test(value) ? '' : kinds[kind].msg
+export const validator = (value: string, kind: Kind): string => (kinds[kind].reg.test(value) ? '' : kinds[kind].msg)
+
+/** The rule of a kind, where an empty entry has a message of its own. */
+export const ruleOf = (kind: Kind, msg1: string): Rule => ({ reg: kinds[kind].reg, msg1, msg2: kinds[kind].msg })
