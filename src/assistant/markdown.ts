@@ -75,7 +75,7 @@ rules.table_open = () => '<div data-table=""><table>'
 rules.table_close = () => '</table></div>'
 for (const cell of ['th', 'td'])
   rules[`${cell}_open`] = (tokens, at) => {
-    const [, side] = /text-align:(\w+)/.exec(tokens[at]!.attrGet('style') ?? '') ?? []
+    const [, side] = /text-align:(\w+)/.exec(String(tokens[at]!.attrGet('style'))) ?? []
     return side ? `<${cell} align="${side}">` : `<${cell}>`
   }
 

@@ -1,9 +1,12 @@
 import { shallowReactive } from 'vue'
 import type { Run } from './records'
 
-/** The run whose references, products or feedback form lies over the tab. `popups.vue` draws it. */
+/** What an answer has opened over the tab. The run stays while its popup slides away. */
 export const opened = shallowReactive({
-  references: undefined as Run | undefined,
-  products: undefined as Run | undefined,
-  feedback: undefined as Run | undefined,
+  popup: '' as '' | 'references' | 'products' | 'feedback',
+  run: undefined as Run | undefined,
 })
+
+export function look(popup: 'references' | 'products' | 'feedback', run: Run): void {
+  Object.assign(opened, { popup, run })
+}

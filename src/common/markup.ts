@@ -4,6 +4,8 @@ import { device } from '../platform/device'
 const TAGS =
   'a b blockquote br code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins li ol p pre s small span ' +
   'strong sub sup table tbody td tfoot th thead tr u ul'
+/** Attributes that hold no address. */
+const PLAIN = ['align', 'alt', 'colspan', 'height', 'rowspan', 'start', 'title', 'width']
 
 /**
  * The one gate through which markup from outside enters a page: words, tables and pictures, without scripts, styles,
@@ -12,7 +14,8 @@ const TAGS =
 export const clean = (markup: string): string =>
   DOMPurify.sanitize(markup, {
     ALLOWED_TAGS: TAGS.split(' '),
-    ALLOWED_ATTR: ['align', 'alt', 'colspan', 'height', 'href', 'rowspan', 'src', 'start', 'title', 'width'],
+    ALLOWED_ATTR: ['href', 'src', ...PLAIN],
+    ADD_URI_SAFE_ATTR: PLAIN,
     ALLOWED_URI_REGEXP: /^https?:\/\//i,
   })
 
