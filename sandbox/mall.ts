@@ -158,15 +158,13 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
     const { goods } = world.part(market)
     // Two of each store, and of each part number the first store's.
     const found: Goods[] = []
+    const taken = new Set(goods.filter((one) => ids.includes(one.id)).map((one) => one.code_goods))
     for (const id of [...ids, ...ids]) {
-      const next = goods.find(
-        (one) =>
-          one.id_company === id &&
-          one.url_pic &&
-          !ids.includes(one.id) &&
-          !found.some((other) => other.code_goods === one.code_goods),
-      )
-      if (next) found.push(next)
+      const own = goods.filter((one) => one.id_company === id && one.url_pic && !taken.has(one.code_goods))
+      const next = own[(id * 7) % own.length]
+      if (!next) continue
+      taken.add(next.code_goods)
+      found.push(next)
     }
     return ok(c, found.map(offer))
   })

@@ -8,7 +8,7 @@ const FOR_GOOD = '2655687848000'
 /** Whether the mall's home recommends stores to this user. */
 export function recommends(): boolean {
   const since = storage.get(KEY)
-  if (since && Date.now() - Number(since) <= OVER) return false
+  if (since && !(Date.now() - Number(since) > OVER)) return false // also when it is no time at all
   if (since) storage.remove(KEY)
   return true
 }

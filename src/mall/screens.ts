@@ -1,7 +1,7 @@
 import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
-  { path: '/pages/ic_index/ic_components', title: 'IC元器件商城' },
+  { path: '/pages/ic_index/ic_components', title: 'IC元器件商城', view: () => import('./ic_components.vue') },
   { path: '/moduleIC/pages/list/ic_search_cate', title: 'IC分类搜索结果页' },
   { path: '/moduleIC/pages/list/ic_search', title: 'IC搜索结果页' },
   { path: '/moduleIC/pages/goods/goods_details', title: '商品详情' },

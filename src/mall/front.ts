@@ -1,0 +1,123 @@
+import { computed, ref } from 'vue'
+import { settings } from '../settings'
+import type { Screen } from '../shell/navigation'
+import { server } from '../shell/server'
+import type { Listing, Offer, PriceTier } from './listing'
+import {
+  type Designated,
+  lowestPrices,
+  pagesOf,
+  readDesignated,
+  readRecommended,
+  type RecommendedStore,
+  shuffle,
+} from './recommended'
+import { firstPicture, logoOf, orgTypeOf, picturesOf, type Store } from './store'
+
+/** A card of the hot list. Its fields fill in as they are read. */
+export interface HotOffer extends Offer {
+  pricelist?: PriceTier[]
+  price_cn_min?: number
+  price_hk_min?: number
+}
+
+const MOST = 20
+
+/** What stands on the mall's home: recommended stores, three to a page, and the goods to show first. */
+export function useFront(screen: Screen) {
+  const selected = ref<RecommendedStore[]>([])
+  const pages = ref<RecommendedStore[][]>([])
+  const designated = ref<HotOffer[]>([])
+  const general = ref<HotOffer[]>([])
+  const isRotating = ref(false)
+
+  async function load(): Promise<void> {
+    const [goods, stores] = await Promise.all([
+      server.text(settings.designatedGoods),
+      server.text(settings.recommendedStores),
+    ])
+    selected.value = readRecommended(stores ?? '', Date.now())
+    if (stores === undefined) return
+    const first = readDesignated(goods ?? '', Date.now())
+    void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
+    for (const store of selected.value) void readStore(store)
+    pages.value = pagesOf(selected.value)
+  }
+
+  async function readStore(store: RecommendedStore): Promise<void> {
+    const cookie = { header: 'cookie' } as const
+    const pictures = server.get<{ url_pic: string }[]>(`/anon/icshop/pics/${store.id}`, {}, { ...cookie, type: 'form' })
+    const goods = server.post<{ totalCount: number }>(
+      '/anon/ic/query/',
+      { page_no: 1, page_size: 3, id_company: store.id, code: '' },
+      cookie,
+    )
+    const info = server.get<Store>(`/anon/icshop/info/${store.id}`)
+    for (const reading of [pictures, goods]) {
+      void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
+    }
+    void pictures.then((answer) => answer?.res === 's' && (store.url_pic = answer.data?.[0]?.url_pic))
+    void goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount))
+    void info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data))
+  }
+
+  async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
+    const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
+    if (!answer) return
+    if (answer.res === 's') general.value = (answer.data ?? []).slice(0, MOST)
+    for (const offer of general.value) {
+      void readPrices(offer).then((tiers) => (offer.pricelist = tiers))
+      void orgTypeOf(offer.id_company).then((type) => (offer.org_type = type))
+      void server
+        .get<Listing>(`/anon/ic/goods/${offer.id}`)
+        .then((read) => read?.res === 's' && read.data && (offer.url_pic = read.data.url_pic))
+      void picturesOf(offer.id_company).then((read) => read?.res === 's' && (offer.logo_img = firstPicture(read.data)))
+    }
+    await readDesignatedGoods(first)
+  }
+
+  async function readPrices(offer: HotOffer): Promise<PriceTier[] | undefined> {
+    const answer = await server.get<PriceTier[]>(`/anon/ic/price/${offer.id}`)
+    if (answer?.res !== 's' || !answer.data) return
+    Object.assign(offer, lowestPrices(answer.data))
+    return answer.data
+  }
+
+  /** One after another; what can't be read ends the list. */
+  async function readDesignatedGoods(first: Designated[]): Promise<void> {
+    for (const { id, id_company } of first) {
+      const read = await server.get<HotOffer>(`/anon/ic/goods/${id}`)
+      if (read?.res !== 's' || !read.data) return
+      const whole = await readSeller(read.data, id_company)
+      designated.value.push(read.data)
+      if (!whole) return
+      void readPrices(designated.value.at(-1)!)
+    }
+  }
+
+  /** Whether every question about the seller was answered. */
+  async function readSeller(offer: HotOffer, id_company: string): Promise<boolean> {
+    const pictures = await picturesOf(offer.id_company)
+    if (!pictures) return false
+    offer.logo_img = logoOf(pictures.data)
+
+    const store = await server.get<Store>(`/anon/icshop/info/${id_company}`)
+    if (!store) return false
+    if (store.res === 's' && store.data) {
+      offer.company_name = store.data.name
+      offer.level = store.data.level
+    }
+
+    const types = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company])
+    if (types?.res === 's') offer.org_type = Object.values(types.data ?? {})[0]
+    return !!types
+  }
+
+  function random(): void {
+    pages.value = shuffle(selected.value)
+    isRotating.value = true
+    screen.after(1_000, () => (isRotating.value = false))
+  }
+
+  return { load, pages, hot: computed(() => [...designated.value, ...general.value]), isRotating, random }
+}
