@@ -29,7 +29,10 @@ export const device = {
   },
 
   async quit(): Promise<void> {
-    if (!shell) return window.close()
+    if (!shell) {
+      window.close()
+      return location.replace('about:blank') // most browsers close only what a page has opened
+    }
     const { App } = await import('@capacitor/app')
     await App.exitApp()
   },

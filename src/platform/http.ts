@@ -30,15 +30,21 @@ export const http = {
 async function fromBrowser({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {
   // A page may not set `Cookie`. The line travels under another name, and the host that serves the app turns it back.
   const { Cookie, ...rest } = headers
-  const response = await fetch(url, {
-    method,
-    body,
-    headers: Cookie === undefined ? rest : { ...rest, 'X-Session-Cookie': Cookie },
-    credentials: 'omit',
-    cache: 'no-store',
-    signal: AbortSignal.timeout(LIMIT),
-  })
-  return { status: response.status, text: await response.text() }
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), LIMIT)
+  try {
+    const response = await fetch(url, {
+      method,
+      body,
+      headers: Cookie === undefined ? rest : { ...rest, 'X-Session-Cookie': Cookie },
+      credentials: 'omit',
+      cache: 'no-store',
+      signal: limit.signal,
+    })
+    return { status: response.status, text: await response.text() }
+  } finally {
+    clearTimeout(timer)
+  }
 }
 
 async function fromShell({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {

@@ -85,7 +85,7 @@ export class Screen {
   /** Closes this screen, and with `steps` those below it too. The only screen left gives way to the mall. */
   back(steps = 1): void {
     const place = stack.indexOf(this)
-    if (place < 0 || this.route.tab) return
+    if (place < 0) return
     if (stack.length === 1) return switchTab(routeOf(TABS.mall)!)
     const from = Math.max(1, place - steps + 1)
     for (const screen of stack.splice(from, place - from + 1)) screen.end()
@@ -117,7 +117,7 @@ export class Screen {
 
   /** Whether the screen answered the system's back by itself. */
   answersBack(): boolean {
-    return this.handlers.back.toReversed().some((run) => run())
+    return [...this.handlers.back].reverse().some((run) => run())
   }
 
   /** Runs once after a time, unless the screen has closed by then. Gives a function that calls it off. */
@@ -193,7 +193,7 @@ const textOf = (given: Given): Query =>
     Object.entries(given).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
   )
 
-let last = { path: '', at: 0 }
+let last: { screen: Screen; address: string; at: number } | undefined
 
 export function open(path: string, query: Given = {}): void {
   const route = routeOf(path)
@@ -201,10 +201,11 @@ export function open(path: string, query: Given = {}): void {
   if (route.tab) return switchTab(route)
   // The second of two quick taps means the screen that the first one has just opened.
   const address = `${route.path}?${JSON.stringify(query)}`
-  const again = address === last.path && Date.now() - last.at < 400
-  last = { path: address, at: Date.now() }
-  if (again) return
-  stack.push(new Screen(route, textOf(query)))
+  const at = Date.now()
+  if (last && last.screen === screens.top() && last.address === address && at - last.at < 400) return
+  const screen = new Screen(route, textOf(query))
+  last = { screen, address, at }
+  stack.push(screen)
   settleStack()
 }
 
@@ -272,8 +273,10 @@ export function startNavigation(): void {
   device.onResume(() => screens.top()?.state.shown && screens.top()!.emit('show'))
   if (device.native) return
   addEventListener('popstate', () => {
-    if (location.hash && openAddress()) return
-    if (systemBack()) keepSpare()
+    if (location.hash) {
+      openAddress()
+      keepSpare()
+    } else if (systemBack()) keepSpare()
     else history.back()
   })
 }

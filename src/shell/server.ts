@@ -116,9 +116,9 @@ export function connect(base: string) {
       return send<Answer<T> & More>('POST', path, headerOf('session'), form)
     },
 
-    /** An answer that is bare text, and only when it came with status 200. */
+    /** An answer that is bare text, and only when it came with status 200. Such files are the same for everybody. */
     async text(path: string): Promise<string | undefined> {
-      const answer = await text('GET', base + path, headerOf('session'))
+      const answer = await text('GET', base + path, headerOf('session'), undefined, true)
       return answer?.status === 200 ? answer.text : undefined
     },
   }

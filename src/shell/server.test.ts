@@ -1,0 +1,68 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { http } from '../platform/http'
+import { handleResponseData, server } from './server'
+import { enterSession, logout, takeOverSession } from './store'
+
+const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
+afterEach(() => void vi.restoreAllMocks())
+
+test('what goes out with a request: the header set by name, and values encoded once', async () => {
+  const send = answers('{"res":"s"}')
+  await server.get('/a', { code: 'A+B 1%', none: undefined })
+  enterSession({ data: 'id', msg: 'key' })
+  await server.post('/b', { phone: '+86 1' }, { header: 'cookie', type: 'form' })
+  await server.post('/c', { n: 1 })
+  expect(send.mock.calls.map(([request]) => ({ ...request, url: request.url.replace(/^.*localhost/, '') }))).toEqual([
+    {
+      method: 'GET',
+      url: '/a?code=A%2BB+1%25',
+      headers: { Cookie: '', 'X-Requested-With': 'XMLHttpRequest' },
+      body: undefined,
+    },
+    {
+      method: 'POST',
+      url: '/b',
+      headers: { Cookie: 'zolmek_zolmek=id', 'Content-Type': 'application/x-www-form-urlencoded' },
+      body: 'phone=%2B86+1',
+    },
+    {
+      method: 'POST',
+      url: '/c',
+      headers: {
+        Cookie: 'zolmek_zolmek=id',
+        'X-Requested-With': 'XMLHttpRequest',
+        userkey: 'key',
+        'Content-Type': 'application/json; charset=utf-8',
+      },
+      body: '{"n":1}',
+    },
+  ])
+})
+
+test.each([
+  ['<html>', 200],
+  ['', 200],
+  ['null', 200],
+  ['{"res":"s"}', 502],
+])('%j with status %i is no answer', async (text, status) => {
+  answers(text, status)
+  expect(await server.get('/a')).toBeUndefined()
+})
+
+test('an answer that was asked under a former session counts for nothing', async () => {
+  for (const change of [logout, () => takeOverSession({ data: 'other', msg: 'key' })]) {
+    answers('{"user":{"uname":"甲"}}')
+    const asked = server.get('/get/user')
+    const file = server.text('/config')
+    change()
+    expect(await asked).toBeUndefined()
+    expect(await file).toBeDefined() // the same for everybody
+  }
+})
+
+test('a refusal for want of rights is told, any other stops in silence', () => {
+  const say = vi.fn()
+  const checks = [{ res: 'f' }, { response_status: 'NO_PERS', message: '没有权限' }, '{"response_status":"UN_LOGIN"}']
+  expect(checks.map((answer) => handleResponseData(answer as never, say))).toEqual([true, false, false])
+  expect(say.mock.calls).toEqual([['没有权限']])
+})
