@@ -1,34 +1,267 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { usePhone } from './phone'
 
 const phone = usePhone()
 
+const told = (page: Page, text: string) => page.locator('.screen:not(.under) .banner', { hasText: text }).waitFor()
+const press = (page: Page, name: string) =>
+  page.locator('.screen:not(.under)').getByRole('button', { name, exact: true }).click()
+const on = (page: Page, title: string) => page.locator(`.screen:not(.under)[aria-label="${title}"]`).waitFor()
+
+/** Types into the entries that show these words. */
+async function fill(page: Page, entries: Record<string, string>): Promise<void> {
+  for (const [words, text] of Object.entries(entries))
+    await page.locator('.screen:not(.under)').getByPlaceholder(words).fill(text)
+}
+
+/** Has a code sent, and reads it where it arrives. */
+async function codeFor(page: Page, to: string): Promise<string> {
+  const before = phone.world().codes.length
+  await press(page, '获取验证码')
+  await expect.poll(() => phone.world().codes.length).toBe(before + 1)
+  const [sent] = phone.world().codes
+  expect(sent!.to).toBe(to)
+  return sent!.code
+}
+
+/** How requests went out: method, fields of the session, content type. */
+async function sent(...paths: string[]): Promise<string[]> {
+  const all = await Promise.all(paths.map((path) => phone.received(path)))
+  return all.map((requests) => {
+    const { method, header } = requests.at(-1)!
+    const fields = ['Cookie', 'x-requested-with', 'userkey'].filter((name) => header[name])
+    return [method, ...fields, header['content-type']?.match(/json|form/)?.[0]].filter(Boolean).join(' ')
+  })
+}
+
 test('signing in by password, with the captcha after a failure', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
-  const enter = page.getByRole('button', { name: '登录', exact: true })
-  await page.getByLabel('用户名').fill('13800007704')
-  await page.getByLabel('密码', { exact: true }).fill('123456')
-  await enter.click()
-  await page.locator('.banner', { hasText: '请输入密码，长度6位及以上' }).waitFor()
+  await fill(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: '123456' })
+  await press(page, '登录')
+  await told(page, '请输入密码，长度6位及以上')
 
-  await page.getByLabel('密码', { exact: true }).fill('wrong1')
-  await enter.click()
-  await page.locator('.banner', { hasText: '请同意用户协议' }).waitFor()
+  await fill(page, { 请输入您的密码: 'wrong1' })
+  await press(page, '登录')
+  await told(page, '请同意用户协议')
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
-  await enter.click()
-  await page.locator('.banner', { hasText: '账号或密码错误' }).waitFor()
+  await press(page, '登录')
+  await told(page, '账号或密码错误')
 
   const read = await page.getByAltText('图形验证码').evaluate(async (picture: HTMLImageElement) => {
     const text = await (await fetch(picture.src, { cache: 'force-cache' })).text()
     return [...text.matchAll(/>(\d)<\/text>/g)].map(([, digit]) => digit).join('')
   })
-  await page.getByLabel('密码', { exact: true }).fill('kalvo2026')
-  await page.getByLabel('请输入验证码').fill(read)
-  await enter.click()
+  await fill(page, { 请输入您的密码: 'kalvo2026', 请输入验证码: read })
+  await press(page, '登录')
 
   // Nothing lies below the sign-in screen but its tab: back there, signed in, and kept for the next start.
   await page.locator('.screen.root:not(.under)').waitFor()
-  const [signIn] = (await phone.received('/user/login')).slice(-1)
-  expect(signIn!.header.Cookie).toBe('')
   expect(await page.evaluate(() => localStorage.getItem('userkey'))).toBe('key-5101')
+  expect(await page.evaluate(() => Number(localStorage.getItem('CookieTime')))).toBeGreaterThan(0)
+  expect(await sent('/user/login')).toEqual(['POST json'])
+})
+
+test('signing in by code: the countdown runs on beside the other way, and a failure asks for the captcha there', async () => {
+  // The failures of this device count, whoever was signed in when the screen opened.
+  await phone.next('/user/get/error/times', { body: { res: 's', data: 1 } })
+  const page = await phone.open('buyer', '/pages/personal/login')
+  await page.getByAltText('图形验证码').waitFor()
+  expect(await sent('/user/get/error/times')).toEqual(['GET Cookie json'])
+
+  await page.getByRole('checkbox', { name: '同意用户协议' }).click()
+  await press(page, '手机号登录')
+  await fill(page, { 请输入您的手机号: '13900000000' })
+  await press(page, '获取验证码')
+  await told(page, '该手机号尚未注册')
+  await fill(page, { 请输入您的手机号: '13900002218' })
+  const code = await codeFor(page, '13900002218')
+  await press(page, '账号密码登录')
+  await press(page, '手机号登录')
+  await page.getByRole('button', { name: /再次发送\s[345]\ds/ }).waitFor()
+  expect(await sent('/user/mobile/exist/13900002218', '/user/send/sms/codes')).toEqual([
+    'GET',
+    'POST x-requested-with form',
+  ])
+
+  await fill(page, { 请输入验证码: '000000' })
+  await press(page, '登录')
+  await told(page, '验证码错误')
+  await fill(page, { 请输入验证码: code })
+  await press(page, '登录')
+  await page.locator('.screen.root:not(.under)').waitFor()
+  await expect.poll(() => phone.received('/getui/add/update')).toHaveLength(1)
+  expect(await sent('/user/mobile/exist/', '/user/login/smscode', '/get/user', '/getui/get')).toEqual([
+    'GET json',
+    'POST json',
+    'GET Cookie x-requested-with userkey',
+    'GET Cookie x-requested-with userkey',
+  ])
+})
+
+test('WeChat signs in, or says why not', async () => {
+  const page = await phone.open('', '/pages/personal/login')
+  await press(page, '微信登录')
+  await told(page, '请同意用户协议')
+  await page.getByRole('checkbox', { name: '同意用户协议' }).click()
+  await press(page, '微信登录')
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByRole('dialog').getByText('用户取消').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+
+  await press(page, '微信登录')
+  await page.getByRole('button', { name: '成功' }).click()
+  await page.locator('.screen.root:not(.under)').waitFor()
+  expect(await sent('/get/biztime', '/user/wechat/app/login')).toEqual(['GET', 'POST json'])
+})
+
+test('somebody new registers, and is signed in on the assistant', async () => {
+  const page = await phone.open('', '/pages/personal/login')
+  await press(page, '免费注册')
+  await on(page, '注册')
+  await press(page, '免费注册')
+  await page.getByRole('alert').getByText('请填写手机号').waitFor()
+
+  await fill(page, { 请输入您的手机号码: '13800007704' })
+  await press(page, '获取验证码')
+  await page.getByRole('alert').getByText('该手机号已注册').waitFor()
+  await fill(page, { 请输入您的手机号码: '16600001234' })
+  const code = await codeFor(page, '16600001234')
+  await page.getByRole('button', { name: /^再次发送\d+s$/ }).waitFor()
+
+  // The repeat is compared as soon as it could be a password.
+  await fill(page, { 请输入验证码: code, 请输入您的密码: 'Fresh2026', 再次输入您的密码: 'Fresh202' })
+  await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
+  await fill(page, { 再次输入您的密码: 'Fresh2026' })
+  await press(page, '免费注册')
+  await page.getByRole('alert').getByText('请同意用户协议').waitFor()
+  await page.locator('.screen:not(.under)').getByText('请先阅读并同意').click()
+  await press(page, '免费注册')
+
+  await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
+  expect(await sent('/user/send/sms/codes', '/user/register', '/user/login')).toEqual([
+    'POST form',
+    'POST x-requested-with json',
+    'POST json',
+  ])
+  expect(phone.world().people.at(-1)).toMatchObject({ user: { uphone: '16600001234' }, password: 'Fresh2026' })
+})
+
+test('a forgotten password is replaced under a code to the telephone', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd')
+  const number = page.getByPlaceholder('请输入您的手机号码')
+  await expect.poll(() => number.inputValue()).toBe('13800007704')
+  const code = await codeFor(page, '13800007704')
+  await page.getByRole('button', { name: /^再次获取\d+s$/ }).waitFor()
+
+  await fill(page, { 请输入验证码: code, 请输入密码: 'Fresh2026', 请输入确认密码: 'Fresh2027' })
+  await press(page, '确认修改')
+  await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
+  await fill(page, { 请输入确认密码: 'Fresh2026', 请输入您的手机号码: '13900000000' })
+  await press(page, '确认修改')
+  await page.getByRole('alert').getByText('该手机号未注册').waitFor()
+  await fill(page, { 请输入您的手机号码: '13800007704' })
+  await number.blur()
+  await page.getByRole('alert').getByText('该手机号未注册').waitFor({ state: 'detached' })
+  await press(page, '确认修改')
+  await told(page, '成功修改密码，即将为您跳转')
+  await page.locator('.screen.root:not(.under)').waitFor()
+  expect(phone.world().person('buyer').password).toBe('Fresh2026')
+  expect(await sent('/user/send/sms/codes', '/user/reset/psw/valid/mobile')).toEqual([
+    'POST Cookie form',
+    'POST Cookie x-requested-with userkey json',
+  ])
+})
+
+test('or under a code to the mailbox, whose word is good for one password', async () => {
+  const page = await phone.open('', '/subPages/views/personal/email_pwd')
+  await fill(page, { 请输入您的邮箱号: 'nobody@kalvo.test' })
+  await press(page, '获取验证码')
+  await told(page, '请输入正确的邮箱!')
+  await fill(page, { 请输入您的邮箱号: 'seller@kalvo.test' })
+  const code = await codeFor(page, 'seller@kalvo.test')
+  await page.getByRole('button', { name: /^再次获取(60|5\d)s$/ }).waitFor()
+  await fill(page, { 请输入验证码: code })
+  await press(page, '下一步')
+
+  await fill(page, { 请输入您的新密码: 'Fresh2026', 再次输入您的密码: 'short' })
+  await press(page, '确定')
+  await page.getByRole('alert').getByText('输入的密码不一致').waitFor()
+  await fill(page, { 再次输入您的密码: 'Fresh2026' })
+  await press(page, '确定')
+  await told(page, '修改成功,即将为您跳转到登录页面!')
+  await on(page, '登录')
+  expect(phone.world().person('seller').password).toBe('Fresh2026')
+})
+
+test('the payment password is compared to the last, and sent once', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd_zf')
+  await expect.poll(() => page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13800007704')
+  const code = await codeFor(page, '13800007704')
+  await fill(page, { 请输入验证码: code, 请输入支付密码: '246810', 请输入确认支付密码: '246810' })
+  await fill(page, { 请输入支付密码: '135791' })
+  await press(page, '确认')
+  await told(page, '两次输入的密码不一致')
+  expect(await phone.received('/member/paysetup')).toEqual([])
+
+  await fill(page, { 请输入支付密码: '246810' })
+  await page.getByRole('button', { name: '确认' }).dblclick()
+  await told(page, '成功设置支付密码，即将为您跳转')
+  await page.locator('.screen.root:not(.under)').waitFor()
+  expect(phone.world().person('buyer').pay_password).toBe('246810')
+  expect(await phone.received('/member/paysetup')).toHaveLength(1)
+  expect(await sent('/user/send/reset/sms')).toEqual(['POST Cookie form'])
+})
+
+test('a bound number changes after the old one has been verified', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/test_old_phone?udata=13800007704&type=1')
+  await fill(page, { 请输入验证码: await codeFor(page, '13800007704') })
+  await press(page, '提交')
+  await told(page, '验证手机号成功')
+  await on(page, '修改手机号')
+
+  await fill(page, { 请输入手机号码: '16600001234' })
+  await phone.next('/user/send/sms/codes', { body: { res: 'f', msg: '发送过于频繁' } })
+  await press(page, '获取验证码')
+  await told(page, '发送过于频繁')
+  await fill(page, { 请输入验证码: await codeFor(page, '16600001234') })
+  await press(page, '提交')
+  await told(page, '修改手机号成功')
+  await on(page, '个人资料')
+  expect(phone.world().person('buyer').user.uphone).toBe('16600001234')
+  expect(await sent('/user/send/reset/sms', '/user/valid/reset/sms', '/member/bindedit/phone')).toEqual([
+    'POST Cookie x-requested-with form',
+    'POST Cookie x-requested-with',
+    'POST Cookie x-requested-with json',
+  ])
+})
+
+test('an account without a number goes up in the one that has it', async () => {
+  const page = await phone.open('wechat', '/subPages/views/personal/change_phone')
+  await fill(page, { 请输入手机号码: '17600006638' })
+  await press(page, '获取验证码')
+  await page.getByText('该手机号已注册，是否进行合并').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await on(page, '账号合并')
+  await page.getByLabel('手机号', { exact: true }).last().fill('17600006638')
+  await page.getByLabel('验证码', { exact: true }).fill(await codeFor(page, '17600006638'))
+  await press(page, '提交')
+  await told(page, '账号合并成功')
+  await page.locator('.screen.root:not(.under)').waitFor()
+  const user = (await phone.received('/member/combine/user')).at(-1)!
+  expect(user.body).toMatchObject({ mobile: '17600006638' })
+  expect(phone.world().people.filter(({ unionid }) => unionid)).toMatchObject([{ as: 'newcomer' }])
+})
+
+test('an address is bound, and the screen goes on although the user cannot be loaded', async () => {
+  const page = await phone.open('newcomer', '/subPages/views/personal/change_email')
+  await fill(page, { 请输入邮箱: 'new@kalvo.test' })
+  const code = await codeFor(page, 'new@kalvo.test')
+  await page.getByRole('button', { name: /再次发送\s(10|\d)s/ }).waitFor()
+  await fill(page, { 请输入验证码: code })
+  await phone.next('/get/user', { drop: true })
+  await press(page, '绑定邮箱')
+  await told(page, '邮箱绑定成功')
+  await on(page, '个人资料')
+  expect(phone.world().person('newcomer').user.uemail).toBe('new@kalvo.test')
 })
