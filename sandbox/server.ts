@@ -7,6 +7,7 @@ import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
 import { account } from './account'
 import { assistant } from './assistant'
+import { banks } from './banks'
 import { config } from './config'
 import { fileHost } from './file_host'
 import { mall } from './mall'
@@ -47,6 +48,7 @@ const rooms: ((app: Hono, world: World) => void)[] = [
   assistant,
   mall,
   picturesApi,
+  banks,
 ]
 
 function build(world: World): Hono {

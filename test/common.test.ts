@@ -1,0 +1,153 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { usePhone } from './phone'
+
+const phone = usePhone()
+
+/** What the widgets have handed over, a line each. */
+const got = (page: Page) => page.locator('output p').allInnerTexts()
+const wordsOf = async (box: Locator) => (await box.innerText()).replace(/\s/g, '')
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('a code is taken with its sixth character', async () => {
+  const page = await phone.open('buyer', '/gallery')
+  await tap(page, '支付订单')
+  const box = page.getByRole('dialog', { name: '请输入短信验证码' })
+  expect(await wordsOf(box)).toBe(
+    '请输入短信验证码支付订单￥1290.26订单金额￥1286.40手续费：￥3.86费率：0.3%(最低￥0.05)',
+  )
+
+  await page.keyboard.type('12345')
+  await page.keyboard.press('Backspace')
+  expect(await wordsOf(box.locator('.cells'))).toBe('****')
+  await page.keyboard.type('67')
+  await box.waitFor({ state: 'hidden' })
+  expect(await got(page)).toEqual(['"123467"'])
+
+  // The next one starts empty; closing it says nothing.
+  await tap(page, '没有用途')
+  expect(await wordsOf(box)).toMatch('请输入短信验证码￥100.30￥100.00')
+  expect(await wordsOf(box.locator('.cells'))).toBe('')
+  await tap(page, '关闭')
+  await box.waitFor({ state: 'hidden' })
+
+  await tap(page, '提现')
+  const password = page.getByRole('dialog', { name: '请输入支付密码' })
+  expect(await wordsOf(password)).toBe('请输入支付密码提现￥50.00手续费：￥6.00')
+  await page.goBack()
+  await password.waitFor({ state: 'hidden' })
+  expect((await got(page)).length).toBe(1)
+})
+
+/** Turns a wheel of the open sheet to a row. */
+async function turn(page: Page, wheel: number, row: string): Promise<void> {
+  const column = page.getByRole('dialog').locator('.van-picker-column').nth(wheel)
+  await column.getByText(row, { exact: true }).dispatchEvent('click')
+  await column.locator('.van-picker-column__item--selected', { hasText: row }).waitFor()
+}
+
+test('a place is chosen on three wheels', async () => {
+  const page = await phone.open('buyer', '/gallery')
+  const choose = async (picker: string, ...rows: string[]) => {
+    await tap(page, picker)
+    for (const [wheel, row] of rows.entries()) await turn(page, wheel, row)
+    await tap(page, '确定')
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+    return JSON.parse((await got(page)).at(-1)!)
+  }
+  expect(await choose('地区')).toMatchObject({ id_division: '110101', addr_t: '北京市 北京市 东城区' })
+  expect(await choose('地区', '广东省', '深圳市', '南山区')).toMatchObject({ id_division: '440305' })
+  expect(await choose('地区', '湖南省')).toMatchObject({ addr_t: '湖南省 长沙市 芙蓉区' })
+  expect(await choose('地区', '香港特别行政区')).toMatchObject({ id_division: '810000', addr_t: '香港特别行政区' })
+  expect(await choose('地区', '海外')).toMatchObject({ id_division: '999999', addr_t: '海外' })
+
+  const open = (id_division: string, addr_t: string, addr_level: number) => ({ id_division, addr_t, addr_level })
+  expect(await choose('地区，可不限')).toEqual(open('110000', '北京市', 1))
+  expect(await choose('地区，可不限', '北京市', '北京市')).toEqual(open('110100', '北京市 北京市', 3))
+  expect(await choose('地区，可不限', '广东省', '深圳市', '南山区')).toEqual(open('440305', '广东省 深圳市 南山区', 3))
+  expect(await choose('地区，可不限', '广东省', '深圳市', '不限')).toEqual(open('440300', '广东省 深圳市', 2))
+
+  await tap(page, '大陆地区')
+  const provinces = page.getByRole('dialog').locator('.van-picker-column').first()
+  expect(await provinces.locator('li').last().innerText()).toBe('新疆维吾尔自治区')
+})
+
+test('a range of days ends no earlier than it starts', async () => {
+  const page = await phone.open('buyer', '/gallery')
+  const [start_time, end_time] = await page.evaluate(() => [
+    new Date().setHours(0, 0, 0, 0),
+    new Date().setHours(23, 59, 59, 0),
+  ])
+  await tap(page, '时间段')
+  await turn(page, 0, '24年')
+  await turn(page, 2, '31日')
+  await turn(page, 1, '2月')
+  await tap(page, '完成')
+  const leapDay = Date.parse('2024-02-29T00:00+08:00')
+  await expect.poll(() => got(page)).toEqual([JSON.stringify({ start_time: leapDay, end_time })])
+
+  // Each opening starts with today, whatever was chosen before.
+  await tap(page, '时间段')
+  await page.getByRole('tab', { name: '结束时间' }).click()
+  await turn(page, 0, '24年')
+  for (const cause of ['the wheel', '完成']) {
+    if (cause === '完成') await tap(page, cause)
+    await page.getByText('结束时间不能小于起始时间！').waitFor()
+    await tap(page, '确定')
+  }
+  await tap(page, '取消')
+  await tap(page, '时间段')
+  await tap(page, '完成')
+  await expect.poll(async () => (await got(page)).slice(1)).toEqual([JSON.stringify({ start_time, end_time })])
+})
+
+test('a bank is chosen from the table, a branch from what the server finds', async () => {
+  const page = await phone.open('buyer', '/gallery')
+  const sheet = page.getByRole('dialog', { name: '选择开户行' })
+  const text = sheet.getByPlaceholder('请输入开户行关键字,便于帮您匹配开户行')
+  const rows = () => sheet.getByRole('listitem').allInnerTexts()
+  const defaults = ['邮储银行', '建设银行', '农业银行', '招商银行', '工商银行']
+
+  await tap(page, '银行')
+  await tap(page, '确定选择')
+  await page.getByText('请选择银行').waitFor()
+  await text.fill('湘')
+  expect(await rows()).toEqual(defaults)
+  await text.fill('昆仑')
+  expect(await rows()).toEqual(['昆仑银行'])
+  await text.fill('')
+  expect(await rows()).toEqual(defaults)
+  await sheet.getByRole('radio', { name: '工商银行' }).click()
+  await tap(page, '确定选择')
+  await sheet.waitFor({ state: 'hidden' })
+
+  // The answer for an earlier text comes last, and counts no more.
+  await tap(page, '支行')
+  await phone.next('/identify/query/bankCode', { delay: 600 })
+  await text.fill('苏州&')
+  await text.fill('中国银行深圳分行')
+  await sheet.getByRole('radio', { name: '中国银行股份有限公司深圳分行' }).click()
+  await page.waitForTimeout(800)
+  await tap(page, '确定选择')
+  await sheet.waitFor({ state: 'hidden' })
+
+  const asked = (await phone.received('/identify/query/bankCode')).map(({ path }) => path.split('?')[1])
+  const name = (name: string) => String(new URLSearchParams({ name }))
+  expect(asked).toEqual([name('苏州&'), name('中国银行深圳分行'), name('中国银行股份有限公司深圳分行')])
+  expect(await got(page)).toEqual([
+    '{"bankID":"102","bank_name":"工商银行"}',
+    '{"name":"中国银行股份有限公司深圳分行","bank_code":"104","bank_branch_code":"104440300001"}',
+  ])
+
+  // Without an answer the rows stay; where there are none, the search can be tried again.
+  await tap(page, '支行')
+  await phone.next('/identify/query/bankCode', { status: 500 })
+  await text.fill('深圳')
+  await page.waitForTimeout(300)
+  expect(await rows()).toEqual(['中国银行股份有限公司深圳分行'])
+  await text.fill('')
+  await phone.next('/identify/query/bankCode', { status: 500 })
+  await text.fill('中信银行股份有限公司深圳')
+  await tap(page, '重新加载')
+  await expect.poll(rows).toEqual(['中信银行股份有限公司深圳分行'])
+})
