@@ -9,7 +9,7 @@ export const screens: Route[] = [
   { path: '/subPages/views/personal/not_do_page', title: '我的待办' },
   { path: '/subPages/views/personal/release_button', title: '商品发布' },
   { path: '/subPages/views/personal/share', title: '分享' },
-  { path: '/subPages/views/personal/want_complain', title: '我要投诉' },
+  { path: '/subPages/views/personal/want_complain', title: '我要投诉', view: () => import('./want_complain.vue') },
   { path: '/subPages/views/contactUs/contactUs', title: '联系我们' },
   { path: '/subPages/views/publish/publish', title: '商品发布' },
 ]

@@ -43,7 +43,11 @@ export function compareVersions(a: string, b: string): 1 | 0 | -1 {
 
 async function checkAppUpdate(): Promise<void> {
   const offered = await server.text('/wandoujia/check/version')
-  if (!offered || compareVersions(offered.trim(), await device.version()) !== 1) return
+  if (offered && compareVersions(offered.trim(), await device.version()) === 1) await offerUpdate()
+}
+
+/** Asks whether to fetch the newer version from the app store. */
+export async function offerUpdate(): Promise<void> {
   if (await ask('检测到当前版本有更新，是否前往更新!'))
     await device.openUrl(new URL(settings.storePage, location.href).href)
 }
