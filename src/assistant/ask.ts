@@ -59,7 +59,14 @@ async function _aiAsk(conversation: Conversation, text: string): Promise<void> {
   const run = conversation.list.at(-1)!
   conversation.status = 'stream'
   toTop(conversation)
-  Object.assign(chat, { iptValue: '', fileList: [], quoteList: [], sessionId: '', showFullScreen: false })
+  Object.assign(chat, {
+    iptValue: '',
+    fileList: [],
+    quoteList: [],
+    sessionId: '',
+    showFullScreen: false,
+    autoScroll: true,
+  })
 
   const answer = await aiServer.post('/agent/app/ask', {
     messages: text,

@@ -1,5 +1,6 @@
 import { CircleOff, Gem, Scale, Zap } from '@lucide/vue'
 import { computed, markRaw, reactive } from 'vue'
+import type { User } from '../shell/store'
 import type { Agent, Attachment, Conversation, Question, Quote } from './records'
 
 /** How long the assistant thinks. `value` goes out with the question. */
@@ -17,6 +18,8 @@ export const modeList = [
 export const chat = reactive({
   /** Empty until the agents have arrived, and while the service is under maintenance. */
   apiList: [] as Agent[],
+  /** They have been asked for, with or without success. */
+  isListed: false,
   /** The chosen agent. */
   apiData: {} as Partial<Agent>,
   modeData: modeList[1]!,
@@ -25,6 +28,8 @@ export const chat = reactive({
   historyDialogueData: [] as Conversation[],
   /** Empty while a new conversation is being started. */
   currentChatId: '',
+  /** The list follows the answer that grows at its end. */
+  autoScroll: true,
 
   /** The question being written, with its pictures and quotes. */
   iptValue: '',
@@ -37,6 +42,8 @@ export const chat = reactive({
   /** The question is written over the whole screen. */
   showFullScreen: false,
 
+  /** Known once the list of conversations has been opened. */
+  userInfo: undefined as User | undefined,
   balance: 0,
   freeTimes: 0,
   /** What is offered in the middle of the screen; `offers.vue` draws it. */

@@ -25,5 +25,9 @@ export async function signedIn(): Promise<boolean> {
   return !!user
 }
 
+export async function toTopUp(): Promise<void> {
+  if (await signedIn()) open('/subPages/views/aiQA/topUp')
+}
+
 /** This answer has no envelope. */
 export const getBalance = (): Promise<Balance | undefined> => aiServer.get<never, Balance>('/balance/get')

@@ -1,13 +1,14 @@
 import { reactive } from 'vue'
 import { storage } from '../platform/storage'
 import { during } from '../shell/loading'
-import { toast } from '../shell/over'
+import { open } from '../shell/navigation'
+import { tell, toast } from '../shell/over'
 import { aiServer } from '../shell/server'
-import { clearData } from './ask'
+import { clearData, toTop } from './ask'
 import { chat, current } from './chat'
 import { getBalance, getUser, inner } from './client'
 import { aiStream2 } from './loop'
-import type { Conversation, Question, Quote, Run, ServerRun, Status } from './records'
+import type { Agent, Conversation, Question, Quote, Run, ServerRun, Status } from './records'
 import { assemble, startPart } from './run'
 import { startShare } from './sharing'
 
@@ -16,7 +17,7 @@ interface Listed {
   title: string
   status: Status
 }
-const opened = ({ id, title, status }: Listed): Conversation => ({ id, title, status, list: [], is_share: false })
+const unopened = ({ id, title, status }: Listed): Conversation => ({ id, title, status, list: [], is_share: false })
 
 const page_size = 20
 
@@ -47,7 +48,7 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
     paging.current_page++
     paging.totalLength = page.total ?? 0
     const known = new Set(chat.historyDialogueData.map(({ id }) => id))
-    chat.historyDialogueData.push(...(page.records ?? []).filter(({ id }) => !known.has(id)).map(opened))
+    chat.historyDialogueData.push(...(page.records ?? []).filter(({ id }) => !known.has(id)).map(unopened))
   }
   paging.loadingMore = false
   setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
@@ -107,15 +108,17 @@ async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<
   else conversation.status = 'running'
 }
 
-/**
- * Goes on with a run that has asked back. `answer` is "reject", or the JSON text of the answers. Whether it went out:
- * otherwise the run still waits.
- */
-export async function resumeApp(conversation: Conversation, run: Run, answer: string, questions: Question[]) {
+/** Goes on with a run that has asked back. `answer` is "reject", or the JSON text of the answers. */
+export async function resumeApp(
+  conversation: Conversation,
+  run: Run,
+  answer: string,
+  questions: Question[],
+): Promise<void> {
   const call = run.messageList.findLast(({ tool_calls }) => tool_calls[0]?.name === 'ask_clarification')?.tool_calls[0]
   if (call) Object.assign(call, { answer, questions })
   conversation.status = 'stream'
-  run.loading = true
+  run.loading = chat.autoScroll = true
   startPart(run)
   const { run_id, metadata } = run
   const body = { thread_id: conversation.id, run_id, agent_config_id: metadata?.agent_config_id, answer }
@@ -145,14 +148,28 @@ export async function navChat({ id }: Quote): Promise<void> {
   const body = { current_page: 1, page_size: 10, is_pinned: -1, session_id: id }
   const [record] = (await inner<{ records?: Listed[] }>('/agent/chat/list', body))?.records ?? []
   if (!record) return
-  chat.historyDialogueData.push(opened(record))
+  chat.historyDialogueData.push(unopened(record))
   await itemClick(chat.historyDialogueData.at(-1)!)
+}
+
+async function getAgents(): Promise<void> {
+  const answer = await aiServer.get<{ data?: Agent[] }>('/api/agent/list')
+  chat.apiList = (answer?.res === 's' && answer.data?.data) || []
+  chat.apiData = chat.apiList[0] ?? {}
+  chat.isListed = true
+}
+
+/** Once, when the tab has been painted. */
+export async function onLoad(shareId: string | null): Promise<void> {
+  if (shareId) void getShareData(shareId)
+  if ((await getUser()) === null) chat.popup = 'signIn'
 }
 
 let userId = ''
 
 /** The tab has come to the front. Another user finds nothing of the one before him. */
 export function onShow(): void {
+  if (!chat.apiList.length) void getAgents()
   const now = storage.get('userId')
   if (now && now !== userId) {
     userId = now
@@ -160,6 +177,39 @@ export function onShow(): void {
     void getUserData()
     void getHistoryDialogueList(true)
   } else if (current.value?.status === 'running') void itemClick(current.value)
+}
+
+/** Before the list of conversations opens. Whether it may. */
+export async function getUserInfo(): Promise<boolean> {
+  const user = await getUser()
+  if (user === undefined) void tell('服务繁忙，请稍后重试！', '')
+  if (user === null) open('/pages/personal/login')
+  if (!user) return false
+  chat.userInfo = user
+  void getUserBalance()
+  if (!chat.historyDialogueData.length) void getHistoryDialogueList(true)
+  return true
+}
+
+export const maskPhone = (phone = ''): string => (phone.length === 11 ? phone.replace(/^(...).{4}/, '$1****') : phone)
+
+/** Shows the new title at once, and the old one again when the service refuses it. */
+export async function rename(conversation: Conversation, title: string): Promise<void> {
+  const before = conversation.title
+  if (title.trim() === before) return
+  conversation.title = title.trim()
+  const answer = await aiServer.post('/agent/chat/update', { session_id: conversation.id, title })
+  if (answer?.res === 's') return toTop(conversation)
+  conversation.title = before
+  if (answer?.msg) toast(answer.msg)
+}
+
+export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
+  const answer = await aiServer.post('/agent/chat/del', { session_id: conversation.id })
+  if (answer?.res !== 's') return answer?.msg ? toast(answer.msg) : undefined
+  toast('删除成功！')
+  if (conversation === current.value) clearData()
+  chat.historyDialogueData = chat.historyDialogueData.filter((other) => other !== conversation)
 }
 
 export async function getUserBalance(): Promise<void> {
