@@ -25,8 +25,8 @@ test('a code is taken with its sixth character', async () => {
   expect(await got(page)).toEqual(['"123467"'])
 
   // The next one starts empty; closing it says nothing.
-  await tap(page, '没有用途')
-  expect(await wordsOf(box)).toMatch('请输入短信验证码￥100.30￥100.00')
+  await tap(page, '充值')
+  expect(await wordsOf(box)).toMatch('请输入短信验证码充值￥1290.26实际到账：￥1286.40')
   expect(await wordsOf(box.locator('.cells'))).toBe('')
   await tap(page, '关闭')
   await box.waitFor({ state: 'hidden' })
@@ -58,14 +58,9 @@ test('a place is chosen on three wheels', async () => {
   expect(await choose('地区')).toMatchObject({ id_division: '110101', addr_t: '北京市 北京市 东城区' })
   expect(await choose('地区', '广东省', '深圳市', '南山区')).toMatchObject({ id_division: '440305' })
   expect(await choose('地区', '湖南省')).toMatchObject({ addr_t: '湖南省 长沙市 芙蓉区' })
-  expect(await choose('地区', '香港特别行政区')).toMatchObject({ id_division: '810000', addr_t: '香港特别行政区' })
-  expect(await choose('地区', '海外')).toMatchObject({ id_division: '999999', addr_t: '海外' })
-
-  const open = (id_division: string, addr_t: string, addr_level: number) => ({ id_division, addr_t, addr_level })
-  expect(await choose('地区，可不限')).toEqual(open('110000', '北京市', 1))
-  expect(await choose('地区，可不限', '北京市', '北京市')).toEqual(open('110100', '北京市 北京市', 3))
-  expect(await choose('地区，可不限', '广东省', '深圳市', '南山区')).toEqual(open('440305', '广东省 深圳市 南山区', 3))
-  expect(await choose('地区，可不限', '广东省', '深圳市', '不限')).toEqual(open('440300', '广东省 深圳市', 2))
+  expect(await choose('地区', '香港特别行政区')).toMatchObject({ id_division: '810000' })
+  expect(await choose('地区，可不限')).toEqual({ id_division: '110000', addr_t: '北京市', addr_level: 1 })
+  expect(await choose('地区，可不限', '广东省', '深圳市')).toMatchObject({ id_division: '440300', addr_level: 2 })
 
   await tap(page, '大陆地区')
   const provinces = page.getByRole('dialog').locator('.van-picker-column').first()

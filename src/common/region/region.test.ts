@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { over } from '../../shell/over'
-import { cityData, divisionName, divisionName2, divisions, get_division_name, is_id_division } from './region'
+import { cityData, divisionName, divisionName2, divisions, get_division_name, is_id_division, placeOf } from './region'
 
 test('the tables of places', () => {
   const provinces = Object.keys(divisions[86]!)
@@ -48,4 +48,19 @@ test('services on site are for Guangdong and Hong Kong', () => {
   expect(over.toast).toBe('')
   expect([820000, 110000, 450000, undefined].map(is_id_division)).toEqual([false, false, false, false])
   expect(over.toast).toBe('暂时只支持广东、香港地区购买该服务')
+})
+
+test.each([
+  ['440000 广东省, 440300 深圳市, 440305 南山区', '440305', '广东省 深圳市 南山区', 3],
+  ['440000 广东省, 440300 深圳市, 0 不限', '440300', '广东省 深圳市', 2],
+  ['440000 广东省, 0 不限', '440000', '广东省', 1],
+  ['110000 北京市, 0 不限', '110000', '北京市', 1],
+  ['110000 北京市, 110100 北京市, 0 不限', '110100', '北京市 北京市', 3],
+  ['990000 海外, 999999 海外', '999999', '海外', 2],
+])('the wheels at %s give %s', (wheels, id_division, addr_t, addr_level) => {
+  const rows = wheels.split(', ').map((row) => {
+    const [value, text] = row.split(' ') as [string, string]
+    return { value, text }
+  })
+  expect(placeOf(rows)).toEqual({ id_division, addr_t, addr_level })
 })
