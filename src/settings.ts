@@ -24,6 +24,8 @@ export const settings = {
   /** Who runs the marketplace, and how he is reached. */
   operator: env.VITE_OPERATOR ?? '深圳市卡沃网络科技有限公司',
   operatorAddress: env.VITE_OPERATOR_ADDRESS ?? '深圳市福田区芯桥路18号云栈大厦12层',
+  /** Where agreements are taken as signed: its courts decide. */
+  signingPlace: env.VITE_SIGNING_PLACE ?? '广东省深圳市福田区',
   servicePhone: env.VITE_SERVICE_PHONE ?? '400-000-2026',
   serviceEmail: env.VITE_SERVICE_EMAIL ?? 'service@kalvo.example',
   icpNumber: env.VITE_ICP_NUMBER ?? '粤ICP备00000000号-1A',

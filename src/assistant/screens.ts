@@ -2,9 +2,19 @@ import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
   { path: '/pages/aiQA/agent', title: 'KalvoAI', view: () => import('./agent.vue') },
-  { path: '/subPages/views/aiQA/tradeDetail', title: '我的Kalvo豆', refresh: true },
-  { path: '/subPages/views/aiQA/topUp', title: '充值Kalvo豆' },
-  { path: '/subPages/views/aiQA/applyInvoice', title: '申请开票' },
-  { path: '/subPages/views/aiQA/invoiceList', title: '我的发票', refresh: true },
+  {
+    path: '/subPages/views/aiQA/tradeDetail',
+    title: '我的Kalvo豆',
+    refresh: true,
+    view: () => import('./tradeDetail.vue'),
+  },
+  { path: '/subPages/views/aiQA/topUp', title: '充值Kalvo豆', view: () => import('./topUp.vue') },
+  { path: '/subPages/views/aiQA/applyInvoice', title: '申请开票', view: () => import('./applyInvoice.vue') },
+  {
+    path: '/subPages/views/aiQA/invoiceList',
+    title: '我的发票',
+    refresh: true,
+    view: () => import('./invoiceList.vue'),
+  },
   { path: '/subPages/views/aiQA/referenceDetail', title: '参考资料' },
 ]

@@ -13,6 +13,8 @@ export const over = reactive({
   /** Questions wait for each other: only the first is on screen. */
   questions: [] as (Question & { id: number; answer: (yes: boolean) => void })[],
   toast: '',
+  /** Drawn above the toast: it went well, or it did not. */
+  mark: undefined as 'good' | 'bad' | undefined,
   /** Title of the loading indicator, which blocks the input below it; see `loading.ts`. */
   busy: '',
 })
@@ -36,8 +38,9 @@ export function settle(yes: boolean): void {
 let hiding: ReturnType<typeof setTimeout> | undefined
 
 /** A few words in passing. */
-export function toast(text: string, ms = 2_000): void {
+export function toast(text: string, ms = 2_000, mark?: 'good' | 'bad'): void {
   over.toast = text
+  over.mark = mark
   clearTimeout(hiding)
   hiding = setTimeout(() => (over.toast = ''), ms)
 }
