@@ -21,5 +21,7 @@ test('a wrong text gives way to what is wrong with it, a missing one to its ques
     [false, '备注？'],
   ])
   value.code = 'A\n'
+  expect(form.checkAll()).toBe(false) // nobody has read yet that the count has gone
+  expect(form.hint('count')).toBe('正整数')
   expect(form.checkAll()).toBe(true)
 })

@@ -14,3 +14,21 @@ export async function categoryNames(): Promise<Map<string, string>> {
   const answer = await server.get<Category[]>('/anon/ic/categorys')
   return new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
 }
+
+export interface Section {
+  category: Category
+  subCategoryList: Category[]
+}
+
+/** Two levels, in the server's order. What comes before its parent, or lies deeper, has no place in them. */
+export function sectionsOf(categories: Category[]): Section[] {
+  const sections: Section[] = []
+  for (const category of categories) {
+    if (Number(category.id_catelog_parent) === 0) sections.push({ category, subCategoryList: [] })
+    else {
+      const parent = sections.find(({ category: { id_catelog } }) => id_catelog === category.id_catelog_parent)
+      parent?.subCategoryList.push(category)
+    }
+  }
+  return sections
+}

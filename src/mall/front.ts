@@ -23,6 +23,15 @@ export interface HotOffer extends Offer {
 
 const MOST = 20
 
+/** From the top of the list down, so that what is seen first is read first and a search can come between. */
+async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
+  const waiting = list.values()
+  const lane = async () => {
+    for (const one of waiting) await read(one)
+  }
+  await Promise.all([lane(), lane()])
+}
+
 /** What stands on the mall's home: recommended stores, three to a page, and the goods to show first. */
 export function useFront(screen: Screen) {
   const selected = ref<RecommendedStore[]>([])
@@ -40,7 +49,7 @@ export function useFront(screen: Screen) {
     if (stores === undefined) return
     const first = readDesignated(goods ?? '', Date.now())
     void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
-    for (const store of selected.value) void readStore(store)
+    void fewAtATime(selected.value, readStore)
     pages.value = pagesOf(selected.value)
   }
 
@@ -56,24 +65,29 @@ export function useFront(screen: Screen) {
     for (const reading of [pictures, goods]) {
       void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
     }
-    void pictures.then((answer) => answer?.res === 's' && (store.url_pic = answer.data?.[0]?.url_pic))
-    void goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount))
-    void info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data))
+    await Promise.all([
+      pictures.then((answer) => answer?.res === 's' && (store.url_pic = answer.data?.[0]?.url_pic)),
+      goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount)),
+      info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data)),
+    ])
   }
 
   async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
     const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
     if (!answer) return
     if (answer.res === 's') general.value = (answer.data ?? []).slice(0, MOST)
-    for (const offer of general.value) {
-      void readPrices(offer).then((tiers) => (offer.pricelist = tiers))
-      void orgTypeOf(offer.id_company).then((type) => (offer.org_type = type))
-      void server
-        .get<Listing>(`/anon/ic/goods/${offer.id}`)
-        .then((read) => read?.res === 's' && read.data && (offer.url_pic = read.data.url_pic))
-      void picturesOf(offer.id_company).then((read) => read?.res === 's' && (offer.logo_img = firstPicture(read.data)))
-    }
+    void fewAtATime(general.value, readOffer)
     await readDesignatedGoods(first)
+  }
+
+  async function readOffer(offer: HotOffer): Promise<void> {
+    const { id, id_company } = offer
+    await Promise.all([
+      readPrices(offer).then((tiers) => (offer.pricelist = tiers)),
+      orgTypeOf(id_company).then((type) => (offer.org_type = type)),
+      server.get<Listing>(`/anon/ic/goods/${id}`).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
+      picturesOf(id_company).then((read) => (offer.logo_img = firstPicture(read?.data))),
+    ])
   }
 
   async function readPrices(offer: HotOffer): Promise<PriceTier[] | undefined> {
