@@ -1,19 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { usePhone } from './phone'
+import { fill, on, press, told, usePhone } from './phone'
 
 const phone = usePhone()
-
-const told = (page: Page, text: string) => page.locator('.screen:not(.under) .banner', { hasText: text }).waitFor()
-const press = (page: Page, name: string) =>
-  page.locator('.screen:not(.under)').getByRole('button', { name, exact: true }).click()
-const on = (page: Page, title: string) => page.locator(`.screen:not(.under)[aria-label="${title}"]`).waitFor()
-
-/** Types into the entries that show these words. */
-async function fill(page: Page, entries: Record<string, string>): Promise<void> {
-  for (const [words, text] of Object.entries(entries))
-    await page.locator('.screen:not(.under)').getByPlaceholder(words).fill(text)
-}
 
 /** Has a code sent, and reads it where it arrives. */
 async function codeFor(page: Page, to: string): Promise<string> {
@@ -264,4 +253,16 @@ test('an address is bound, and the screen goes on although the user cannot be lo
   await told(page, '邮箱绑定成功')
   await on(page, '个人资料')
   expect(phone.world().person('newcomer').user.uemail).toBe('new@kalvo.test')
+})
+
+test('who must bind a number first gets out only by signing out', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/change_phone?want=wandp')
+  await fill(page, { 请输入手机号码: '17600006638' })
+  await press(page, '获取验证码')
+  await page.getByRole('button', { name: '确定' }).click()
+  await on(page, '账号合并')
+  await press(page, '返回')
+  await on(page, 'IC元器件商城')
+  expect(await sent('/user/logout')).toEqual(['POST Cookie x-requested-with userkey'])
+  expect(await page.evaluate(() => localStorage.getItem('buyer/userkey'))).toBe('')
 })
