@@ -15,6 +15,9 @@ export interface HandOver {
 
 export const HAND_OVER = 'qp_linshi_data'
 
+/** By which the screen that was opened knows the record that was written for it. */
+export const handOverId = (): string => String(Math.ceil(Math.random() * 1e14))
+
 /** Whether enquiries are switched on; a closed entry says why. The mall's home asks without it. */
 export const enquiriesOpen = (): boolean => entryOpen('xjxjxj')
 
@@ -32,7 +35,7 @@ export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code:
   const store_list = chosen.filter(({ id_company }) => !viewer.company || String(id_company) !== viewer.company)
   if (!store_list.length) return void tell(chosen.length ? '不可以对自己进行询价' : '请勾选型号')
 
-  const ls_id = String(Math.ceil(Math.random() * 1e14))
+  const ls_id = handOverId()
   const record = JSON.stringify({ store_list, code, ls_id } satisfies HandOver)
   storage.set(HAND_OVER, record)
   if (storage.get(HAND_OVER) === record) screen.open('/moduleIC/pages/goods/q_price', { id: ls_id })

@@ -14,12 +14,16 @@ export async function askViewer(): Promise<Viewer | undefined> {
   return answer && { signedIn: !!answer.user, id: String(answer.user?.id ?? ''), company: text(answer.id_company) }
 }
 
-/** The company whose store is the user's own. Nothing while that can't be told. */
-export async function askOwnCompany(): Promise<string | undefined> {
-  const user = await server.get<never, UserAnswer>('/get/user')
-  if (!user || !handleResponseData(user) || !user.user) return
+/** The user's own company, whose store he keeps. Nothing while that can't be told. */
+export async function askCompany(): Promise<string | undefined> {
   const answer = await server.get<never, { company?: { company_id?: number | string } }>('/get/company')
   return answer?.company && text(answer.company.company_id)
+}
+
+/** The same for screens that everybody may see: who has not signed in is not asked about. */
+export async function askOwnCompany(): Promise<string | undefined> {
+  const user = await server.get<never, UserAnswer>('/get/user')
+  return user && handleResponseData(user) && user.user ? askCompany() : undefined
 }
 
 const text = (id: number | string | undefined) => (Number(id) ? String(id) : '')
