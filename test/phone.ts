@@ -57,7 +57,12 @@ export function usePhone() {
       contexts.push(context)
       const page = await context.newPage()
       page.setDefaultTimeout(8_000)
+      page.setDefaultNavigationTimeout(30_000)
       page.on('pageerror', (error) => errors.push(String(error.stack ?? error)))
+      // What fails inside a screen is caught by Vue, which reports it here.
+      page.on('console', (line) => {
+        if (line.type() === 'error' && !line.text().startsWith('Failed to load resource')) errors.push(line.text())
+      })
       await page.goto(`${sandbox.address}/${as === undefined ? '' : `?as=${as}`}${route && `#${route}`}`)
       return page
     },
@@ -69,4 +74,21 @@ export function usePhone() {
     next: (path: string, next: object) => ask('/sandbox/next', { path, ...next }),
     world: () => sandbox.world(),
   }
+}
+
+// What a person does and sees on the screen that lies on top.
+const TOP = '.screen:not(.under, .screen-leave-active)'
+const top = (page: Page) => page.locator(TOP)
+
+/** The screen with this title has opened. */
+export const on = (page: Page, title: string) => page.locator(`${TOP}[aria-label="${title}"]`).waitFor()
+
+export const press = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click()
+
+/** The message banner says so. */
+export const told = (page: Page, text: string) => top(page).locator('.banner', { hasText: text }).waitFor()
+
+/** Types into the entries that show these words. */
+export async function fill(page: Page, entries: Record<string, string>): Promise<void> {
+  for (const [words, text] of Object.entries(entries)) await top(page).getByPlaceholder(words).fill(text)
 }

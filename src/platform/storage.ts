@@ -50,4 +50,9 @@ export const storage = {
       // As above.
     }
   },
+
+  /** Tells when another window of this browser changes a text. */
+  watch(key: string, run: (value: string) => void): void {
+    addEventListener('storage', (event) => event.key === room + key && run(event.newValue ?? ''))
+  },
 }

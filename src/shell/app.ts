@@ -4,10 +4,10 @@ import { device } from '../platform/device'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
-import { open } from './navigation'
+import { open, screens } from './navigation'
 import { ask, tell } from './over'
 import { server } from './server'
-import { restoreSession } from './store'
+import { clearSession, restoreSession } from './store'
 import { getuser, renewSession } from './user'
 
 /** What the remote configuration says; until it has been read every switch counts as off. */
@@ -110,6 +110,13 @@ function resume(): void {
   void device.badge(0)
 }
 
+/** Another window has signed out. This one follows, or its user key would soon sign both in again. */
+function followSignOut(): void {
+  clearSession()
+  const top = screens.top()
+  if (top?.state.shown) top.emit('show')
+}
+
 const USER_REFRESH = 1_500_000
 
 /** Once per process, when the first screen stands. Nothing here waits for an answer before the next step starts. */
@@ -121,6 +128,7 @@ export function launch(): void {
   void check_tzkq_qz()
   setInterval(() => void getuser(), USER_REFRESH)
   void push.listen(received, ({ type }) => push_jump(type))
+  storage.watch('userkey', (key) => key || followSignOut())
   resume()
   device.onResume(resume)
 }

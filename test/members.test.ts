@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest'
+import { purses } from '../sandbox/personal'
+import { fill, on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const at = (name: string) => `/subPages/views/personal/${name}`
+
+test('signing out leaves nothing to sign in with, in no window of the browser', async () => {
+  const page = await phone.open('buyer', '/pages/personal/personal')
+  const other = await page.context().newPage()
+  await other.goto(page.url() + '#/pages/personal/personal')
+  await other.getByText('13800007704').waitFor()
+
+  await press(page, '设置')
+  await press(page, '退出')
+  await page.getByText('已退出登录').waitFor()
+  await on(other, '登录')
+  await on(page, '登录')
+  const kept = await page.evaluate(() => ['Cookie', 'userkey'].map((key) => localStorage.getItem(`buyer/${key}`)))
+  expect(kept).toEqual(['zolmek_zolmek=', ''])
+  expect((await phone.received('/user/logout')).map(({ method, body }) => [method, body])).toEqual([['POST', {}]])
+
+  // What the two windows show is not the former user's any more.
+  expect(await page.locator('.screen.root').getByText('13800007704').count()).toBe(0)
+  expect(await other.locator('.screen.root').getByText('13800007704').count()).toBe(0)
+})
+
+test('a newer version is offered, the one at hand is not', async () => {
+  await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
+  const page = await phone.open('buyer', at('install'))
+  await page.getByRole('button', { name: '取消' }).click() // the start has asked already
+  await press(page, '版本更新 New')
+  await page.getByRole('dialog').getByText('检测到当前版本有更新，是否前往更新!').waitFor()
+})
+
+test('a member name is checked here, then there, and is the new one everywhere', async () => {
+  const page = await phone.open('buyer', at('personage_datum'))
+  await press(page, '会员名 林晓航')
+  const save = async (name: string) => {
+    await fill(page, { 请输入新的会员名: name })
+    await press(page, '保存')
+  }
+  await save('')
+  await page.getByText('会员名不能为空').waitFor()
+  await save('一'.repeat(21))
+  await page.getByText('会员名长度不能超过20位字符').waitFor()
+  await save('不卖假货的林')
+  await page.getByText('会员名包含违禁词').waitFor()
+  await save('陈澜')
+  await told(page, '该会员名已被使用')
+  await save('林工')
+  await page.getByRole('button', { name: '会员名 林工' }).waitFor()
+})
+
+test('an administrator invites somebody new, grants him rights and removes him', async () => {
+  const page = await phone.open('admin', at('member_index'))
+  await press(page, '邀请成员')
+  await fill(page, { 请输入新成员手机号: '18600001234' })
+  await press(page, '获取验证码')
+  await told(page, '发送短信验证码成功！')
+  expect((await phone.received('/user/send/sms/codes'))[0]!.header).not.toHaveProperty('userkey')
+  await fill(page, {
+    请输入成员短信验证码: phone.world().codes[0]!.code,
+    请输入新成员的成员名称: '孙 越',
+    请输入新成员的登录密码: 'sunyue26',
+  })
+  await press(page, '发送邀请')
+  await told(page, '名字长度需在20字符以内，且不能包含空格')
+  await fill(page, { 请输入新成员的成员名称: '孙越' })
+  await press(page, '发送邀请')
+  await on(page, '企业成员')
+  const row = page.locator('.screen:not(.under) .van-swipe-cell', { hasText: '孙越' })
+  await row.getByText('邀请中').waitFor()
+
+  await row.getByText('孙越').click()
+  await page.getByRole('checkbox', { name: '竞品卖家权限' }).click()
+  await press(page, '完成')
+  await told(page, '更改成功')
+  const person = phone.world().people.find(({ user }) => user.uphone === '18600001234')!
+  expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: person.user.uid, ids_permission: [6] })
+
+  await row.getByRole('button', { name: '删除', exact: true }).dispatchEvent('click')
+  await page.getByRole('dialog').getByText('是否要删除企业成员？').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await told(page, '移除成功')
+  await expect.poll(() => row.count()).toBe(0)
+})
+
+test('members see each other and change nothing', async () => {
+  const page = await phone.open('buyer', at('member_index'))
+  await page.getByText('周启明').waitFor()
+  expect(await page.getByText('禁止删除').count()).toBe(4)
+  expect(await page.getByText('邀请成员').count()).toBe(0)
+})
+
+test('only who has taken out his money can leave, and his company leaves with him', async () => {
+  const purse = phone.world().part(purses).get(2103)!
+  purse.coins.money = 1
+  const page = await phone.open('leaver', at('security_center'))
+  const colleague = phone.world().people.find(({ user }) => user.uname === '方琪')!
+  const { session } = phone.world().signIn(colleague)
+  await expect.poll(() => phone.received('/company/balance/check')).toHaveLength(1)
+  await press(page, '注销账户')
+  await told(page, '您的账户余额需要全部提现后方可注销账户')
+
+  // The balance is looked at anew whenever the screen comes back.
+  purse.coins.money = 0
+  await press(page, '我要投诉')
+  await press(page, '返回')
+  await expect.poll(() => phone.received('/company/balance/check')).toHaveLength(2)
+  await press(page, '注销账户')
+  await on(page, '注销账户')
+  await press(page, '注销账户')
+  await told(page, '请认真阅读协议，并在同意协议内容后，继续注销操作')
+  await page.getByRole('checkbox').click()
+  await press(page, '注销账户')
+
+  await press(page, '确定注销')
+  await told(page, '请先获取验证码')
+  await press(page, '获取验证码')
+  await told(page, '已成功发送验证码')
+  await page.getByLabel('验证码').fill('000000')
+  await press(page, '确定注销')
+  await told(page, '验证码错误')
+  await page.getByLabel('验证码').fill(phone.world().codes[0]!.code)
+  // The sign-out finds nobody to sign out; what this device has kept goes all the same.
+  await phone.next('/user/logout', { body: { res: 'f' } })
+  await press(page, '确定注销')
+  await page.getByText('注销成功').waitFor()
+  await on(page, 'IC元器件商城')
+  expect(await page.evaluate(() => localStorage.getItem('leaver/userkey'))).toBe('')
+  expect(phone.world().sessions.has(session)).toBe(false)
+  expect(phone.world().people).not.toContain(colleague)
+})

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { market } from '../sandbox/market'
+import { on, press, usePhone } from './phone'
+
+const phone = usePhone()
+const MINE = '/pages/personal/personal'
+
+test('a seller sees what he owns and what is new, and keeps his view', async () => {
+  const page = await phone.open('seller', MINE)
+  const tab = page.locator('.screen:not(.under)')
+  await tab.getByText('金牌旗舰店').waitFor()
+  await tab.getByText('等于160次提问').waitFor()
+  expect(await tab.locator('.me').innerText()).toMatch(/陈澜\s+已实名\s+金牌旗舰店\s+13900002218/)
+  expect(await tab.getByText('账户余额').locator('..').innerText()).toContain('85274.30')
+  await tab.getByRole('button', { name: '我的消息 new' }).waitFor()
+
+  await press(page, '切换卖家')
+  expect(await tab.getByText('店铺保证金').locator('..').innerText()).toContain('5000.00')
+  await tab.getByRole('button', { name: '收到询价 new' }).waitFor()
+  await press(page, '元器件商城')
+  await press(page, '我的')
+  await press(page, '切换买家')
+  await press(page, '购物车')
+  await on(page, '购物车')
+})
+
+test('an entry says what is missing, and leads there', async () => {
+  const cases = {
+    newcomer: [
+      ['我的Kalvo币', '请先完成实名认证或实名认证升级', '实名认证'],
+      ['添加成员', '请先完成企业实名认证或企业实名认证升级', '实名认证'],
+    ],
+    wechat: [
+      ['我的优惠券', '请先在“个人资料”栏目中完善手机号信息', '个人资料'],
+      ['实名认证', '发起企业认证前请先在“个人资料”栏目中完善手机号信息', '个人资料'],
+    ],
+    buyer: [
+      ['切换卖家'],
+      ['收到询价', '您还未开通店铺，不能执行此操作，是否前往开通？', '开通店铺'],
+      ['商品管理', '您还未开通店铺，是否前往开通？', '开通店铺'],
+    ],
+  }
+  for (const [as, entries] of Object.entries(cases)) {
+    const page = await phone.open(as, MINE)
+    await page.getByText(/[已未]实名/).waitFor()
+    for (const [entry, question, title] of entries) {
+      await press(page, entry!)
+      if (!question) continue
+      await page.getByRole('dialog').getByText(question).waitFor()
+      await page.getByRole('button', { name: '确定' }).click()
+      await on(page, title!)
+      await press(page, '返回')
+    }
+  }
+})
+
+test('goods are managed in an open store only', async () => {
+  const { stores } = phone.world().part(market)
+  const page = await phone.open('seller', MINE)
+  await page.getByText('金牌旗舰店').waitFor()
+  await press(page, '切换卖家')
+  const told = async (text: string) => {
+    await press(page, '商品管理')
+    await page.getByRole('dialog').getByText(text, { exact: true }).waitFor()
+    await page.getByRole('button', { name: '取消' }).click()
+  }
+
+  const store = stores.get(2102)!
+  stores.set(2102, { ...store, ltm_expire: Date.now() - 1 })
+  await told('您的店铺已过期，是否要前往续费页？')
+  stores.set(2102, { ...store, state: 4 })
+  await told('您还未开通店铺，不能执行此操作，是否前往开通？')
+  stores.set(2102, store)
+  await press(page, '商品管理')
+  await on(page, '供应发布')
+})
+
+test('the remote switches close entries, but no tool of the seller', async () => {
+  await phone.next('/static/js/libs/app.js', {
+    body: 'var app_config = {"app_btn_data":{"gwc":"1","str":"功能升级中"}}',
+  })
+  const page = await phone.open('buyer', MINE)
+  await expect.poll(() => phone.received('/static/js/libs/app.js')).toHaveLength(1)
+  await press(page, '设置')
+  await page.getByRole('dialog').getByText('功能升级中').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await press(page, '切换卖家')
+  await press(page, '设置')
+  await on(page, '设置')
+})
+
+test('nobody is signed in: the tab asks for it, and again when it comes back', async () => {
+  const page = await phone.open('', MINE)
+  await on(page, '登录')
+  await page.goBack()
+  await on(page, '登录')
+  await press(page, '返回')
+  await on(page, 'IC元器件商城')
+})
