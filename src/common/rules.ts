@@ -12,7 +12,7 @@ export const check = (value: string, { reg, msg1, msg2 }: Rule): string => (!val
 export const MOBILE = /^1[3-9]\d{9}$/
 /** Six characters or more, and not all digits, all small letters, all capitals or all signs. */
 export const PASSWORD = /^(?!(\d+|[a-z]+|[A-Z]+|[~!@#$%^&*]+)$)[\w~!@#$%^&*]{6,}$/
-const MAIL = /^[A-Za-z\d]+([-_.][A-Za-z\d]+)*@([A-Za-z\d]+[-.])+[A-Za-z\d]{2,5}$/
+export const MAIL = /^[A-Za-z\d]+([-_.][A-Za-z\d]+)*@([A-Za-z\d]+[-.])+[A-Za-z\d]{2,5}$/
 
 const PASSWORD_WORDS = '密码格式为长度6位及以上，字母、数字或符号组合'
 const kinds = {

@@ -36,7 +36,9 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
 async function ask<T>(what: string, run: (plugin: WechatPlugin) => Promise<T>, played: T): Promise<T> {
   if (device.native) {
     const { registerPlugin } = await import('@capacitor/core')
-    return run(registerPlugin<WechatPlugin>(settings.wechatPlugin))
+    return run(registerPlugin<WechatPlugin>(settings.wechatPlugin)).catch((error: Error) => {
+      throw { errMsg: error.message, ...error } // an error's message is lost when it is written out
+    })
   }
   if (!onSandbox) throw { errMsg: '当前环境不支持微信' }
   const outcome = await askOutcome(what)
