@@ -71,12 +71,15 @@ rules.fence = (tokens, at, ...more) =>
     ? `<div data-chart="">${escapeHtml(tokens[at]!.content)}</div>`
     : fence(tokens, at, ...more)
 
+// A name or a figure stays in one line; a sentence may break.
+const SHORT = 16
 rules.table_open = () => '<div data-table=""><table>'
 rules.table_close = () => '</table></div>'
 for (const cell of ['th', 'td'])
   rules[`${cell}_open`] = (tokens, at) => {
     const [, side] = /text-align:(\w+)/.exec(String(tokens[at]!.attrGet('style'))) ?? []
-    return side ? `<${cell} align="${side}">` : `<${cell}>`
+    const short = tokens[at + 1]!.content.replace(/[*`]/g, '').length <= SHORT
+    return `<${cell}${side ? ` align="${side}"` : ''}${short ? ' nowrap=""' : ''}>`
   }
 
 /** Reads a text into its blocks. */

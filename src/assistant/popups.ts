@@ -1,10 +1,12 @@
 import { shallowReactive } from 'vue'
-import type { Run } from './records'
+import type { Run, Suggestion } from './records'
 
 /** What an answer has opened over the tab. The run stays while its popup slides away. */
 export const opened = shallowReactive({
-  popup: '' as '' | 'references' | 'products' | 'feedback',
+  popup: '' as '' | 'references' | 'products' | 'feedback' | 'suppliers',
   run: undefined as Run | undefined,
+  /** Suppliers for the part numbers of the last answer. */
+  modelList: [] as Suggestion[],
 })
 
 export function look(popup: 'references' | 'products' | 'feedback', run: Run): void {

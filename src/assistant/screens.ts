@@ -16,5 +16,5 @@ export const screens: Route[] = [
     refresh: true,
     view: () => import('./invoiceList.vue'),
   },
-  { path: '/subPages/views/aiQA/referenceDetail', title: '参考资料' },
+  { path: '/subPages/views/aiQA/referenceDetail', title: '参考资料', view: () => import('./referenceDetail.vue') },
 ]

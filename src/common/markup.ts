@@ -5,7 +5,7 @@ const TAGS =
   'a b blockquote br code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins li ol p pre s small span ' +
   'strong sub sup table tbody td tfoot th thead tr u ul'
 /** Attributes that hold no address. */
-const PLAIN = ['align', 'alt', 'colspan', 'height', 'rowspan', 'start', 'title', 'width']
+const PLAIN = ['align', 'alt', 'colspan', 'height', 'nowrap', 'rowspan', 'start', 'title', 'width']
 
 /**
  * The one gate through which markup from outside enters a page: words, tables and pictures, without scripts, styles,
