@@ -49,6 +49,16 @@ test.each([
   expect(await server.get('/a')).toBeUndefined()
 })
 
+test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./user/logout'])(
+  'an id that leads elsewhere asks for nothing: %j',
+  async (id) => {
+    const send = answers('{"res":"s"}')
+    expect(await server.post(`/hot/${id}`)).toBeUndefined()
+    expect(await server.get(`/a//b/c.d..e/f%2F..`, { code: 'A/../B' })).toBeDefined()
+    expect(send).toHaveBeenCalledTimes(1)
+  },
+)
+
 test('an answer that was asked under a former session counts for nothing', async () => {
   for (const change of [logout, () => takeOverSession({ data: 'other', msg: 'key' })]) {
     answers('{"user":{"uname":"甲"}}')

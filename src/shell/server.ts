@@ -54,6 +54,8 @@ function encode(values: Values): string {
   return new URLSearchParams(pairs.map(([key, value]) => [key, String(value)])).toString()
 }
 
+const steps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
+
 async function text(
   method: 'GET' | 'POST',
   url: string,
@@ -79,7 +81,10 @@ export function connect(base: string) {
     body?: string | FormData,
     ofDevice?: boolean,
   ) {
-    const answer = await text(method, base + path, headers, body, ofDevice)
+    const url = base + path
+    // An id can come from a link. One that would lead to another path, by "..", asks for nothing.
+    if (steps(new URL(url).href) !== steps(url)) return undefined
+    const answer = await text(method, url, headers, body, ofDevice)
     try {
       return answer ? ((JSON.parse(answer.text) ?? undefined) as A | undefined) : undefined
     } catch {
