@@ -2,7 +2,7 @@ import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
   { path: '/pages/ic_index/ic_components', title: 'IC元器件商城', view: () => import('./ic_components.vue') },
-  { path: '/moduleIC/pages/list/ic_search_cate', title: 'IC分类搜索结果页' },
+  { path: '/moduleIC/pages/list/ic_search_cate', title: 'IC分类搜索结果页', view: () => import('./ic_search_cate.vue') },
   { path: '/moduleIC/pages/list/ic_search', title: 'IC搜索结果页', view: () => import('./ic_search.vue') },
   { path: '/moduleIC/pages/goods/goods_details', title: '商品详情', view: () => import('./goods_details.vue') },
   { path: '/moduleIC/pages/goods/preview', title: '商城分类标签标价明细表', view: () => import('./preview.vue') },
