@@ -39,12 +39,14 @@ export function useFront(screen: Screen) {
   const designated = ref<HotOffer[]>([])
   const general = ref<HotOffer[]>([])
   const isRotating = ref(false)
+  const waiting = ref(true)
 
   async function load(): Promise<void> {
     const [goods, stores] = await Promise.all([
       server.text(settings.designatedGoods),
       server.text(settings.recommendedStores),
     ])
+    waiting.value = false
     selected.value = readRecommended(stores ?? '', Date.now())
     if (stores === undefined) return
     const first = readDesignated(goods ?? '', Date.now())
@@ -133,5 +135,6 @@ export function useFront(screen: Screen) {
     screen.after(1_000, () => (isRotating.value = false))
   }
 
-  return { load, pages, hot: computed(() => [...designated.value, ...general.value]), isRotating, random }
+  const hot = computed(() => [...designated.value, ...general.value])
+  return { load, waiting, pages, hot, isRotating, random }
 }
