@@ -39,6 +39,7 @@ export default defineConfig({
           environment: 'node',
           globalSetup: './tools/build.mjs',
           testTimeout: 30_000,
+          expect: { poll: { timeout: 8_000 } },
           hookTimeout: 60_000,
         },
       },

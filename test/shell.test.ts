@@ -1,12 +1,188 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { registerScreens } from '../src/screens'
+import { allRoutes, TABS } from '../src/shell/registry'
 import { usePhone } from './phone'
 
 const phone = usePhone()
+const ORDERS = '/moduleIC/pages/list/seller_order_list'
 
-test('the app starts on the assistant and knows who is there', async () => {
-  const page = await phone.open('buyer')
+/** Titles of the screens that lie on each other, the one on top last. */
+const stack = (page: Page) =>
+  page.locator('.screen').evaluateAll((screens) => screens.map((screen) => screen.ariaLabel))
+const goTo = (page: Page, address: string) => page.evaluate((hash) => void (location.hash = hash), address)
+
+test.each([
+  ['buyer', { cookie: /^zolmek_zolmek=.+/, userkey: 'key-5101' }],
+  ['', { cookie: /^$/, userkey: undefined }],
+])('the first request of "%s" carries what the device has kept', async (as, { cookie, userkey }) => {
+  const page = await phone.open(as)
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
   await expect.poll(() => phone.received('/get/user')).not.toHaveLength(0)
-  const [asked] = await phone.received('/get/user')
-  expect(asked!.header).toMatchObject({ userkey: 'key-5101', 'x-requested-with': 'XMLHttpRequest' })
+  const [first] = await phone.received('/')
+  expect(first!.header.Cookie).toMatch(cookie)
+  expect(first!.header['x-requested-with']).toBe('XMLHttpRequest')
+  expect(first!.header.userkey).toBe(userkey)
 })
+
+test('a lost session is renewed in silence, unless the user has turned to the sign-in meanwhile', async () => {
+  const kept = (page: Page) => page.evaluate(() => localStorage.getItem('buyer/Cookie'))
+  await phone.next('/get/user', { body: { res: 's' }, times: 0 })
+  const page = await phone.open('buyer')
+  const lost = await kept(page)
+  await expect.poll(() => kept(page)).not.toBe(lost)
+
+  await phone.next('/user/uk/login', { delay: 600 })
+  await page.reload()
+  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(2)
+  await goTo(page, '/pages/personal/login')
+  await page.waitForTimeout(900)
+  expect(await kept(page)).toBe('zolmek_zolmek=')
+})
+
+test('what the launch has to say waits in line, and nothing of it is lost', async () => {
+  await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
+  await phone.next('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })
+  const page = await phone.open('buyer', '', { userAgent: 'Mozilla/5.0 (Linux; Android 13) Chrome/120 Mobile' })
+  await page.getByRole('dialog', { name: '"Kalvo"想给您发送通知' }).getByRole('button', { name: '不允许' }).click()
+  await page.getByText('检测到当前版本有更新，是否前往更新!').waitFor()
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByText('今晚停机维护').waitFor()
+  expect(await page.getByRole('button', { name: '取消' }).count()).toBe(0)
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.waitForURL('about:blank')
+
+  // The question about notifications is asked once, the other two at every start.
+  await page.goBack()
+  await page.getByText('检测到当前版本有更新，是否前往更新!').waitFor()
+})
+
+test('an entry that is switched off says why', async () => {
+  const config = { app_btn_data: { gwc: '0', wddd: 1, str: '功能升级中' } }
+  await phone.next('/static/js/libs/app.js', { body: `var config = ${JSON.stringify(config)}` })
+  const page = await phone.open('buyer', TABS.personal)
+  await expect.poll(() => phone.received('/static/js/libs/app.js')).toHaveLength(1)
+  await page.getByRole('button', { name: '购物车' }).click()
+  await page.getByText('功能升级中').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByRole('button', { name: '我的订单' }).click()
+  await expect.poll(() => stack(page)).toContain('我的订单')
+})
+
+test('a push message becomes a notice, which leads to its screen', async () => {
+  const page = await phone.open('seller')
+  const push = (type: string) => phone.ask('/sandbox/push', { title: '新消息', content: type, payload: { type } })
+  await expect.poll(() => push('ORDER')).toEqual({ received: 1 })
+  await page.getByRole('button', { name: 'ORDER' }).click()
+  await expect.poll(() => stack(page)).toEqual(['KalvoAI', '已售管理'])
+  for (const type of ['OTHER', 'ORDER']) {
+    await push(type)
+    await page.getByRole('button', { name: type }).click()
+  }
+  await expect.poll(() => stack(page)).toEqual(['KalvoAI', '已售管理', '已售管理'])
+})
+
+test('an address opens its screen and leaves the bar, and the browser goes back screen by screen', async () => {
+  const page = await phone.open('seller', `${ORDERS}?phone=13900002218`)
+  await expect.poll(() => stack(page)).toEqual(['个人资料', '已售管理'])
+  await goTo(page, '/subPages/views/personal/about_we')
+  await expect.poll(() => stack(page)).toEqual(['个人资料', '已售管理', '关于我们'])
+  await goTo(page, '/no/such/screen')
+  await expect.poll(() => page.url()).not.toContain('#')
+  expect(await stack(page)).toHaveLength(3)
+
+  await page.goBack()
+  await expect.poll(() => stack(page)).toEqual(['个人资料', '已售管理'])
+  await page.goBack()
+  await expect.poll(() => stack(page)).toEqual(['个人资料'])
+  await goTo(page, TABS.mall)
+  await page.getByRole('button', { name: '元器件商城' }).and(page.locator('[aria-current]')).waitFor()
+})
+
+test('a message stays ten seconds and gives way to a newer one', async () => {
+  const page = await phone.open('', '/pages/personal/login')
+  const enter = page.getByRole('button', { name: '登录', exact: true })
+  const banner = page.locator('.banner')
+  await enter.waitFor()
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await enter.click()
+  await banner.getByText('请输入手机号或邮箱号').waitFor()
+  await page.clock.runFor(2_000)
+
+  await page.getByLabel('用户名').fill('13800007704')
+  await enter.click()
+  await page.clock.runFor(799)
+  expect(await banner.innerText()).toBe('请输入手机号或邮箱号')
+  await page.clock.runFor(1)
+  expect(await banner.innerText()).toBe('请输入密码')
+  await page.clock.runFor(9_999)
+  expect(await banner.getAttribute('class')).toContain('inside')
+  await page.clock.runFor(1 + 799)
+  expect(await banner.count()).toBe(1)
+  await page.clock.runFor(1)
+  expect(await banner.count()).toBe(0)
+})
+
+/** How the servers can behave towards somebody. Without bodies the sandbox answers as it does. */
+const SERVERS: Record<string, { as: string; bodies?: string[]; silent?: true }> = {
+  'signed in': { as: 'buyer' },
+  'signed out': { as: '' },
+  refusing: { as: 'buyer', bodies: ['{"res":"f","msg":"暂停服务"}'] },
+  nonsense: { as: 'seller', bodies: ['<!doctype html>', '', '{"res":"s","data":null}', '[]', '{}'] },
+  silent: { as: 'buyer', bodies: [], silent: true },
+}
+
+test('every screen stands, whatever the servers answer, and keeps no indicator up', async () => {
+  registerScreens()
+  const routes = allRoutes().map(({ path }) => path)
+  const sweep = async ([name, { as, bodies, silent }]: [string, (typeof SERVERS)[string]]) => {
+    const page = await phone.open(as, TABS.personal, { deviceScaleFactor: 1 })
+    if (bodies) await page.evaluate(answerWith, bodies)
+    if (silent) await page.clock.install()
+
+    const faults: string[] = []
+    for (let n = 0; n < routes.length; n += 50) {
+      faults.push(...(await page.evaluate(openAll, routes.slice(n, n + 50))))
+      // What nobody answers is given up after a minute; some screens then ask for something else.
+      for (let minutes = 0; silent && minutes < 3; minutes++) await page.clock.fastForward(61_000)
+      faults.push(...(await page.evaluate(indicators)))
+    }
+    return faults.map((fault) => `${name}: ${fault}`)
+  }
+  expect((await Promise.all(Object.entries(SERVERS).map(sweep))).flat()).toEqual([])
+}, 180_000)
+
+/** In the page: every request gets one of these answers, in turn and every fifth time as a failure; or none at all. */
+function answerWith(bodies: string[]): void {
+  let asked = 0
+  window.fetch = (_, init) =>
+    new Promise((done, fail) => {
+      const body = bodies[asked++ % bodies.length]
+      if (body !== undefined) done(new Response(body, { status: asked % 5 ? 200 : 500 }))
+      else init?.signal?.addEventListener('abort', () => fail(new Error('aborted')))
+    })
+}
+
+/** In the page: opens the screens on each other, and tells those that never stood. */
+async function openAll(routes: string[]): Promise<string[]> {
+  const top = () => document.querySelector('.screen:not(.under)')
+  const failed: string[] = []
+  for (const route of routes) {
+    const before = top()
+    const end = Date.now() + 10_000
+    location.hash = route
+    const stands = () => top() !== before && top()?.querySelector('.page > *')
+    while (!stands() && Date.now() < end) await new Promise((done) => setTimeout(done, 5))
+    if (!stands()) failed.push(route)
+  }
+  return failed
+}
+
+/** In the page: tells the screens that still say that they load when they have had the time to end. */
+async function indicators(): Promise<string[]> {
+  const left = () => [...document.querySelectorAll('.bones, .busy')]
+  const end = Date.now() + 15_000
+  while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
+  return left().map((element) => `${element.closest('.screen')?.ariaLabel} still loads`)
+}

@@ -92,6 +92,11 @@ export class Screen {
     settleStack()
   }
 
+  /** What this screen lies on. */
+  get below(): Screen | undefined {
+    return stack[stack.indexOf(this) - 1]
+  }
+
   /** Whether nothing lies below. */
   get alone(): boolean {
     return stack[0] === this
@@ -262,7 +267,8 @@ function openAddress(): boolean {
   const route = path ? routeOf(path) : undefined
   if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
   if (!route) return false
-  if (!screens.top()) switchTab(routeOf(route.tab ? route.path : homeOf(route))!)
+  if (route.tab) switchTab(route)
+  else if (!screens.top()) switchTab(routeOf(homeOf(route))!)
   if (!route.tab) open(route.path, Object.fromEntries(new URLSearchParams(query)))
   return true
 }
