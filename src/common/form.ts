@@ -14,7 +14,7 @@ export interface FieldRule {
 export type FieldState = 0 | 1 | 2
 
 /** Checks the texts of a form: when a field is left, and all of them before anything is sent. */
-export function useForm<Name extends string>(rules: Record<Name, FieldRule>, value: Record<Name, string>) {
+export function useForm<Name extends string>(rules: Record<Name, FieldRule>, value: Record<NoInfer<Name>, string>) {
   const names = Object.keys(rules) as Name[]
   const type = reactive(Object.fromEntries(names.map((name) => [name, 0]))) as Record<Name, FieldState>
 

@@ -1,3 +1,4 @@
+import { type ShallowRef, shallowRef } from 'vue'
 import { server } from '../shell/server'
 
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
@@ -9,10 +10,13 @@ export interface Category {
   val_catelog: string
 }
 
-/** What each category is called, by its id. Without an answer nothing has a name. */
-export async function categoryNames(): Promise<Map<string, string>> {
-  const answer = await server.get<Category[]>('/anon/ic/categorys')
-  return new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
+/** What each category is called, by its id. The names arrive a moment later. */
+export function categoryNames(): ShallowRef<Map<string, string>> {
+  const names = shallowRef(new Map<string, string>())
+  void server.get<Category[]>('/anon/ic/categorys').then((answer) => {
+    names.value = new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
+  })
+  return names
 }
 
 export interface Section {
