@@ -1,4 +1,4 @@
-import { toRaw } from 'vue'
+import { nextTick, toRaw } from 'vue'
 import { toast } from '../shell/over'
 import { aiServer } from '../shell/server'
 import { chat } from './chat'
@@ -76,7 +76,7 @@ function growing(run: Run) {
   return {
     add(pieces: AnswerEvent[]): void {
       queue.push(...pieces)
-      flow ??= run_on()
+      flow ??= grow()
     },
     shown: async (): Promise<void> => flow,
   }
