@@ -64,12 +64,15 @@ function readPiece(text: string): AnswerEvent[] {
 function growing(run: Run) {
   const queue: AnswerEvent[] = []
   let flow: Promise<void> | undefined
-  async function run_on(): Promise<void> {
-    for (let last = Date.now(); queue.length;) {
-      await pause(32)
-      const now = Date.now()
+  async function grow(): Promise<void> {
+    let last = performance.now()
+    for (let drawing = 0; queue.length;) {
+      await pause(Math.max(32, 3 * drawing)) // a slow phone draws less often, and stays free to scroll
+      const now = performance.now()
       getStreamDataApp(run, due(queue, now - last))
       last = now
+      await nextTick()
+      drawing = performance.now() - now
     }
     flow = undefined
   }
