@@ -207,7 +207,7 @@ export async function rename(conversation: Conversation, title: string): Promise
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
   const answer = await aiServer.post('/agent/chat/del', { session_id: conversation.id })
   if (answer?.res !== 's') return answer?.msg ? toast(answer.msg) : undefined
-  toast('删除成功！')
+  toast('删除成功！', 2_000, 'good')
   if (conversation === current.value) clearData()
   chat.historyDialogueData = chat.historyDialogueData.filter((other) => other !== conversation)
 }

@@ -214,8 +214,8 @@ export function open(path: string, query: Given = {}): void {
   settleStack()
 }
 
-function switchTab(route: Route): void {
-  const root = roots.get(route.path) ?? new Screen(route, {})
+function switchTab(route: Route, query: Query = {}): void {
+  const root = roots.get(route.path) ?? new Screen(route, query)
   roots.set(route.path, root)
   const gone = stack.splice(0, stack.length, root)
   for (const screen of gone) if (!screen.route.tab) screen.end()
@@ -267,9 +267,10 @@ function openAddress(): boolean {
   const route = path ? routeOf(path) : undefined
   if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
   if (!route) return false
-  if (route.tab) switchTab(route)
+  const given = Object.fromEntries(new URLSearchParams(query))
+  if (route.tab) switchTab(route, given)
   else if (!screens.top()) switchTab(routeOf(homeOf(route))!)
-  if (!route.tab) open(route.path, Object.fromEntries(new URLSearchParams(query)))
+  if (!route.tab) open(route.path, given)
   return true
 }
 
