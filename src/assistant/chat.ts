@@ -46,6 +46,8 @@ export const chat = reactive({
   userInfo: undefined as User | undefined,
   balance: 0,
   freeTimes: 0,
+  /** Pictures that are being looked at, and which of them. */
+  seen: { pictures: [] as string[], at: undefined as number | undefined },
   /** What is offered in the middle of the screen; `offers.vue` draws it. */
   popup: '' as '' | 'signIn' | 'freeTrial' | 'firstTopUp' | 'shortage',
 })
