@@ -124,6 +124,53 @@ test('a message stays ten seconds and gives way to a newer one', async () => {
   expect(await banner.count()).toBe(0)
 })
 
+test('a long screen keeps its place under another one, and offers the way up', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/protocol')
+  const scroller = page.locator('.screen:not(.under) .page')
+  const more = page.getByRole('button', { name: '更多' })
+  const scrollTo = (top: number) => scroller.evaluate((element, top) => (element.scrollTop = top), top)
+  await more.click()
+  await page.getByRole('button', { name: '首页' }).waitFor()
+  await scrollTo(3_000)
+  await more.waitFor({ state: 'detached' })
+  await page.waitForTimeout(100)
+  await scrollTo(2_800)
+  await page.getByRole('button', { name: '回到顶部' }).waitFor()
+
+  await goTo(page, '/subPages/views/personal/about_we')
+  await expect.poll(() => stack(page)).toHaveLength(3)
+  await page.goBack()
+  await expect.poll(() => stack(page)).toHaveLength(2)
+  expect(await scroller.evaluate((element) => element.scrollTop)).toBe(2_800)
+
+  await page.waitForTimeout(100)
+  await scrollTo(2_700)
+  await page.getByRole('button', { name: '回到顶部' }).click()
+  await more.waitFor()
+})
+
+test('the search bar remembers what was searched, and forgets what is held down and removed', async () => {
+  const page = await phone.open('buyer')
+  const kept = () => page.evaluate(() => localStorage.getItem('buyer/search_history_ic'))
+  await page.evaluate(() => localStorage.setItem('buyer/search_history_ic', '[{"t":"LM358DR"},{"t":"SS34"}]'))
+  await goTo(page, '/moduleIC/pages/list/ic_search')
+  const box = page.getByRole('searchbox')
+  const asked = async () => (await phone.received('/anon/ic/query/pc')).map(({ body }) => body.code)
+
+  await box.click()
+  await page.getByRole('button', { name: 'SS34', exact: true }).click()
+  await expect.poll(asked).toContain('SS34')
+  await box.fill(' STM32 F103 ')
+  await box.press('Enter')
+  await expect.poll(asked).toContain('STM32F103')
+  await page.getByText('历史搜索').waitFor({ state: 'detached' })
+
+  await box.click()
+  await page.getByRole('button', { name: 'LM358DR', exact: true }).click({ delay: 600 })
+  await page.getByRole('button', { name: '删除 LM358DR' }).click()
+  expect(JSON.parse((await kept())!).map(({ t }: { t: string }) => t)).toEqual(['STM32F103', 'SS34'])
+})
+
 /** How the servers can behave towards somebody. Without bodies the sandbox answers as it does. */
 const SERVERS: Record<string, { as: string; bodies?: string[]; silent?: true }> = {
   'signed in': { as: 'buyer' },
