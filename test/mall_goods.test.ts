@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { market } from '../sandbox/market'
+import { on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const GOODS = '/moduleIC/pages/goods/goods_details'
+
+const offerOf = (id_company: number) =>
+  phone
+    .world()
+    .part(market)
+    .goods.find((one) => one.id_company === id_company)!
+const top = (page: Page) => page.locator('.screen:not(.under)')
+const answer = (data: unknown) => ({ body: { res: 's', data } })
+
+test('a category leads to its stores, three at a time, and to what they have', async () => {
+  const labelled = [2102, 2113, 2102, 2114, 2117, 2113, 2123].map((id) => ({ id_company: id, name: `店${id}` }))
+  await phone.next('/anon/shoplabel/shops/103', answer(labelled))
+  const page = await phone.open(
+    'seller',
+    '/moduleIC/pages/list/ic_search_cate?cate_val=A:B:C&cate_name=集成电路:单片机:32位ARM单片机&cate_id=101:102:103',
+  )
+  const names = () => top(page).locator('article h3').allTextContents()
+  await page.getByText('共3条').waitFor()
+  expect(await names()).toEqual(['店2102', '店2113', '店2114'])
+  await press(page, '点击加载更多...')
+  await page.getByText('已经没有更多了...').waitFor()
+  expect(await names()).toHaveLength(5)
+  expect(await phone.received('/anon/shoplabel/labels/')).toHaveLength(5)
+
+  await press(page, '单片机')
+  await top(page).getByText('深圳市澜朵微电子有限公司').waitFor()
+  expect(await page.getByRole('button', { name: '32位ARM单片机' }).count()).toBe(0)
+  expect(await phone.received('/anon/shoplabel/shops/')).toMatchObject([{}, { path: '/anon/shoplabel/shops/102' }])
+  await top(page).locator('article li button').first().click()
+  await on(page, '商品详情')
+})
+
+test('an offer tells its prices in two currencies, and where something is missing', async () => {
+  const { id } = offerOf(2102)
+  const tiers = [
+    { quantity: 1, price_cn: 12_500, price_hk: 30_000 },
+    { quantity: 100, price_cn: 0, price_hk: 125 },
+  ]
+  await phone.next(`/anon/ic/price/${id}`, answer(tiers))
+  await phone.next(`/anon/ic/delivery/${id}`, answer([{ type_delivery: 2, day_delivery: 7 }]))
+  await phone.next(`/anon/ic/goods/${id}`, { ...answer({ id, id_company: 2102, stock: 0, min_buy: 0 }), delay: 300 })
+  const page = await phone.open('', `${GOODS}?id=${id}&rev=aaa`)
+  await page.getByText('商品预览').waitFor()
+  await top(page).getByText('金牌旗舰店').waitFor()
+  expect(await top(page).locator('tbody tr').allTextContents()).toEqual(['≥1个￥1.25$3', '≥100个面议$0.0125'])
+  expect(await top(page).locator('dd').allTextContents()).toEqual(['-', '-', '-', '0个', '-', '7天(香港)'])
+  await page.getByText('暂无商品描述').waitFor()
+  expect(await page.getByRole('button', { name: '进店看看' }).isDisabled()).toBe(true)
+  expect(await top(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
+})
+
+test('who follows an offer signs in first, and finds it followed when he comes back', async () => {
+  const { id } = offerOf(2111)
+  const page = await phone.open('', `${GOODS}?id=${id}`)
+  await press(page, '收藏')
+  await page.getByText('收藏商品操作，请先登录').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await on(page, '登录')
+
+  const buyer = await phone.open('buyer', `${GOODS}?id=${id}`)
+  await phone.next(`/ic/store/${id}`, { body: { res: 'f', msg: '收藏已满' } })
+  await press(buyer, '收藏')
+  await told(buyer, '收藏已满')
+  await phone.next(`/ic/store/${id}`, { delay: 400 })
+  await buyer.getByRole('button', { name: '收藏', exact: true }).dblclick()
+  await buyer.getByRole('button', { name: '已收藏' }).waitFor()
+  expect(await phone.received(`/ic/store/${id}`)).toHaveLength(2)
+
+  await press(buyer, '进店看看')
+  phone.world().part(market).favourites.clear()
+  await buyer.goBack()
+  await buyer.getByRole('button', { name: '收藏', exact: true }).waitFor()
+})
+
+test('an enquiry starts with this one seller, and only with one who trades here', async () => {
+  const { id, code_goods } = offerOf(2111)
+  const page = await phone.open('buyer', `${GOODS}?id=${id}`)
+  await press(page, '立即询价下单')
+  await top(page).getByText('这个页面还未建成').waitFor()
+  const record = JSON.parse((await page.evaluate(() => localStorage.getItem('buyer/qp_linshi_data')))!)
+  expect(record).toMatchObject({ store_list: [{ id, id_company: 2111, org_type: 1 }], code: code_goods })
+
+  const uncertified = await phone.open('buyer', `${GOODS}?id=${offerOf(2143).id}`)
+  await uncertified.getByRole('button', { name: '电话联系' }).waitFor()
+  await expect
+    .poll(() => phone.received('/anon/company/companys/orgtype'))
+    .toContainEqual(expect.objectContaining({ body: [2143] }))
+  expect(await uncertified.getByRole('button', { name: '立即询价 下单' }).isDisabled()).toBe(true)
+})
+
+test('a paper on the web opens there, any other is fetched first', async () => {
+  const { id } = offerOf(2102)
+  const withPaper = (url_file: string) =>
+    phone.next(`/anon/ic/goods/${id}`, answer({ id, id_company: 2102, name_attachment: '手册', url_file }))
+
+  await withPaper('https://papers.example/a.pdf')
+  const page = await phone.open('buyer', `${GOODS}?id=${id}`)
+  const [opened] = await Promise.all([page.waitForEvent('popup'), press(page, '下载附件')])
+  expect(opened.url()).toMatch(/papers\.example|about:blank|chrome-error/)
+
+  await withPaper('/resources/手册.pdf')
+  const other = await phone.open('buyer', `${GOODS}?id=${id}`)
+  const [download] = await Promise.all([other.waitForEvent('download'), press(other, '下载附件')])
+  expect(download.suggestedFilename()).toBe('手册.pdf')
+  await other.getByText('文件已下载完成,是否立即查看？').waitFor()
+  await other.getByRole('button', { name: '取消' }).click()
+  await phone.next('/resources/*', { status: 404 })
+  await press(other, '下载附件')
+  await told(other, '文件下载失败，请重新下载')
+})

@@ -1,0 +1,149 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { market } from '../sandbox/market'
+import { fill, on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const HALL = '/moduleIC/pages/seek/seek_list'
+const DETAIL = '/moduleIC/pages/seek/seek_detail'
+
+const top = (page: Page) => page.locator('.screen:not(.under)')
+const titles = (page: Page) => top(page).locator('article h3').allTextContents()
+const asked = async (path: string) => (await phone.received(path)).map((request) => request.path.split('?')[1])
+const confirm = (page: Page) => page.getByRole('button', { name: '确定' }).click()
+
+test('the hall: pages, an order of its own, and what is searched for', async () => {
+  const page = await phone.open('', HALL)
+  await top(page).locator('article').nth(9).waitFor()
+  await phone.next('/anon/purchase/list', { status: 500 })
+  await page.mouse.move(180, 400)
+  await page.mouse.wheel(0, 9_000)
+  await press(page, '加载失败，点击重试')
+  await page.getByText('已经到底啦~').waitFor()
+  const all = await titles(page)
+
+  // The slow answer of an order that was given up joins nothing.
+  await phone.next('/anon/purchase/list', { delay: 900 })
+  for (const order of ['按热度降序', '按发布时间升序']) {
+    await press(page, '排序')
+    await press(page, order)
+  }
+  await top(page).locator('article').first().waitFor()
+  await page.waitForTimeout(1_000)
+  expect((await titles(page))[0]).toBe(all.at(-1))
+  expect(await titles(page)).toHaveLength(10)
+
+  await press(page, '搜索求购信息')
+  await top(page).getByRole('searchbox').fill('stm32')
+  await page.keyboard.press('Enter')
+  await top(page).getByRole('button', { name: 'stm32', exact: true }).waitFor()
+  await expect.poll(() => titles(page)).toEqual(['单片机 + STM32F407VGT6'])
+  expect(await asked('/anon/purchase/list')).toEqual([
+    'page=1&order=0&size=10',
+    'page=2&order=0&size=10',
+    'page=2&order=0&size=10',
+    'page=1&order=2&size=10',
+    'page=1&order=1&size=10',
+    'page=1&order=0&code=stm32&size=10',
+  ])
+})
+
+test('a request is published once everything in it is sound', async () => {
+  const page = await phone.open('buyer', HALL)
+  await press(page, '发布求购')
+  await fill(page, { 请输入型号: 'AB', 请输入求购数量: '012', 请输入品牌名称: 'T-I' })
+  await press(page, '下一步')
+  await fill(page, { '型号必须为3-35位的字符': 'LM358DR', 请输入8位以内有效数量: '5000' })
+  await top(page).getByPlaceholder('品牌必须为2-35位中英文或数字组合').waitFor()
+
+  // What the category picker leaves on its way back is taken once.
+  const choose = async (record?: object) => {
+    await top(page).getByRole('button', { name: '分类' }).click()
+    await on(page, 'IC元器件分类')
+    if (record)
+      await page.evaluate(
+        (text) => localStorage.setItem('buyer/seek_category_linshi_data', text),
+        JSON.stringify(record),
+      )
+    await page.goBack()
+  }
+  await choose({ cate_id: '101:109', cate_name: '集成电路:放大器与比较器' })
+  await choose()
+  await top(page).getByRole('button', { name: '分类 放大器与比较器' }).waitFor()
+
+  await top(page).getByPlaceholder('请输入封装方式').fill('soic')
+  await expect.poll(() => asked('/goodsic/packages')).toContain('pack=soic')
+  await press(page, '选择封装方式')
+  await press(page, 'SOIC-8')
+  await top(page).getByRole('button', { name: '批号' }).click()
+  await press(page, '不限年份')
+  await top(page).getByRole('button', { name: '下一步' }).dblclick()
+  await told(page, '发布求购成功')
+  await on(page, '我发布的求购')
+  await expect.poll(() => top(page).locator('article').first().textContent()).toMatch(/LM358DR.*有效期 7天.*等待审核/)
+  expect((await phone.received('/purchase/add')).map(({ body }) => body)).toEqual([
+    {
+      code: 'LM358DR',
+      id_category: '109',
+      brand: '',
+      pack: 'SOIC-8',
+      batch_no: '不限年份',
+      desc: '',
+      phone: '',
+      qq: '',
+      wechat: '',
+      amount: '5000',
+      day_valid: 7,
+    },
+  ])
+})
+
+test('a seller answers a request, and its publisher replies or reports', async () => {
+  const { seeks, messages } = phone.world().part(market)
+  const { id } = seeks.find((seek) => seek.uid === 5101 && seek.state === 2)!
+  messages.set(id, [])
+
+  const seller = await phone.open('seller', `${DETAIL}?id=${id}`)
+  await seller.getByText('暂无供应商留言').waitFor()
+  await press(seller, '留言')
+  await press(seller, '确定')
+  await told(seller, '请输入留言内容')
+  await press(seller, '留言')
+  await seller.getByLabel('留言内容').fill('有货 <b>原装</b>')
+  await press(seller, '确定')
+  await top(seller).locator('article', { hasText: '有货 <b>原装</b>' }).getByText('我', { exact: true }).waitFor()
+
+  const buyer = await phone.open('buyer', `${DETAIL}?id=${id}`)
+  await press(buyer, '回复')
+  expect(await top(buyer).getByRole('button', { name: '留言', exact: true }).count()).toBe(0)
+  await buyer.getByLabel('留言内容').fill('请报价')
+  await press(buyer, '确定')
+  await top(buyer).locator('article li', { hasText: '请报价' }).waitFor()
+  const [message] = messages.get(id)!
+  expect(await phone.received(`/purchase/read/reply/${message!.id}`)).toHaveLength(1)
+
+  await press(buyer, '举报')
+  await press(buyer, '确认')
+  await buyer.getByRole('status').getByText('请选择举报类型').waitFor()
+  await buyer.getByRole('radio', { name: '广告骚扰' }).click()
+  await press(buyer, '确认')
+  await told(buyer, '举报成功，客服会尽快进行处理')
+  expect(await phone.received('/purchase/report/reply/')).toMatchObject([
+    { path: `/purchase/report/reply/${message!.id}/2` },
+  ])
+  expect(await phone.received('/anon/purchase/increase/hot/')).toHaveLength(2)
+
+  await phone.open('seller', `${DETAIL}?id=${id}`)
+  await expect.poll(() => phone.received('/purchase/read/reply/bybuyer')).toHaveLength(1)
+})
+
+test.each([
+  ['', '回复前请先登录', '登录'],
+  ['newcomer', '回复前请先完成实名认证', '实名认证'],
+])('who may not answer yet is led on: "%s"', async (as, question, title) => {
+  const page = await phone.open(as, `${DETAIL}?id=70001`)
+  await press(page, '留言')
+  await page.getByText(question).waitFor()
+  await confirm(page)
+  await on(page, title)
+})
