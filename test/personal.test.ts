@@ -24,33 +24,39 @@ test('a seller sees what he owns and what is new, and keeps his view', async () 
   await on(page, '购物车')
 })
 
-test('an entry says what is missing, and leads there', async () => {
-  const cases = {
-    newcomer: [
+test.each([
+  [
+    'newcomer',
+    [
       ['我的Kalvo币', '请先完成实名认证或实名认证升级', '实名认证'],
       ['添加成员', '请先完成企业实名认证或企业实名认证升级', '实名认证'],
     ],
-    wechat: [
+  ],
+  [
+    'wechat',
+    [
       ['我的优惠券', '请先在“个人资料”栏目中完善手机号信息', '个人资料'],
       ['实名认证', '发起企业认证前请先在“个人资料”栏目中完善手机号信息', '个人资料'],
     ],
-    buyer: [
+  ],
+  [
+    'buyer',
+    [
       ['切换卖家'],
       ['收到询价', '您还未开通店铺，不能执行此操作，是否前往开通？', '开通店铺'],
       ['商品管理', '您还未开通店铺，是否前往开通？', '开通店铺'],
     ],
-  }
-  for (const [as, entries] of Object.entries(cases)) {
-    const page = await phone.open(as, MINE)
-    await page.getByText(/[已未]实名/).waitFor()
-    for (const [entry, question, title] of entries) {
-      await press(page, entry!)
-      if (!question) continue
-      await page.getByRole('dialog').getByText(question).waitFor()
-      await page.getByRole('button', { name: '确定' }).click()
-      await on(page, title!)
-      await press(page, '返回')
-    }
+  ],
+])('an entry says what the %s lacks, and leads there', async (as, entries) => {
+  const page = await phone.open(as, MINE)
+  await page.getByText(/[已未]实名/).waitFor()
+  for (const [entry, question, title] of entries) {
+    await press(page, entry!)
+    if (!question) continue
+    await page.getByRole('dialog').getByText(question).waitFor()
+    await page.getByRole('button', { name: '确定' }).click()
+    await on(page, title!)
+    await press(page, '返回')
   }
 })
 
