@@ -141,7 +141,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
       if (next.times === 0) nexts = nexts.filter((other) => other !== next)
     }
     if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
-    if (next?.drop) c.env.outgoing.destroy()
+    if (next?.drop) return brokenOff()
     if (next?.body !== undefined || next?.status) {
       const text = typeof next.body === 'string' ? next.body : JSON.stringify(next.body ?? '')
       return new Response(text, { status: next.status ?? 200, headers: { 'content-type': 'application/json' } })
@@ -172,6 +172,9 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
     },
   }
 }
+
+/** Ends before its end. When a connection breaks without any answer, a browser asks again by itself. */
+const brokenOff = () => new Response('{', { headers: { 'content-length': '2', connection: 'close' } })
 
 const forGood: MiddlewareHandler = async (c, next) => {
   await next()

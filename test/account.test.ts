@@ -14,6 +14,12 @@ async function codeFor(page: Page, to: string): Promise<string> {
   return sent!.code
 }
 
+/** A success is told, and the pause that follows it skipped. */
+async function announced(page: Page, text: string): Promise<void> {
+  await told(page, text)
+  await page.clock.fastForward(3_000)
+}
+
 /** How requests went out: method, fields of the session, content type. */
 async function sent(...paths: string[]): Promise<string[]> {
   const all = await Promise.all(paths.map((path) => phone.received(path)))
@@ -138,6 +144,7 @@ test('somebody new registers, and is signed in on the assistant', async () => {
 
 test('a forgotten password is replaced under a code to the telephone', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd')
+  await page.clock.install()
   const number = page.getByPlaceholder('请输入您的手机号码')
   await expect.poll(() => number.inputValue()).toBe('13800007704')
   const code = await codeFor(page, '13800007704')
@@ -153,7 +160,7 @@ test('a forgotten password is replaced under a code to the telephone', async () 
   await number.blur()
   await page.getByRole('alert').getByText('该手机号未注册').waitFor({ state: 'detached' })
   await press(page, '确认修改')
-  await told(page, '成功修改密码，即将为您跳转')
+  await announced(page, '成功修改密码，即将为您跳转')
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(phone.world().person('buyer').password).toBe('Fresh2026')
   expect(await sent('/user/send/sms/codes', '/user/reset/psw/valid/mobile')).toEqual([
@@ -164,6 +171,7 @@ test('a forgotten password is replaced under a code to the telephone', async () 
 
 test('or under a code to the mailbox, whose word is good for one password', async () => {
   const page = await phone.open('', '/subPages/views/personal/email_pwd')
+  await page.clock.install()
   await fill(page, { 请输入您的邮箱号: 'nobody@kalvo.test' })
   await press(page, '获取验证码')
   await told(page, '请输入正确的邮箱!')
@@ -178,13 +186,16 @@ test('or under a code to the mailbox, whose word is good for one password', asyn
   await page.getByRole('alert').getByText('输入的密码不一致').waitFor()
   await fill(page, { 再次输入您的密码: 'Fresh2026' })
   await press(page, '确定')
-  await told(page, '修改成功,即将为您跳转到登录页面!')
+  await announced(page, '修改成功,即将为您跳转到登录页面!')
   await on(page, '登录')
   expect(phone.world().person('seller').password).toBe('Fresh2026')
+  const { body } = (await phone.received('/user/reset/psw')).at(-1)!
+  expect(await phone.ask('/user/reset/psw', body)).toMatchObject({ res: 'f' })
 })
 
 test('the payment password is compared to the last, and sent once', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd_zf')
+  await page.clock.install()
   await expect.poll(() => page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13800007704')
   const code = await codeFor(page, '13800007704')
   await fill(page, { 请输入验证码: code, 请输入支付密码: '246810', 请输入确认支付密码: '246810' })
@@ -195,7 +206,7 @@ test('the payment password is compared to the last, and sent once', async () => 
 
   await fill(page, { 请输入支付密码: '246810' })
   await page.getByRole('button', { name: '确认' }).dblclick()
-  await told(page, '成功设置支付密码，即将为您跳转')
+  await announced(page, '成功设置支付密码，即将为您跳转')
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(phone.world().person('buyer').pay_password).toBe('246810')
   expect(await phone.received('/member/paysetup')).toHaveLength(1)
@@ -204,9 +215,10 @@ test('the payment password is compared to the last, and sent once', async () => 
 
 test('a bound number changes after the old one has been verified', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/test_old_phone?udata=13800007704&type=1')
+  await page.clock.install()
   await fill(page, { 请输入验证码: await codeFor(page, '13800007704') })
   await press(page, '提交')
-  await told(page, '验证手机号成功')
+  await announced(page, '验证手机号成功')
   await on(page, '修改手机号')
 
   await fill(page, { 请输入手机号码: '16600001234' })
@@ -215,7 +227,7 @@ test('a bound number changes after the old one has been verified', async () => {
   await told(page, '发送过于频繁')
   await fill(page, { 请输入验证码: await codeFor(page, '16600001234') })
   await press(page, '提交')
-  await told(page, '修改手机号成功')
+  await announced(page, '修改手机号成功')
   await on(page, '个人资料')
   expect(phone.world().person('buyer').user.uphone).toBe('16600001234')
   expect(await sent('/user/send/reset/sms', '/user/valid/reset/sms', '/member/bindedit/phone')).toEqual([
@@ -227,6 +239,7 @@ test('a bound number changes after the old one has been verified', async () => {
 
 test('an account without a number goes up in the one that has it', async () => {
   const page = await phone.open('wechat', '/subPages/views/personal/change_phone')
+  await page.clock.install()
   await fill(page, { 请输入手机号码: '17600006638' })
   await press(page, '获取验证码')
   await page.getByText('该手机号已注册，是否进行合并').waitFor()
@@ -235,7 +248,7 @@ test('an account without a number goes up in the one that has it', async () => {
   await page.getByLabel('手机号', { exact: true }).last().fill('17600006638')
   await page.getByLabel('验证码', { exact: true }).fill(await codeFor(page, '17600006638'))
   await press(page, '提交')
-  await told(page, '账号合并成功')
+  await announced(page, '账号合并成功')
   await page.locator('.screen.root:not(.under)').waitFor()
   const user = (await phone.received('/member/combine/user')).at(-1)!
   expect(user.body).toMatchObject({ mobile: '17600006638' })
