@@ -18,7 +18,8 @@ export default defineConfig({
   plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
   // Two servers side by side keep out of each other's way.
   cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
-  build: { target: ['chrome87', 'safari14'], chunkSizeWarningLimit: 700 },
+  // Older browsers would get a substitute for `:is()` that outweighs the rules after it.
+  build: { target: ['chrome88', 'safari14'], chunkSizeWarningLimit: 700 },
   test: {
     reporters: ['default', './tools/count.ts'],
     projects: [
