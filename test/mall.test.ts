@@ -1,0 +1,134 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { searches } from '../sandbox/mall'
+import { market } from '../sandbox/market'
+import { usePhone } from './phone'
+
+const phone = usePhone()
+const MALL = '/pages/ic_index/ic_components'
+const SEARCH = '/moduleIC/pages/list/ic_search'
+
+const rows = (page: Page) => page.locator('.screen:not(.under) article')
+const top = (page: Page) => page.locator('.screen:not(.under)')
+
+/** What the enquiry form would find. */
+const handedOver = (page: Page, as: string) =>
+  page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null'), `${as}/qp_linshi_data`)
+
+test('from a part number in mind to its sellers in two taps, and on to an enquiry', async () => {
+  const page = await phone.open('buyer', MALL)
+  await page.getByRole('button', { name: '请输入IC元器件型号' }).click()
+  await top(page).getByRole('searchbox').fill('stm32f103 c8t6')
+  await top(page).getByRole('button', { name: '搜索' }).last().click()
+
+  await page.getByText('已经到底啦~').or(rows(page).nth(20)).first().waitFor()
+  await expect(await rows(page).first().textContent()).toMatch(/STM32F103C8T6.*个.*置顶/)
+  await rows(page).nth(1).getByRole('checkbox').click()
+
+  // The store's other offer takes the tick over and stands for the store from then on.
+  await rows(page).nth(1).getByRole('button', { name: '展开另外1条' }).click()
+  const panel = page.getByRole('dialog')
+  await panel.getByRole('checkbox').nth(1).click()
+  const second = await panel.locator('.part').nth(1).textContent()
+  await page.goBack()
+  await panel.waitFor({ state: 'detached' })
+  expect(await rows(page).nth(1).locator('.part').textContent()).toBe(second)
+
+  await rows(page).nth(2).getByRole('checkbox').click()
+  await page.getByRole('button', { name: '一键询价 下单' }).click()
+  await page.getByText('这个页面还未建成').waitFor()
+  const { store_list, code } = await handedOver(page, 'buyer')
+  expect([store_list.length, store_list[0].code_goods, store_list[0].org_type, code]).toEqual([
+    2,
+    second,
+    1,
+    'stm32f103c8t6',
+  ])
+})
+
+test('the own store can not be asked, and who is a stranger is shown the door first', async () => {
+  const seller = await phone.open('seller', MALL)
+  await rows(seller).filter({ hasText: '澜朵' }).first().getByRole('button', { name: '询价 下单' }).click()
+  await seller.getByText('不可以对自己进行询价').waitFor()
+
+  const visitor = await phone.open('', MALL)
+  await rows(visitor).filter({ hasText: '澜朵' }).first().getByRole('button', { name: '询价 下单' }).click()
+  await visitor.getByText('询价前请先登录').waitFor()
+  await visitor.getByRole('button', { name: '确定' }).click()
+  await top(visitor).getByLabel('用户名').waitFor()
+  expect(await handedOver(visitor, '')).toBeNull()
+})
+
+test('a captcha between the buyer and the list', async () => {
+  phone.world().part(searches).set('5101', { count: 99, captcha: '' })
+  const page = await phone.open('buyer', `${SEARCH}?code=LM358`)
+  const box = page.getByRole('dialog', { name: '图形码验证' })
+  const send = box.getByRole('button', { name: '提交验证' })
+  const read = async (text?: string) => {
+    await box.getByAltText('图形码').waitFor()
+    await box.getByLabel('验证码').fill(text ?? phone.world().part(searches).get('5101')!.captcha)
+    await send.click()
+  }
+  await box.waitFor()
+  await send.click() // without a word: nothing is sent, and the box is back
+  await read('0000')
+  await page.locator('.banner', { hasText: '验证码错误，请重试！' }).waitFor()
+  expect(await phone.received('/anon/ic/query/pc')).toHaveLength(2)
+  await read()
+  await rows(page).first().waitFor()
+})
+
+test('pages follow each other, and one that failed is asked for again', async () => {
+  const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
+  await rows(page).nth(20).waitFor({ timeout: 20_000 })
+  await phone.next('/anon/ic/query/pc', { status: 500 })
+  await page.mouse.move(180, 400)
+  const down = async () => {
+    await page.mouse.wheel(0, 9_000)
+    return page.getByText('已经到底啦~').count()
+  }
+  await expect.poll(down, { interval: 700, timeout: 20_000 }).toBe(1)
+  const asked = (await phone.received('/anon/ic/query/pc')).map(({ body }) => body.page_no)
+  expect(asked).toEqual([1, 2, 2, 3])
+})
+
+test('rows of a former search never join the new one', async () => {
+  await phone.next('/anon/ic/query/pc', { delay: 600 })
+  const page = await phone.open('buyer', `${SEARCH}?code=LM358DR`)
+  await page.getByRole('searchbox').fill('NE555DR')
+  await page.keyboard.press('Enter')
+  await rows(page).nth(5).waitFor()
+  await page.waitForTimeout(700)
+  expect(await rows(page).filter({ hasText: 'LM358DR' }).count()).toBe(0)
+})
+
+test('a part that nobody has: word is left, and a text that is too long is not lost on the way', async () => {
+  const page = await phone.open('buyer', `${SEARCH}?code=NOBODY-HAS-IT`)
+  const send = page.getByRole('button', { name: '提交需求' })
+  await page.getByLabel('手机号').fill('13800007704')
+  await page.getByLabel('数量').fill('007')
+  await send.click()
+  await page.getByPlaceholder('请输入8位以内的正整数').fill('7')
+  expect(phone.world().part(market).needs).toEqual([])
+  await send.click()
+  await page.getByText('信息提交成功').waitFor()
+  expect(phone.world().part(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
+})
+
+test('the search entry keeps what was searched, and leads every kind to its own list', async () => {
+  const page = await phone.open('buyer', '/subPages/views/category/search_item?type=store_buyer&id=2102')
+  const box = top(page).getByRole('searchbox')
+  const search = () => box.press('Enter')
+  await search()
+  await page.getByText('请输入内容').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await box.fill('ab')
+  await search()
+  await page.getByText('请输入3-10位字符').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await box.fill(' ab ')
+  await search()
+  await page.getByRole('region', { name: '店铺' }).waitFor()
+  const kept = await page.evaluate(() => localStorage.getItem('buyer/search_history_store_buyer'))
+  expect(JSON.parse(kept!)).toEqual([{ t: ' ab ', d_show: false }])
+})
