@@ -361,7 +361,7 @@ $$L = \frac{V_{OUT}\,(V_{IN}-V_{OUT})}{V_{IN}\cdot f_{SW}\cdot \Delta I_L} = \fr
   {
     title: 'CH340G 和 CH340C 能不能互换',
     question: 'CH340G 和 CH340C 能不能互换',
-    fits: /互换|CH340|区别|对比/i,
+    fits: /互换|CH340|区别/i,
     steps: [
       { tools: [['read_thread', { thread_id: '3' }]], say: '先看一下您引用的对话。' },
       { tools: [['web_search', { query: 'CH340G CH340C 差异 晶振' }]] },
