@@ -2,7 +2,7 @@ import type { Category } from '../src/mall/category'
 import type { Delivery, Listing, PriceTier } from '../src/mall/listing'
 import type { PurchaseRequest, SellerMessage } from '../src/mall/seek'
 import type { Store, StorePicture } from '../src/mall/store'
-import { AUCTION_CATALOGUE, CATALOGUE, FIRST_GOODS, REQUESTS, type Seller, SELLERS } from './mall_data'
+import { AUCTION_CATALOGUE, CATALOGUE, FIRST_GOODS, REQUESTS, rowsOf, type Seller, SELLERS } from './mall_data'
 import type { World } from './world'
 
 export interface Goods extends Listing {
@@ -197,12 +197,8 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
   const now = world.now()
   const buyer = world.person('buyer')
   const messages = new Map<number, SellerMessage[]>()
-  const seeks = REQUESTS.trim()
-    .split('\n')
-    .map((line, n): Seek => {
-      const [code = '', brand = '', pack = '', batch_no = '', amount = '', days = '', desc = ''] = line
-        .split('|')
-        .map((cell) => cell.trim())
+  const seeks = rowsOf(REQUESTS).map(
+    ([code = '', brand = '', pack = '', batch_no = '', amount = '', days = '', desc = ''], n): Seek => {
       const id = 70_001 + n
       const mine = n % 3 === 1
       const state = mine ? ([2, 1, 2, -1, 2] as const)[(n - 1) / 3]! : 2
@@ -239,6 +235,7 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
         ltm_create: now - (n + 1) * 5_400_000,
         hot: (n * 37) % 113,
       }
-    })
+    },
+  )
   return { seeks, messages }
 }
