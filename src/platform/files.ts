@@ -30,17 +30,19 @@ export const files = {
     return (await choose({ accept }, 1))[0]
   },
 
-  /** Shows a document in the system's viewer. Whether it could be fetched. */
-  async open(url: string): Promise<boolean> {
+  /** Shows a document in the system's viewer, and tells whether there is one for it; nothing when it can't be fetched. */
+  async open(url: string): Promise<boolean | undefined> {
     if (!device.native) {
       await device.openUrl(url)
       return true
     }
     const path = await files.download(url)
-    if (!path) return false
+    if (!path) return
     const { FileViewer } = await import('@capacitor/file-viewer')
-    await FileViewer.openDocumentFromLocalPath({ path }).catch(() => {})
-    return true
+    return FileViewer.openDocumentFromLocalPath({ path }).then(
+      () => true,
+      () => false,
+    )
   },
 
   /** Fetches a file for the moment, and tells where it lies. */
