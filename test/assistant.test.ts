@@ -1,0 +1,179 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { usePhone } from './phone'
+
+const phone = usePhone()
+
+async function ask(page: Page, question: string): Promise<void> {
+  await page.getByLabel('提问').fill(question)
+  await page.getByLabel('发送').click()
+}
+/** The answer that is being given is complete now, and comes with the next poll. */
+const finish = () => phone.ask('/sandbox/clock', { advance: 60_000 })
+
+async function openTalk(page: Page, title: string): Promise<void> {
+  await page.getByLabel('历史记录').first().click()
+  await page.getByRole('button', { name: title }).click()
+  await page.getByRole('dialog', { name: '历史记录' }).waitFor({ state: 'hidden' })
+}
+
+test('a question with a picture and a quote, its answer, and the next question', async () => {
+  const page = await phone.open('buyer')
+  await page.getByLabel('添加').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByText('图片', { exact: true }).click(),
+  ])
+  const png = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  await chooser.setFiles({ name: 'board.v2.png', mimeType: 'image/png', buffer: Buffer.from(png, 'base64') })
+  await page.getByLabel('移除图片').waitFor()
+  await page.getByLabel('添加').click()
+  await page.getByText('聊天引用').click()
+  await page.getByRole('button', { name: '工控主板 BOM' }).click()
+  await page.getByLabel('移除引用').waitFor()
+
+  await ask(page, ' 这颗能换成更便宜的吗？')
+  await page.getByLabel('停止').waitFor()
+  await finish()
+  await page.getByText('条产品信息（免费查看）').waitFor()
+  await page.getByRole('button', { name: 'LM358DR 和 LM358DT 能互换吗？' }).click()
+  expect(await page.getByLabel('提问').inputValue()).toBe('LM358DR 和 LM358DT 能互换吗？')
+
+  const [upload] = await phone.received('/api/agent/upload/file/app/')
+  const [asked] = await phone.received('/api/agent/app/ask')
+  expect(asked!.body).toEqual({
+    messages: ' 这颗能换成更便宜的吗？',
+    session_id: upload!.path.split('/').at(-1),
+    model: '1',
+    chat_source: 'APP',
+    files: [{ id: expect.stringMatching(/^\d+$/) }],
+    reference_thread_ids: [expect.stringMatching(/^\w{8}(-\w{4}){3}-\w{12}$/)],
+    reasoning_effort: 'low',
+    disable_clarification: 0,
+  })
+  expect(upload!.body.content_type).toBe('image/jpg')
+  expect(await phone.received('/api/agent/new/session')).toHaveLength(1)
+})
+
+test('what the assistant asks back belongs to its conversation, and the answers go on with the run', async () => {
+  const page = await phone.open('buyer')
+  const box = page.getByRole('region', { name: '待确认' })
+  await ask(page, '12V 降压怎么选')
+  await page.getByLabel('停止').waitFor()
+  await page.getByLabel('新对话').click()
+  await finish()
+  await page.getByLabel('历史记录').first().click()
+  await page.getByRole('button', { name: '12V 降压怎么选 待确认' }).waitFor()
+  expect(await box.isVisible()).toBe(false)
+  await page.getByRole('button', { name: '12V 降压怎么选 待确认' }).click()
+
+  await box.getByRole('button', { name: '跳过' }).click()
+  await box.getByRole('button', { name: '1A – 3A' }).click()
+  await box.getByLabel('其他回答').fill('大约 2.5A ')
+  await box.getByRole('button', { name: '下一步' }).click()
+  await box.getByRole('button', { name: '提交' }).click()
+  await page.getByText('请至少选择一项').waitFor()
+  await box.getByRole('button', { name: '低纹波' }).click()
+  await box.getByRole('button', { name: '现货多' }).click()
+  await box.getByRole('button', { name: '提交' }).click()
+  await page.getByRole('button', { name: '已询问2个问题' }).waitFor()
+  await finish()
+  await page.getByText('篇参考资料').waitFor()
+
+  const [resumed] = await phone.received('/api/agent/resume/app')
+  expect(resumed!.body.agent_config_id).toBe('c1')
+  expect(JSON.parse(String(resumed!.body.answer))).toEqual({
+    current: { other: '大约 2.5A' },
+    care: ['ripple', 'stock'],
+  })
+})
+
+test.each([
+  [{ balance: 0, freeTimes: 0 }, '首次充值'],
+  [{ balance: 7, freeTimes: 0 }, 'Kalvo豆不足'],
+  [{ balance: 8, freeTimes: 0 }, undefined],
+  [{ freeTimes: 1 }, undefined],
+])('with %o the way leads to %s', async (beans, popup) => {
+  const page = await phone.open('buyer')
+  await page.getByText('IC选型').waitFor()
+  await phone.next('/api/balance/get', { body: beans, times: 0 })
+  await ask(page, '丝印 A1SHB 是什么')
+  if (popup) await page.getByRole('dialog', { name: popup }).waitFor()
+  else await page.getByLabel('停止').waitFor()
+  expect(await page.getByLabel('提问').inputValue()).toBe(popup ? '丝印 A1SHB 是什么' : '')
+  expect(await phone.received('/api/agent/app/ask')).toHaveLength(popup ? 0 : 1)
+})
+
+test('an answer whose connection is lost can be taken up again, and says nothing twice', async () => {
+  const page = await phone.open('buyer')
+  await ask(page, 'AMS1117 发热')
+  await page.getByText('已完成思考').waitFor()
+  const [{ body }] = (await phone.received('/api/agent/app/ask')) as [{ body: { session_id: string } }]
+  await phone.next(`/api/agent/app/${body.session_id}`, { drop: true })
+  await page.getByRole('button', { name: '连接已断开，点击继续' }).click()
+  await finish()
+  await page.getByRole('button', { name: '复制' }).waitFor()
+  expect(await page.getByText('问题在压差').count()).toBe(1)
+})
+
+test('a stop waits for the run to have a name', async () => {
+  const page = await phone.open('buyer')
+  await phone.next('/api/agent/app/*', { method: 'GET', delay: 1_500, body: { res: 's', msg: 'WAIT' } })
+  await ask(page, 'TPS5430 外围电路怎么选')
+  await page.getByLabel('停止').click()
+  await page.getByText('已停止 - 发送消息以继续').waitFor()
+  expect((await phone.received('/api/agent/cancel/'))[0]!.path).toMatch(/\/[\w-]{36}\/r\d+$/)
+})
+
+test('the list follows the answer until the reader scrolls up', async () => {
+  const page = await phone.open('buyer')
+  await openTalk(page, 'TPS5430DDAR 外围电路')
+  await page.getByText('开启新对话').waitFor()
+  const place = () =>
+    page.locator('.screen:not(.under) > .page').evaluate((list) => ({
+      top: list.scrollTop,
+      left: Math.round(list.scrollHeight - list.clientHeight - list.scrollTop),
+    }))
+  await ask(page, 'TPS5430 外围电路怎么选')
+  await page.getByText('输出电容').nth(1).waitFor()
+  expect((await place()).left).toBeLessThan(80)
+
+  await page.mouse.move(180, 400)
+  await page.mouse.wheel(0, -400)
+  await page.getByLabel('回到底部').waitFor()
+  const { top } = await place()
+  await finish()
+  await page.getByText('篇参考资料').nth(1).waitFor({ state: 'attached' })
+  expect((await place()).top).toBeCloseTo(top, -1)
+  await page.getByLabel('回到底部').click()
+  await expect.poll(async () => (await place()).left).toBeLessThan(2)
+})
+
+test('conversations are renamed, deleted, and read by others', async () => {
+  const page = await phone.open('buyer', '', { permissions: ['clipboard-read', 'clipboard-write'] })
+  await openTalk(page, 'CH340G 和 CH340C')
+  await page.getByText('可以，但方向有讲究').waitFor()
+  await page.getByLabel('分享').click()
+  await page.getByRole('button', { name: '复制链接' }).click()
+  await page.getByText('复制成功').waitFor()
+
+  const reader = await phone.open('')
+  await reader.goto(await page.evaluate(() => navigator.clipboard.readText()))
+  await reader.getByText('可以，但方向有讲究').waitFor()
+  expect(await reader.getByLabel('提问').isVisible()).toBe(false)
+  expect(await reader.getByLabel('赞').count()).toBe(0)
+
+  await page.getByLabel('历史记录').first().click()
+  const row = page.getByRole('button', { name: 'CH340G 和 CH340C' })
+  await row.click({ delay: 600 })
+  await page.getByRole('menuitem', { name: '编辑标题' }).click()
+  await page.getByLabel('标题', { exact: true }).fill('串口芯片')
+  await phone.next('/api/agent/chat/update', { body: { res: 'f', msg: '标题已被使用' } })
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByText('标题已被使用').waitFor()
+  await row.click({ delay: 600 })
+  await page.getByRole('menuitem', { name: '删除对话' }).click()
+  await page.getByRole('button', { name: '删除', exact: true }).click()
+  await row.waitFor({ state: 'hidden' })
+  await page.getByText('让我们一起试试AI搜索吧！').waitFor({ state: 'attached' })
+})
