@@ -108,8 +108,8 @@ test('an answer whose connection is lost can be taken up again, and says nothing
   const page = await phone.open('buyer')
   await ask(page, 'AMS1117 发热')
   await page.getByText('已完成思考').waitFor()
-  const [{ body }] = (await phone.received('/api/agent/app/ask')) as [{ body: { session_id: string } }]
-  await phone.next(`/api/agent/app/${body.session_id}`, { drop: true })
+  const [asked] = await phone.received('/api/agent/app/ask')
+  await phone.next(`/api/agent/app/${asked!.body.session_id}`, { drop: true })
   await page.getByRole('button', { name: '连接已断开，点击继续' }).click()
   await finish()
   await page.getByRole('button', { name: '复制' }).waitFor()
