@@ -56,27 +56,30 @@ test('an offer tells its prices in two currencies, and where something is missin
   expect(await top(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
 })
 
-test('who follows an offer signs in first, and finds it followed when he comes back', async () => {
-  const { id } = offerOf(2111)
-  const page = await phone.open('', `${GOODS}?id=${id}`)
+test('who wants to follow an offer signs in first', async () => {
+  const page = await phone.open('', `${GOODS}?id=${offerOf(2111).id}`)
   await press(page, '收藏')
   await page.getByText('收藏商品操作，请先登录').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '登录')
+})
 
-  const buyer = await phone.open('buyer', `${GOODS}?id=${id}`)
+test('an offer is followed by one tap, and what has changed elsewhere shows on the way back', async () => {
+  const { id } = offerOf(2111)
+  const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await phone.next(`/ic/store/${id}`, { body: { res: 'f', msg: '收藏已满' } })
-  await press(buyer, '收藏')
-  await told(buyer, '收藏已满')
+  await press(page, '收藏')
+  await told(page, '收藏已满')
   await phone.next(`/ic/store/${id}`, { delay: 400 })
-  await buyer.getByRole('button', { name: '收藏', exact: true }).dblclick()
-  await buyer.getByRole('button', { name: '已收藏' }).waitFor()
+  await page.getByRole('button', { name: '收藏', exact: true }).dblclick()
+  await page.getByRole('button', { name: '已收藏' }).waitFor()
   expect(await phone.received(`/ic/store/${id}`)).toHaveLength(2)
 
-  await press(buyer, '进店看看')
+  await press(page, '进店看看')
+  await on(page, '店铺详情')
   phone.world().part(market).favourites.clear()
-  await buyer.goBack()
-  await buyer.getByRole('button', { name: '收藏', exact: true }).waitFor()
+  await page.goBack()
+  await page.getByRole('button', { name: '收藏', exact: true }).waitFor()
 })
 
 test('an enquiry starts with this one seller, and only with one who trades here', async () => {
@@ -102,8 +105,9 @@ test('a paper on the web opens there, any other is fetched first', async () => {
 
   await withPaper('https://papers.example/a.pdf')
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
-  const [opened] = await Promise.all([page.waitForEvent('popup'), press(page, '下载附件')])
-  expect(opened.url()).toMatch(/papers\.example|about:blank|chrome-error/)
+  await page.evaluate(() => (window.open = (url) => ((document.title = String(url)), null)))
+  await press(page, '下载附件')
+  await expect.poll(() => page.title()).toBe('https://papers.example/a.pdf')
 
   await withPaper('/resources/手册.pdf')
   const other = await phone.open('buyer', `${GOODS}?id=${id}`)

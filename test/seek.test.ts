@@ -98,43 +98,54 @@ test('a request is published once everything in it is sound', async () => {
   ])
 })
 
-test('a seller answers a request, and its publisher replies or reports', async () => {
+/** A request of the buyer's, with a message of the seller's and a reply to it. */
+function conversation() {
   const { seeks, messages } = phone.world().part(market)
   const { id } = seeks.find((seek) => seek.uid === 5101 && seek.state === 2)!
-  messages.set(id, [])
-
-  const seller = await phone.open('seller', `${DETAIL}?id=${id}`)
-  await seller.getByText('暂无供应商留言').waitFor()
-  await press(seller, '留言')
-  await press(seller, '确定')
-  await told(seller, '请输入留言内容')
-  await press(seller, '留言')
-  await seller.getByLabel('留言内容').fill('有货 <b>原装</b>')
-  await press(seller, '确定')
-  await top(seller).locator('article', { hasText: '有货 <b>原装</b>' }).getByText('我', { exact: true }).waitFor()
-
-  const buyer = await phone.open('buyer', `${DETAIL}?id=${id}`)
-  await press(buyer, '回复')
-  expect(await top(buyer).getByRole('button', { name: '留言', exact: true }).count()).toBe(0)
-  await buyer.getByLabel('留言内容').fill('请报价')
-  await press(buyer, '确定')
-  await top(buyer).locator('article li', { hasText: '请报价' }).waitFor()
-  const [message] = messages.get(id)!
-  expect(await phone.received(`/purchase/read/reply/${message!.id}`)).toHaveLength(1)
-
-  await press(buyer, '举报')
-  await press(buyer, '确认')
-  await buyer.getByRole('status').getByText('请选择举报类型').waitFor()
-  await buyer.getByRole('radio', { name: '广告骚扰' }).click()
-  await press(buyer, '确认')
-  await told(buyer, '举报成功，客服会尽快进行处理')
-  expect(await phone.received('/purchase/report/reply/')).toMatchObject([
-    { path: `/purchase/report/reply/${message!.id}/2` },
+  const reply = { id: 502, content: '请报价', ltm_create: Date.parse('2026-03-05T09:07+08:00') }
+  messages.set(id, [
+    { id: 501, id_company: 2102, content: '有货 <b>原装</b>', ltm_create: reply.ltm_create, list: [reply] },
   ])
-  expect(await phone.received('/anon/purchase/increase/hot/')).toHaveLength(2)
+  return id
+}
 
-  await phone.open('seller', `${DETAIL}?id=${id}`)
-  await expect.poll(() => phone.received('/purchase/read/reply/bybuyer')).toHaveLength(1)
+test('a seller answers a request', async () => {
+  const id = conversation()
+  const page = await phone.open('seller', `${DETAIL}?id=${id}`)
+  const own = top(page).locator('article', { hasText: '有货 <b>原装</b>' })
+  await own.getByText('我', { exact: true }).waitFor()
+  expect(await own.locator('time').allTextContents()).toEqual(['2026-3-5 09:07', '09:07'])
+  await expect
+    .poll(() => phone.received('/purchase/read/reply/'))
+    .toMatchObject([{ path: '/purchase/read/reply/bybuyer', body: [502] }])
+
+  await press(page, '留言')
+  await press(page, '确定')
+  await told(page, '请输入留言内容')
+  await press(page, '留言')
+  await page.getByLabel('留言内容').fill('另有 2000 片')
+  await press(page, '确定')
+  await top(page).locator('article', { hasText: '另有 2000 片' }).waitFor()
+  expect(await phone.received('/anon/purchase/increase/hot/')).toHaveLength(1)
+})
+
+test('who published a request replies to a seller, or reports him', async () => {
+  const id = conversation()
+  const page = await phone.open('buyer', `${DETAIL}?id=${id}`)
+  await press(page, '回复')
+  expect(await top(page).getByRole('button', { name: '留言', exact: true }).count()).toBe(0)
+  await page.getByLabel('留言内容').fill('今天能发吗')
+  await press(page, '确定')
+  await top(page).locator('article li', { hasText: '今天能发吗' }).waitFor()
+  expect(await phone.received('/purchase/read/reply/')).toMatchObject([{ path: '/purchase/read/reply/501' }])
+
+  await press(page, '举报')
+  await press(page, '确认')
+  await page.getByRole('status').getByText('请选择举报类型').waitFor()
+  await page.getByRole('radio', { name: '广告骚扰' }).click()
+  await press(page, '确认')
+  await told(page, '举报成功，客服会尽快进行处理')
+  expect(await phone.received('/purchase/report/')).toMatchObject([{}, { path: '/purchase/report/reply/501/2' }])
 })
 
 test.each([
