@@ -40,6 +40,7 @@ test('a route can lie on the stack several times, and a covered screen gives way
   ])
   first.back()
   first.replace('/a')
+  first.open('/a')
   expect(screens.top()).toBe(third)
   third.back(2)
   expect(screens.all()).not.toContain(second)

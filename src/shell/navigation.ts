@@ -65,9 +65,12 @@ export class Screen {
     }
   }
 
-  /** Opens a screen on top, or switches to a tab, which closes every screen above it. */
+  /**
+   * Opens a screen on top, or switches to a tab, which closes every screen above it. A closed screen opens nothing: what
+   * it was waiting for comes after the user has left.
+   */
   open(path: string, query: Given = {}): void {
-    open(path, query)
+    if (!this.closed) open(path, query)
   }
 
   /** Puts another screen into this one's place, wherever in the stack that is. */
