@@ -79,6 +79,7 @@ function signIn(app: Hono, world: World): void {
     const { unionid, appid, nickname } = await fieldsOf(c)
     const age = world.now() - (Number(appid) + settings.wechatProof)
     if (age < 0 || age > 60_000) return no(c, '微信登录已过期，请重试')
+    if (!unionid) return no(c, '微信授权失败')
     const known = world.people.find((person) => person.unionid === unionid)
     return enter(c, known ?? Object.assign(world.register('', '', String(nickname)), { unionid }))
   })
