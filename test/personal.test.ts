@@ -63,7 +63,7 @@ test.each([
 test('goods are managed in an open store only', async () => {
   const { stores } = phone.world().part(market)
   const page = await phone.open('seller', MINE)
-  await page.getByText('金牌旗舰店').waitFor()
+  await page.getByText('已实名').waitFor()
   await press(page, '切换卖家')
   const told = async (text: string) => {
     await press(page, '商品管理')
@@ -86,20 +86,24 @@ test('the remote switches close entries, but no tool of the seller', async () =>
     body: 'var app_config = {"app_btn_data":{"gwc":"1","str":"功能升级中"}}',
   })
   const page = await phone.open('buyer', MINE)
-  await expect.poll(() => phone.received('/static/js/libs/app.js')).toHaveLength(1)
-  await press(page, '设置')
-  await page.getByRole('dialog').getByText('功能升级中').waitFor()
-  await page.getByRole('button', { name: '确定' }).click()
+  // Until the switches have been read every entry is closed, without a word.
+  const refusal = async () => {
+    await press(page, '设置')
+    const text = await page.getByRole('dialog').innerText()
+    await page.getByRole('button', { name: '确定' }).click()
+    return text
+  }
+  await expect.poll(refusal, { timeout: 8_000 }).toContain('功能升级中')
   await press(page, '切换卖家')
   await press(page, '设置')
   await on(page, '设置')
 })
 
-test('nobody is signed in: the tab asks for it, and again when it comes back', async () => {
+test('nobody is signed in: the tab asks for it whenever it is shown, and the way back leads past it', async () => {
   const page = await phone.open('', MINE)
-  await on(page, '登录')
+  await page.getByPlaceholder('请输入您的密码').waitFor()
   await page.goBack()
-  await on(page, '登录')
-  await press(page, '返回')
   await on(page, 'IC元器件商城')
+  await press(page, '我的')
+  await on(page, '登录')
 })
