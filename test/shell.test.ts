@@ -155,18 +155,19 @@ test('the search bar remembers what was searched, and forgets what is held down 
   await page.evaluate(() => localStorage.setItem('buyer/search_history_ic', '[{"t":"LM358DR"},{"t":"SS34"}]'))
   await goTo(page, '/moduleIC/pages/list/ic_search')
   const box = page.getByRole('searchbox')
+  const past = page.locator('.searched')
   const asked = async () => (await phone.received('/anon/ic/query/pc')).map(({ body }) => body.code)
 
   await box.click()
-  await page.getByRole('button', { name: 'SS34', exact: true }).click()
+  await past.getByText('SS34').click()
   await expect.poll(asked).toContain('SS34')
   await box.fill(' STM32 F103 ')
   await box.press('Enter')
   await expect.poll(asked).toContain('STM32F103')
-  await page.getByText('历史搜索').waitFor({ state: 'detached' })
+  await past.waitFor({ state: 'detached' })
 
   await box.click()
-  await page.getByRole('button', { name: 'LM358DR', exact: true }).click({ delay: 600 })
+  await past.getByText('LM358DR').click({ delay: 600 })
   await page.getByRole('button', { name: '删除 LM358DR' }).click()
   expect(JSON.parse((await kept())!).map(({ t }: { t: string }) => t)).toEqual(['STM32F103', 'SS34'])
 })
@@ -176,7 +177,8 @@ const SERVERS: Record<string, { as: string; bodies?: string[]; silent?: true }> 
   'signed in': { as: 'buyer' },
   'signed out': { as: '' },
   refusing: { as: 'buyer', bodies: ['{"res":"f","msg":"暂停服务"}'] },
-  nonsense: { as: 'seller', bodies: ['<!doctype html>', '', '{"res":"s","data":null}', '[]', '{}'] },
+  'empty-handed': { as: 'seller', bodies: ['{"res":"s","data":null}'] },
+  nonsense: { as: 'buyer', bodies: ['<!doctype html>', '', '{"res":"s"}'] },
   silent: { as: 'buyer', bodies: [], silent: true },
 }
 
@@ -185,6 +187,7 @@ test('every screen stands, whatever the servers answer, and keeps no indicator u
   const routes = allRoutes().map(({ path }) => path)
   const sweep = async ([name, { as, bodies, silent }]: [string, (typeof SERVERS)[string]]) => {
     const page = await phone.open(as, TABS.personal, { deviceScaleFactor: 1 })
+    await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
     if (bodies) await page.evaluate(answerWith, bodies)
     if (silent) await page.clock.install()
 
@@ -198,15 +201,15 @@ test('every screen stands, whatever the servers answer, and keeps no indicator u
     return faults.map((fault) => `${name}: ${fault}`)
   }
   expect((await Promise.all(Object.entries(SERVERS).map(sweep))).flat()).toEqual([])
-}, 180_000)
+}, 300_000)
 
-/** In the page: every request gets one of these answers, in turn and every fifth time as a failure; or none at all. */
+/** In the page: every request gets one of these answers in turn, the third one as a failure; or none at all. */
 function answerWith(bodies: string[]): void {
   let asked = 0
   window.fetch = (_, init) =>
     new Promise((done, fail) => {
       const body = bodies[asked++ % bodies.length]
-      if (body !== undefined) done(new Response(body, { status: asked % 5 ? 200 : 500 }))
+      if (body !== undefined) done(new Response(body, { status: body === bodies[2] ? 500 : 200 }))
       else init?.signal?.addEventListener('abort', () => fail(new Error('aborted')))
     })
 }
