@@ -5,6 +5,7 @@ import { type Sandbox, startSandbox } from '../sandbox/server'
 declare module 'vitest' {
   interface ProvidedContext {
     dist: string
+    browser: string
   }
 }
 
@@ -24,7 +25,7 @@ export function usePhone() {
 
   beforeAll(async () => {
     sandbox = await startSandbox({ dist: inject('dist') })
-    browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
+    browser = await chromium.launch({ executablePath: inject('browser') })
   })
   afterEach(async () => {
     await Promise.all(contexts.map((context) => context.close()))

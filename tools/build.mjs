@@ -4,6 +4,7 @@ import { mkdtemp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
+import { findBrowser } from './setup.mjs'
 
 export async function build(outDir) {
   const { build } = await import('vite')
@@ -43,5 +44,6 @@ export default async function setup({ provide }) {
   const dist = await mkdtemp(join(tmpdir(), 'kalvo-'))
   await build(dist)
   provide('dist', dist)
+  provide('browser', findBrowser())
   return () => rmSync(dist, { recursive: true, force: true })
 }

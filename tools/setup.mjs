@@ -22,22 +22,20 @@ const found = (name) => {
 
 /** The browser for tests and pictures: the one named in CHROMIUM, one that is there, or one installed now. */
 export function findBrowser() {
-  const there = () =>
-    process.env.CHROMIUM ||
-    ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].map(found).find(Boolean)
-  let browser = there()
-  if (browser) return browser
+  // The first has no window to draw and starts in a fraction of the time.
+  const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+  const there = () => process.env.CHROMIUM || names.map(found).find(Boolean)
+  if (there()) return there()
+
   console.log('Installing a browser for the tests …')
-  if (found('apt-get')) {
-    const root = process.getuid?.() === 0 ? [] : ['sudo']
-    const apt = (...args) => run(...[...root, 'apt-get', '-qq', ...args])
-    apt('update')
-    apt('install', '-y', 'chromium', 'fonts-noto-cjk')
-    browser = there()
-  } else {
-    run('npx', 'playwright-core', 'install', 'chromium')
-    const script = "import('playwright-core').then(({ chromium }) => console.log(chromium.executablePath()))"
-    browser = execFileSync(process.execPath, ['-e', script], { encoding: 'utf8' }).trim()
+  const root = process.getuid?.() === 0 ? [] : ['sudo']
+  const apt = (...args) => {
+    const [command, ...rest] = [...root, 'apt-get', '-qq', ...args]
+    return spawnSync(command, rest, { stdio: 'inherit' }).status === 0
   }
-  return browser
+  if (found('apt-get') && apt('update') && apt('install', '-y', 'chromium-headless-shell', 'fonts-noto-cjk'))
+    return there()
+  run('npx', 'playwright-core', 'install', 'chromium')
+  const script = "import('playwright-core').then(({ chromium }) => console.log(chromium.executablePath()))"
+  return execFileSync(process.execPath, ['-e', script], { encoding: 'utf8' }).trim()
 }

@@ -17,7 +17,10 @@ const dir = mkdtempSync(join(tmpdir(), 'kalvo-speed-'))
 // The empty page stands inside the project, so that it takes the same Vue.
 const empty = join('node_modules', '.empty-page')
 mkdirSync(empty, { recursive: true })
-writeFileSync(join(empty, 'index.html'), '<!doctype html><div id="app"></div><script type="module" src="./main.js"></script>')
+writeFileSync(
+  join(empty, 'index.html'),
+  '<!doctype html><div id="app"></div><script type="module" src="./main.js"></script>',
+)
 writeFileSync(
   join(empty, 'main.js'),
   "import { createApp, h } from 'vue'\ncreateApp({ render: () => h('p', 'Hello') }).mount('#app')\n",
@@ -30,7 +33,9 @@ const emptyServer = createServer((request, response) => {
   const name = request.url === '/' ? '/index.html' : request.url
   try {
     const body = gzipSync(readFileSync(join(dir, 'empty', name)))
-    response.writeHead(200, { 'content-type': TYPES[extname(name)] ?? 'text/plain', 'content-encoding': 'gzip' }).end(body)
+    response
+      .writeHead(200, { 'content-type': TYPES[extname(name)] ?? 'text/plain', 'content-encoding': 'gzip' })
+      .end(body)
   } catch {
     response.writeHead(404).end()
   }
@@ -43,7 +48,11 @@ const median = (list) => list.sort((a, b) => a - b)[Math.floor(list.length / 2)]
 
 /** Milliseconds until a text can be read, and the KiB of script that came before it. */
 async function start(address, text) {
-  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2, hasTouch: true })
+  const context = await browser.newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+  })
   const page = await context.newPage()
   const client = await context.newCDPSession(page)
   await client.send('Emulation.setCPUThrottlingRate', { rate: 4 })
@@ -85,7 +94,8 @@ for (let round = 0; round < ROUNDS; round++) {
         const from = performance.now()
         button.click()
         const look = () =>
-          document.querySelector('.screen:not(.under) .page')?.innerText.trim() && document.querySelectorAll('.screen').length > 1
+          document.querySelector('.screen:not(.under) .page')?.innerText.trim() &&
+          document.querySelectorAll('.screen').length > 1
             ? requestAnimationFrame(() => done(performance.now() - from))
             : requestAnimationFrame(look)
         look()

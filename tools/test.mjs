@@ -1,9 +1,8 @@
 // `npm test` checks everything. `npm test -- mall` runs only the tests whose file names hold "mall".
 import { spawnSync } from 'node:child_process'
-import { findBrowser, installPackages } from './setup.mjs'
+import { installPackages } from './setup.mjs'
 
 installPackages()
-process.env.CHROMIUM = findBrowser()
 
 const some = process.argv.slice(2)
 const step = (name, ...args) => spawnSync(`node_modules/.bin/${name}`, args, { stdio: 'inherit' }).status === 0
