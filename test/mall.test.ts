@@ -59,6 +59,16 @@ test('the own store can not be asked, and who is a stranger is shown the door fi
   expect(await handedOver(visitor, '')).toBeNull()
 })
 
+test('who must sign in first finds the list behind the sign-in', async () => {
+  const page = await phone.open('', `${SEARCH}?code=LM358DR`)
+  await page.getByLabel('用户名').fill('13800007704')
+  await page.getByLabel('密码', { exact: true }).fill('kalvo2026')
+  await page.getByRole('checkbox', { name: '同意用户协议' }).click()
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await rows(page).filter({ hasText: '可开税票' }).nth(5).waitFor()
+  expect(await phone.received('/anon/ic/query/pc')).toHaveLength(1)
+})
+
 test('a captcha between the buyer and the list', async () => {
   phone.world().part(searches).set('5101', { count: 99, captcha: '' })
   const page = await phone.open('buyer', `${SEARCH}?code=LM358`)

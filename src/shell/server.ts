@@ -84,7 +84,8 @@ export function connect(base: string) {
     const url = base + path
     // An id can come from a link. One that would lead to another path, by "..", asks for nothing.
     if (steps(new URL(url).href) !== steps(url)) return undefined
-    const answer = await text(method, url, headers, body, ofDevice)
+    // What everybody may ask is answered alike for everybody.
+    const answer = await text(method, url, headers, body, ofDevice || path.startsWith('/anon/'))
     try {
       return answer ? ((JSON.parse(answer.text) ?? undefined) as A | undefined) : undefined
     } catch {
