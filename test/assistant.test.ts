@@ -99,7 +99,7 @@ test.each([
   await phone.next('/api/balance/get', { body: beans, times: 0 })
   await ask(page, '丝印 A1SHB 是什么')
   if (popup) await page.getByRole('dialog', { name: popup }).waitFor()
-  else await page.getByLabel('停止').waitFor()
+  else await page.getByText('查询丝印').waitFor()
   expect(await page.getByLabel('提问').inputValue()).toBe(popup ? '丝印 A1SHB 是什么' : '')
   expect(await phone.received('/api/agent/app/ask')).toHaveLength(popup ? 0 : 1)
 })

@@ -2,6 +2,8 @@ import { onBeforeUnmount, onMounted, type ShallowRef, watch } from 'vue'
 import { chat } from './chat'
 
 const NEAR = 80
+/** As long as a flick can go on after the finger has left. */
+const MOMENTUM = 3_000
 
 /**
  * Keeps the end of a growing list in view, until the user scrolls up. The page glides after its end: a line that
@@ -11,8 +13,9 @@ export function useFollow(list: Readonly<ShallowRef<HTMLElement | null>>) {
   let page: HTMLElement
   let top = 0
   let frame = 0
-  /** The finger is on the list, or has just left it. */
-  let held = 0
+  /** The user has moved the page last at this time. */
+  let moved = -MOMENTUM
+  let touched = false
 
   const distance = () => page.scrollHeight - page.clientHeight - page.scrollTop
 
@@ -21,37 +24,42 @@ export function useFollow(list: Readonly<ShallowRef<HTMLElement | null>>) {
     frame = requestAnimationFrame((now) => {
       const left = distance()
       if (!chat.autoScroll || left < 1) return
-      if (now > held) page.scrollTop += Math.max(1, left * (1 - Math.exp((last - now) / 90)))
+      if (!touched && now > moved + 200) page.scrollTop += Math.max(1, left * (1 - Math.exp((last - now) / 90)))
       glide(now)
     })
   }
   const follow = () => chat.autoScroll && glide(performance.now())
 
   function scrolled(): void {
-    const left = distance()
-    // Gliding only ever moves down, and what folds up ends at the end.
-    if (left <= NEAR) chat.autoScroll = true
-    else if (page.scrollTop < top) chat.autoScroll = false
+    if (distance() <= NEAR) chat.autoScroll = true
+    // What folds up moves the page too, but nobody has asked for that.
+    else if (page.scrollTop < top && performance.now() < moved + MOMENTUM) chat.autoScroll = false
     top = page.scrollTop
   }
-  const hold = () => (held = Infinity)
-  const release = () => (held = performance.now() + 200)
 
+  const events: Record<string, (event: Event) => void> = {
+    scroll: scrolled,
+    wheel: () => (moved = performance.now()),
+    touchmove: () => {
+      touched = true
+      moved = performance.now()
+    },
+    touchend: () => (touched = false),
+    touchcancel: () => (touched = false),
+    // Nothing but the scroll bar lies on the page itself.
+    mousedown: ({ target }) => target === page && (moved = performance.now()),
+  }
   const watcher = new ResizeObserver(follow)
   onMounted(() => {
     page = list.value!.closest<HTMLElement>('.page')!
     watcher.observe(page)
     watcher.observe(list.value!)
-    page.addEventListener('scroll', scrolled, { passive: true })
-    page.addEventListener('touchstart', hold, { passive: true })
-    for (const end of ['touchend', 'touchcancel', 'wheel']) page.addEventListener(end, release, { passive: true })
+    for (const [name, run] of Object.entries(events)) page.addEventListener(name, run, { passive: true })
   })
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
     watcher.disconnect()
-    page.removeEventListener('scroll', scrolled)
-    page.removeEventListener('touchstart', hold)
-    for (const end of ['touchend', 'touchcancel', 'wheel']) page.removeEventListener(end, release)
+    for (const [name, run] of Object.entries(events)) page.removeEventListener(name, run)
   })
   watch(() => chat.autoScroll, follow)
 
