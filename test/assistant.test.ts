@@ -177,3 +177,28 @@ test('conversations are renamed, deleted, and read by others', async () => {
   await row.waitFor({ state: 'hidden' })
   await page.getByText('让我们一起试试AI搜索吧！').waitFor({ state: 'attached' })
 })
+
+test('a visitor signs in to ask, and the next user finds nothing of him', async () => {
+  const page = await phone.open('')
+  const signIn = async (account: string) => {
+    await page.getByLabel('用户名').fill(account)
+    await page.getByLabel('密码', { exact: true }).fill('kalvo2026')
+    await page.getByRole('checkbox', { name: '同意' }).click()
+    await page.getByRole('button', { name: '登录', exact: true }).click()
+    await page.getByText('让我们一起试试AI搜索吧！').waitFor()
+  }
+  await page.getByRole('dialog', { name: '登录邀请' }).getByLabel('关闭').click()
+  await page.getByLabel('提问').fill('丝印 A1SHB 是什么')
+  await signIn('13800007704')
+  await page.getByLabel('发送').click()
+  await page.getByText('查询丝印').waitFor()
+
+  // The service has ended the session; somebody else signs in.
+  await phone.next('/api/get/user', { body: {} })
+  await page.getByLabel('历史记录').first().click()
+  await signIn('13900002218')
+  expect(await page.getByText('查询丝印').count()).toBe(0)
+  await page.getByLabel('历史记录').first().click()
+  await page.getByText('暂无数据').waitFor()
+  await page.getByText('139****2218').waitFor()
+})

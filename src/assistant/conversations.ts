@@ -167,13 +167,16 @@ export async function onLoad(shareId: string | null): Promise<void> {
 
 let userId = ''
 
-/** The tab has come to the front. Another user finds nothing of the one before him. */
+/** The tab has come to the front. Whoever uses it now finds nothing of the user before. */
 export function onShow(): void {
   if (!chat.apiList.length) void getAgents()
-  const now = storage.get('userId')
-  if (now && now !== userId) {
-    userId = now
+  const now = storage.get('Cookie') && storage.get('userId') // a sign-out leaves the id, but no session
+  if (now !== userId) {
     leave()
+    Object.assign(chat, { historyDialogueData: [], userInfo: undefined, balance: 0, freeTimes: 0 })
+    if (userId) chat.iptValue = '' // who has just signed in goes on with his question
+    userId = now
+    if (!now) return
     void getUserData()
     void getHistoryDialogueList(true)
   } else if (current.value?.status === 'running') void itemClick(current.value)
