@@ -79,7 +79,8 @@ test('an administrator invites somebody new, grants him rights and removes him',
   const person = phone.world().people.find(({ user }) => user.uphone === '18600001234')!
   expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: person.user.uid, ids_permission: [6] })
 
-  await row.getByRole('button', { name: '删除', exact: true }).dispatchEvent('click')
+  await row.getByText('孙越').click()
+  await press(page, '删除成员')
   await page.getByRole('dialog').getByText('是否要删除企业成员？').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await told(page, '移除成功')
