@@ -53,7 +53,15 @@ function seedPeople(): Person[] {
   const landuo = company(2102, '深圳市澜朵微电子有限公司')
   const mingfan = company(2103, '东莞市鸣帆电子科技有限公司')
   const person = (id: number, uname: string, uphone: string, rest: Omit<Person, 'user' | 'password'>): Person => ({
-    user: { id, uid: `K${id}`, uname, uphone, uemail: `${rest.as ?? `u${id}`}@kalvo.test`, is_identify: 2 },
+    // Members of certified companies, in either coding.
+    user: {
+      id,
+      uid: `K${id}`,
+      uname,
+      uphone,
+      uemail: `${rest.as ?? `u${id}`}@kalvo.test`,
+      is_identify: id % 2 ? 2 : 5,
+    },
     password: 'kalvo2026',
     ...rest,
   })

@@ -8,7 +8,14 @@ export interface User {
   uname: string
   uphone?: string
   uemail?: string
+  /** Read it with `certifiedAs`. */
   is_identify?: number
+}
+
+/** Two codings are about: one knows only companies (2), the other people (3, 4) and companies (5). */
+export function certifiedAs(user: User | null | undefined): 'company' | 'person' | undefined {
+  const level = Number(user?.is_identify)
+  return [2, 5].includes(level) ? 'company' : [3, 4].includes(level) ? 'person' : undefined
 }
 
 export interface UserAnswer {
