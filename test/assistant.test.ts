@@ -77,8 +77,13 @@ test('what the assistant asks back belongs to its conversation, and the answers 
   await box.getByRole('button', { name: '现货多' }).click()
   await box.getByRole('button', { name: '提交' }).click()
   await page.getByRole('button', { name: '已询问2个问题' }).waitFor()
+  await page.evaluate(() => {
+    const look = () => document.querySelector('[aria-label=待确认]') && (document.title = 'again')
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+  })
   await finish()
   await page.getByText('篇参考资料').waitFor()
+  expect(await page.title()).not.toBe('again')
 
   const [resumed] = await phone.received('/api/agent/resume/app')
   expect(resumed!.body.agent_config_id).toBe('c1')
@@ -118,7 +123,7 @@ test('an answer whose connection is lost can be taken up again, and says nothing
 
 test('a stop waits for the run to have a name', async () => {
   const page = await phone.open('buyer')
-  await phone.next('/api/agent/app/*', { method: 'GET', delay: 1_500, body: { res: 's', msg: 'WAIT' } })
+  await phone.next('/api/agent/app/*', { method: 'GET', delay: 1_000 })
   await ask(page, 'TPS5430 外围电路怎么选')
   await page.getByLabel('停止').click()
   await page.getByText('已停止 - 发送消息以继续').waitFor()

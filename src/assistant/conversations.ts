@@ -118,13 +118,14 @@ export async function resumeApp(
   const call = run.messageList.findLast(({ tool_calls }) => tool_calls[0]?.name === 'ask_clarification')?.tool_calls[0]
   if (call) Object.assign(call, { answer, questions })
   conversation.status = 'stream'
+  run.status = 'running'
   run.loading = chat.autoScroll = true
   startPart(run)
   const { run_id, metadata } = run
   const body = { thread_id: conversation.id, run_id, agent_config_id: metadata?.agent_config_id, answer }
   if (await aiServer.post('/agent/resume/app', body)) return aiStream2(conversation, run)
   if (call) Object.assign(call, { answer: undefined, questions: undefined })
-  conversation.status = 'waiting_for_input'
+  run.status = conversation.status = 'waiting_for_input'
   run.loading = false
   toast('网络出错，请重试')
 }

@@ -32,9 +32,11 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   await answer.shown()
   if (!wanted()) return
 
-  // A loop can end for want of one answer, with the run still going on: opening the conversation follows it again.
-  conversation.status = 'running'
-  if (word !== 'FINISH') return
+  if (word !== 'FINISH') {
+    // One answer was lost, and the run may still go on: opening the conversation follows it again.
+    conversation.status = 'running'
+    return
+  }
   run.loading = false
   conversation.status = run.status ?? 'success'
   await pause(1_000)
