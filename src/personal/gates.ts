@@ -6,6 +6,7 @@ import { store, type UserAnswer } from '../shell/store'
 
 /** What the gates look at: as the tab's last load found it. */
 export interface Standing {
+  /** Undefined until it is known: what needs a company then opens nothing, and asks for no certification. */
   is_company?: boolean
   has_store: boolean
   roles: number[]
@@ -43,8 +44,8 @@ export function useGates(standing: Standing) {
     if (await ask(question)) screen.open(way)
   }
 
-  function isCompany(): boolean {
-    if (!standing.is_company) void offer('请先完成实名认证或实名认证升级', CERT)
+  function isCompany(question = '请先完成实名认证或实名认证升级'): boolean {
+    if (standing.is_company === false) void offer(question, CERT)
     return !!standing.is_company
   }
 
@@ -84,7 +85,7 @@ export function useGates(standing: Standing) {
   }
 
   function goMember(): void {
-    if (!standing.is_company) return void offer('请先完成企业实名认证或企业实名认证升级', CERT)
+    if (!isCompany('请先完成企业实名认证或企业实名认证升级')) return
     if (!standing.roles.includes(1)) return void tell('您还未实名认证，不能执行此操作')
     screen.open('/subPages/views/personal/member_index')
   }
