@@ -87,6 +87,15 @@ test('an administrator invites somebody new, grants him rights and removes him',
   await expect.poll(() => row.count()).toBe(0)
 })
 
+test('a member keeps the rights that nobody has taken from him, however late they arrive', async () => {
+  await phone.next('/manager/all/roles', { delay: 600 })
+  const page = await phone.open('admin', at('member_index'))
+  await page.getByText('许诺').click()
+  await press(page, '完成')
+  await told(page, '更改成功')
+  expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
+})
+
 test('members see each other and change nothing', async () => {
   const page = await phone.open('buyer', at('member_index'))
   await page.getByText('周启明').waitFor()
