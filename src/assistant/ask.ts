@@ -99,18 +99,10 @@ export async function cancelChat(): Promise<void> {
 }
 
 /** A run's id comes with its first event, which may still be on the way. */
-function nameOf(run: Run): Promise<string | undefined> {
-  return new Promise((done) => {
-    const stop = watch(
-      () => run.run_id ?? !run.loading,
-      (known) => {
-        if (!known) return
-        done(run.run_id)
-        queueMicrotask(() => stop())
-      },
-      { immediate: true },
-    )
-  })
+async function nameOf(run: Run): Promise<string | undefined> {
+  const known = () => !!run.run_id || !run.loading
+  if (!known()) await new Promise((done) => watch(known, done, { once: true }))
+  return run.run_id
 }
 
 /** Shows the welcome card. An answer that is still arriving goes on in the conversation left behind. */
