@@ -18,8 +18,7 @@ export default defineConfig({
   plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
   // Two servers side by side keep out of each other's way.
   cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
-  // Older browsers would get a substitute for `:is()` that outweighs the rules after it.
-  build: { target: ['chrome88', 'safari14'], chunkSizeWarningLimit: 700 },
+  build: { chunkSizeWarningLimit: 700 },
   test: {
     reporters: ['default', './tools/count.ts'],
     projects: [
@@ -38,6 +37,7 @@ export default defineConfig({
           name: 'roads',
           include: ['test/**/*.test.ts'],
           environment: 'node',
+          setupFiles: './tools/page.ts',
           globalSetup: './tools/build.mjs',
           testTimeout: 30_000,
           expect: { poll: { timeout: 8_000 } },

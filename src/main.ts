@@ -1,9 +1,10 @@
-import { createApp } from 'vue'
+import { createApp, createSSRApp } from 'vue'
 import './look.css'
 import { storage } from './platform/storage'
 import { registerScreens } from './screens'
 import App from './shell/app.vue'
-import { startNavigation } from './shell/navigation'
+import { screens, startNavigation } from './shell/navigation'
+import { routeOf, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
 
 async function start(): Promise<void> {
@@ -11,10 +12,22 @@ async function start(): Promise<void> {
   restoreSession() // before any screen can ask for something
   registerScreens()
   startNavigation()
-  createApp(App).mount('#app')
 
-  // Once the first screen has been painted, the app looks around.
-  requestAnimationFrame(() => setTimeout(async () => (await import('./shell/app')).launch()))
+  // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.
+  const top = screens.top()!
+  const stands = document.querySelector('#app')!.hasChildNodes() && top.route.path === TABS.assistant
+  if (stands) await top.loaded
+  ;(stands ? createSSRApp : createApp)(App).mount('#app')
+  document.documentElement.classList.remove('elsewhere')
+
+  // Once the first screen has been painted, the app looks around, and fetches what the next tap will want.
+  requestAnimationFrame(() =>
+    setTimeout(async () => {
+      ;(await import('./shell/app')).launch()
+      for (const tab of Object.values(TABS)) void routeOf(tab)?.view?.()
+      void import('./shell/over.vue') // a dialog must stand even when the network has gone
+    }),
+  )
 }
 
 void start()

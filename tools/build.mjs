@@ -1,20 +1,52 @@
 // Builds the app, compressed beforehand, for whoever serves it.
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { mkdtemp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { findBrowser } from './setup.mjs'
 
 export async function build(outDir) {
   const { build } = await import('vite')
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+  const page = join(outDir, 'index.html')
+  const start = await firstPaint(build)
+  const html = readFileSync(page, 'utf8')
+    .replace('<div id="app">', () => `<div id="app">${start}`)
+    // The scripts are fetched at once and run when the screen has been painted.
+    .replace(
+      /<script type="module" crossorigin src="(.*?)"><\/script>/,
+      `<link rel="modulepreload" crossorigin href="$1" />
+    <script type="module">requestAnimationFrame(() => setTimeout(() => import('$1')))</script>`,
+    )
+  writeFileSync(page, html)
   for (const name of readdirSync(join(outDir, 'assets'))) {
     if (!/\.(js|css|svg)$/.test(name)) continue
     const path = join(outDir, 'assets', name)
     const text = readFileSync(path)
     writeFileSync(`${path}.br`, brotliCompressSync(text))
     writeFileSync(`${path}.gz`, gzipSync(text))
+  }
+}
+
+/** The start screen's markup, drawn here as the browser would draw it. */
+async function firstPaint(build) {
+  const outDir = mkdtempSync(resolve('node_modules/.first-paint-'))
+  Object.assign(globalThis, {
+    window: globalThis,
+    location: new URL('http://localhost/'),
+    history: { state: { spare: true } },
+    requestAnimationFrame: () => 0,
+  })
+  globalThis.navigator ??= { userAgent: '' }
+  try {
+    await build({ logLevel: 'warn', ssr: { noExternal: true }, build: { ssr: 'src/first_paint.ts', outDir } })
+    const { firstPaint } = await import(join(outDir, 'first_paint.js'))
+    globalThis.document = {} // only now: Vue takes it for a browser's when it loads
+    return await firstPaint()
+  } finally {
+    delete globalThis.document
+    rmSync(outDir, { recursive: true, force: true })
   }
 }
 

@@ -1,7 +1,8 @@
 import type { Route } from '../shell/registry'
+import Agent from './agent.vue'
 
 export const screens: Route[] = [
-  { path: '/pages/aiQA/agent', title: 'KalvoAI', view: () => import('./agent.vue') },
+  { path: '/pages/aiQA/agent', title: 'KalvoAI', view: async () => ({ default: Agent }) },
   {
     path: '/subPages/views/aiQA/tradeDetail',
     title: '我的Kalvo豆',

@@ -46,13 +46,14 @@ export class Screen {
   /** What the view reads: whether the screen is on top, and its component once that has been loaded. */
   readonly state = shallowReactive({ shown: false, view: undefined as Component | undefined, failed: false })
   built = false
+  readonly loaded: Promise<void>
 
   constructor(
     readonly route: Route,
     readonly query: Query,
   ) {
     markRaw(this)
-    void this.load()
+    this.loaded = this.load()
   }
 
   async load(): Promise<void> {

@@ -1,0 +1,17 @@
+import { createSSRApp } from 'vue'
+import { renderToString } from 'vue/server-renderer'
+import { registerScreens } from './screens'
+import App from './shell/app.vue'
+import { open, screens } from './shell/navigation'
+import { TABS } from './shell/registry'
+
+/** The start screen as markup. The build lays it into the page, where it can be read before any script has run. */
+export async function firstPaint(): Promise<string> {
+  registerScreens()
+  open(TABS.assistant)
+  const start = screens.top()!
+  await start.loaded
+  const markup = await renderToString(createSSRApp(App))
+  start.end() // and with it what it had planned
+  return markup
+}
