@@ -89,11 +89,10 @@ const plug = () =>
 /** The first that fits the package, after what only the category tells. */
 const LOOKS: [RegExp, (code: string, pins: number) => string][] = [
   [/无线模块/, module],
-  [/陶瓷电容|电阻/, reel],
   [/电解电容/, can],
   [/连接器/, plug],
+  [/,晶振|电感/, metal],
   [/继电器/, box],
-  [/晶振|电感/, metal],
   [/QFP/, quad],
   [/QFN|DFN/, flat],
   [/TO-92/, legged],
@@ -103,11 +102,13 @@ const LOOKS: [RegExp, (code: string, pins: number) => string][] = [
   [/./, dual],
 ]
 
-export function drawGoods(code: string, pack: string, category: string, stock: number): string {
-  const [, draw] =
-    stock >= 100_000 && /SOIC|QFP/.test(pack) ? [0, reel] : LOOKS.find(([fits]) => fits.test(category + pack))!
+export function drawGoods(code: string, pack: string, category: string): string {
+  const [, draw] = LOOKS.find(([fits]) => fits.test(category + pack))!
   return svg(160, draw(code, Number(/-(\d+)$/.exec(pack)?.[1] ?? 8)))
 }
+
+/** What is sold by the reel looks alike. */
+export const drawReel = () => svg(160, reel())
 
 /** Each letter in strokes. */
 const LETTERS: Record<string, string> = {

@@ -3,7 +3,7 @@ import type { Offer } from '../src/mall/listing'
 import { settings } from '../src/settings'
 import { drawCaptcha } from './captcha'
 import { drawPdf } from './document'
-import { drawGoods, drawLogo } from './drawings'
+import { drawGoods, drawLogo, drawReel } from './drawings'
 import { FIRST_GOODS, RECOMMENDED, SELLERS } from './mall_data'
 import { type Goods, market } from './market'
 import { seek } from './seek'
@@ -92,14 +92,12 @@ export function mall(app: Hono, world: World): void {
     return favourites.get(user)!
   }
 
+  app.get('/app/goods/reel.png', (c) => picture(c, drawReel()))
   app.get('/app/goods/:file', (c) => {
-    const one = known(parseInt(c.req.param('file')))
-    if (!one) return c.notFound()
-    const names = one.category_goods
-      .split(':')
-      .slice(1)
-      .map((value) => trade().categories.find((category) => category.val_catelog === value)?.name_catelog)
-    return picture(c, drawGoods(one.code_goods, one.package_goods, names.join(), one.stock))
+    const part = trade().parts[parseInt(c.req.param('file'))]
+    if (!part) return c.notFound()
+    const names = part.path.slice(1).map((category) => category.name_catelog)
+    return picture(c, drawGoods(part.code, part.pack, names.join()))
   })
   app.get('/app/shops/:file', (c) => {
     const logo = SELLERS.find(({ company_id }) => company_id === parseInt(c.req.param('file')))?.logo

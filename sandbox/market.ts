@@ -25,10 +25,11 @@ export function market(world: World) {
   const goods = SELLERS.flatMap((seller) => goodsOf(seller, parts, now)).map((one, n) => {
     const id = 30_001 + n
     for (const delivery of one.deliveries) delivery.id_goods = id
-    return { ...one, id, url_pic: one.url_pic && `/app/goods/${id}.png` }
+    return { ...one, id }
   })
   const { seeks, messages } = readRequests(world, categories, parts, goods)
   return {
+    parts,
     categories,
     auctionCategories: readCatalogue(AUCTION_CATALOGUE).categories,
     stores,
@@ -49,6 +50,7 @@ export function market(world: World) {
 export type Market = ReturnType<typeof market>
 
 interface Part {
+  no: number
   code: string
   brand: string
   pack: string
@@ -68,7 +70,15 @@ function readCatalogue(text: string): { categories: Category[]; parts: Part[] } 
     const [name = '', brand = '', pack = '', price = ''] = line.split('|').map((cell) => cell.trim())
     if (depth === 3) {
       const code = name.replace('*', '')
-      parts.push({ code, brand, pack, price: +price * 10_000, everywhere: name.endsWith('*'), path: path.slice(0, 3) })
+      parts.push({
+        no: parts.length,
+        code,
+        brand,
+        pack,
+        price: +price * 10_000,
+        everywhere: name.endsWith('*'),
+        path: path.slice(0, 3),
+      })
       continue
     }
     const id_catelog = 101 + categories.length
@@ -148,7 +158,7 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
       stock_withhold: roll(4) ? 0 : Math.floor(stock / 20),
       min_buy: lot,
       desc_goods: ['', '原装正品，可拆零', '原装正品，整盘发货，支持第三方检测', '整盘附原厂标签照片'][roll(4)]!,
-      url_pic: first || (seller.logo && roll(4)) ? 'yes' : '',
+      url_pic: first || (seller.logo && roll(4)) ? pictureOf(part, stock) : '',
       name_attachment: manual ? `${part.code} 数据手册` : '',
       url_file: manual ? `/resources/${encodeURIComponent(part.code)}.pdf` : '',
       category_goods: part.path.map((category) => category.val_catelog).join(':'),
@@ -164,6 +174,12 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
       is_top: !!first?.[3],
     }
   })
+}
+
+/** One picture for all who sell the part, so that a long list shows few of them. */
+function pictureOf({ no, path, pack }: Part, stock: number): string {
+  const onReel = /陶瓷电容|电阻/.test(path[2]!.name_catelog) || (stock >= 100_000 && /SOIC|QFP/.test(pack))
+  return `/app/goods/${onReel ? 'reel' : no}.png`
 }
 
 /** Cheaper by quantity; some sellers also deliver from Hong Kong, some name no price before they are asked. */
