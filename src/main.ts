@@ -3,7 +3,7 @@ import './look.css'
 import { storage } from './platform/storage'
 import { registerScreens } from './screens'
 import App from './shell/app.vue'
-import { screens, startNavigation } from './shell/navigation'
+import { fetchView, screens, startNavigation } from './shell/navigation'
 import { routeOf, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
 
@@ -24,7 +24,7 @@ async function start(): Promise<void> {
   requestAnimationFrame(() =>
     setTimeout(async () => {
       ;(await import('./shell/app')).launch()
-      for (const tab of Object.values(TABS)) void routeOf(tab)?.view?.()
+      for (const tab of Object.values(TABS)) void fetchView(routeOf(tab)!).catch(() => {})
       void import('./shell/over.vue') // a dialog must stand even when the network has gone
     }),
   )

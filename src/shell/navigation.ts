@@ -30,6 +30,15 @@ export interface Message {
   way?: number | string
 }
 
+/** Code that has arrived. A screen whose code is at hand stands within the frame of its tap. */
+const views = new Map<Route, Component>()
+
+export async function fetchView(route: Route): Promise<Component> {
+  const { default: view } = await (route.view ?? (() => import('./unbuilt.vue')))()
+  views.set(route, markRaw(view))
+  return view
+}
+
 type Handlers = { [Event in keyof Events]: Events[Event][] }
 
 export class Screen {
@@ -53,14 +62,14 @@ export class Screen {
     readonly query: Query,
   ) {
     markRaw(this)
-    this.loaded = this.load()
+    this.state.view = views.get(route)
+    this.loaded = this.state.view ? Promise.resolve() : this.load()
   }
 
   async load(): Promise<void> {
     this.state.failed = false
     try {
-      const view = await (this.route.view ?? (() => import('./unbuilt.vue')))()
-      this.state.view = markRaw(view.default)
+      this.state.view = await fetchView(this.route)
     } catch {
       this.state.failed = true
     }
