@@ -40,6 +40,16 @@ test('a lost session is renewed in silence, unless the user has turned to the si
   expect(await kept(page)).toBe('zolmek_zolmek=')
 })
 
+test('coming back with a lost session asks for no sign-in when it can be renewed', async () => {
+  const page = await phone.open('buyer', TABS.personal)
+  await page.getByText('128640.50').waitFor()
+  phone.world().sessions.clear()
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
+  await page.waitForTimeout(500)
+  expect(await stack(page)).toEqual(['个人资料'])
+})
+
 test('what the launch has to say waits in line, and nothing of it is lost', async () => {
   await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
   await phone.next('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })

@@ -4,7 +4,7 @@ import { device } from '../platform/device'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
-import { open, screens } from './navigation'
+import { open, showAgain } from './navigation'
 import { ask, tell } from './over'
 import { server } from './server'
 import { clearSession, restoreSession } from './store'
@@ -103,18 +103,25 @@ function received(message: PushMessage): void {
   if (device.kind !== 'ios') void device.badge(1)
 }
 
-/** Each return to the foreground, and the launch. */
-function resume(): void {
+/** Each return to the foreground, and the launch. Ends when it is clear who is there. */
+function resume(): Promise<void> {
   restoreSession()
-  void renewSession()
   void device.badge(0)
+  return renewSession()
+}
+
+const PATIENCE = 3_000
+
+/** The screen on top looks again, but not with a session that is just being renewed: it would ask for a sign-in. */
+async function comeBack(): Promise<void> {
+  await Promise.race([resume(), new Promise((done) => setTimeout(done, PATIENCE))])
+  showAgain()
 }
 
 /** Another window has signed out. This one follows, or its user key would soon sign both in again. */
 function followSignOut(): void {
   clearSession()
-  const top = screens.top()
-  if (top?.state.shown) top.emit('show')
+  showAgain()
 }
 
 const USER_REFRESH = 1_500_000
@@ -129,6 +136,6 @@ export function launch(): void {
   setInterval(() => void getuser(), USER_REFRESH)
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
-  resume()
-  device.onResume(resume)
+  void resume()
+  device.onResume(comeBack)
 }

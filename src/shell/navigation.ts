@@ -250,6 +250,12 @@ function settleStack(): void {
   keepSpare()
 }
 
+/** The screen on top is there already, and shows itself once more. */
+export function showAgain(): void {
+  const top = screens.top()
+  if (top?.state.shown) top.emit('show')
+}
+
 export const screenKey: InjectionKey<Screen> = Symbol('screen')
 
 /** The screen that a component stands on. */
@@ -290,7 +296,6 @@ function openAddress(): boolean {
 export function startNavigation(): void {
   if (!openAddress()) switchTab(routeOf(TABS.assistant)!)
   device.onBack(() => systemBack() || void device.quit())
-  device.onResume(() => screens.top()?.state.shown && screens.top()!.emit('show'))
   if (device.native) return
   addEventListener('popstate', () => {
     if (location.hash) {
