@@ -119,3 +119,12 @@ export function usePoll(ms: number, ask: () => Promise<boolean>) {
     stop: () => void turn++,
   }
 }
+
+/** The system's back closes what lies over the screen before the screen itself: `useBack(show, false)`. */
+export function useBack<T>(shown: Ref<T>, closed: T): void {
+  useScreen().on('back', () => {
+    if (shown.value === closed) return false
+    shown.value = closed
+    return true
+  })
+}
