@@ -1,6 +1,4 @@
 import { clipboard } from '../platform/clipboard'
-import { files } from '../platform/files'
-import { during } from '../shell/loading'
 import { toast } from '../shell/over'
 import { aiServer } from '../shell/server'
 import { chat } from './chat'
@@ -25,9 +23,4 @@ export async function answerVote(run: Run, vote_status: 0 | 1, vote_reason: stri
   if (answer?.res === 's') return
   run.vote_status = before
   if (answer?.msg) toast(answer.msg)
-}
-
-/** Keeps a question's picture on the device. */
-export async function downloadAndSave(path: string): Promise<void> {
-  if (await during('保存中...', files.save(path))) toast('保存成功')
 }

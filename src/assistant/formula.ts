@@ -4,6 +4,6 @@ import 'katex/dist/katex.min.css'
 /** Sets the formula whose source an element holds. One that can't be read stays as its source. */
 export function drawFormula(element: HTMLElement): void {
   const displayMode = element.dataset.formula === 'block'
-  katex.render(element.textContent, element, { displayMode, throwOnError: false, errorColor: 'inherit', maxSize: 20 })
+  katex.render(element.textContent, element, { displayMode, throwOnError: false, output: 'html', maxSize: 20 })
   element.classList.add('drawn')
 }

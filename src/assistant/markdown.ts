@@ -1,9 +1,11 @@
-import MarkdownIt, { type StateBlock, type StateInline } from 'markdown-it'
+import MarkdownIt, { type StateBlock, type StateInline, type Token } from 'markdown-it'
 
-/** A paragraph, a list, a table …: what stands in the text, and how it is drawn. */
+/** A paragraph, a table, an item of a list …: what stands in the text, and how it is drawn. */
 export interface Block {
   source: string
   html: string
+  /** An item of a list. */
+  item?: boolean
 }
 
 const md = new MarkdownIt({ breaks: true, linkify: true })
@@ -86,16 +88,19 @@ for (const cell of ['th', 'td'])
 export function read(text: string): Block[] {
   const lines = text.split('\n')
   const env = {}
-  const tokens = md.parse(text, env)
-  const starts = tokens.flatMap((token, at) => (token.level === 0 && token.nesting >= 0 ? [at] : []))
+  // Lists can be long: each item is a block of its own, in a list of its own that goes on with the number.
+  const tokens = md.parse(text, env).filter(({ level, type }) => level > 0 || !type.includes('_list_'))
+  const isItem = ({ level, type }: Token) => level === 1 && type === 'list_item_open'
+  const starts = tokens.flatMap((token, at) => ((token.level === 0 && token.nesting >= 0) || isItem(token) ? [at] : []))
   return starts.map((at, n) => {
+    const token = tokens[at]!
     const next = starts[n + 1]
-    const from = n === 0 ? 0 : tokens[at]!.map![0]
+    const from = n === 0 ? 0 : token.map![0]
     const to = next === undefined ? lines.length : tokens[next]!.map![0]
-    return {
-      source: lines.slice(from, to).join('\n') + (next === undefined ? '' : '\n'),
-      html: md.renderer.render(tokens.slice(at, next), md.options, env),
-    }
+    const source = lines.slice(from, to).join('\n') + (next === undefined ? '' : '\n')
+    const html = md.renderer.render(tokens.slice(at, next), md.options, env)
+    if (!isItem(token)) return { source, html }
+    return { source, item: true, html: token.info ? `<ol start="${token.info}">${html}</ol>` : `<ul>${html}</ul>` }
   })
 }
 
