@@ -39,6 +39,7 @@ export function useFront(screen: Screen) {
   const designated = ref<HotOffer[]>([])
   const general = ref<HotOffer[]>([])
   const isRotating = ref(false)
+  /** The goods come last. */
   const waiting = ref(true)
 
   async function load(): Promise<void> {
@@ -46,9 +47,8 @@ export function useFront(screen: Screen) {
       server.text(settings.designatedGoods),
       server.text(settings.recommendedStores),
     ])
-    waiting.value = false
-    selected.value = readRecommended(stores ?? '', Date.now())
-    if (stores === undefined) return
+    if (stores === undefined) return void (waiting.value = false)
+    selected.value = readRecommended(stores, Date.now())
     const first = readDesignated(goods ?? '', Date.now())
     void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
     void fewAtATime(selected.value, readStore)
@@ -76,6 +76,7 @@ export function useFront(screen: Screen) {
 
   async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
     const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
+    waiting.value = false
     if (!answer) return
     if (answer.res === 's') general.value = (answer.data ?? []).slice(0, MOST)
     void fewAtATime(general.value, readOffer)
