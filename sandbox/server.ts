@@ -75,6 +75,8 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
 
   const app = new Hono<Env>()
   app.use(compress())
+  // A control that makes no sense is refused, and changes nothing.
+  app.onError((error, c) => c.json({ res: 'f', msg: error.message }, 400))
 
   app.get('/sandbox/people', (c) =>
     c.json(
@@ -84,14 +86,18 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
     ),
   )
   app.post('/sandbox/next', async (c) => {
-    nexts.push(await c.req.json<Next>())
+    const next = await c.req.json<Next>()
+    if (typeof next.path !== 'string') throw new Error('path is missing')
+    nexts.push(next)
     return c.json({})
   })
   app.get('/sandbox/journal', (c) => c.json(journal))
   app.delete('/sandbox/journal', (c) => c.json((journal = [])))
   app.post('/sandbox/clock', async (c) => {
     const { now, advance = 0 } = await c.req.json<{ now?: number; advance?: number }>()
-    world.setClock((now ?? world.now()) + advance)
+    const moment = (now ?? world.now()) + advance
+    if (!Number.isFinite(moment)) throw new Error('now and advance are numbers of milliseconds')
+    world.setClock(moment)
     return c.json({ now: world.now() })
   })
   app.post('/sandbox/reset', (c) => {
@@ -105,7 +111,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
     return c.json({})
   })
   app.post('/sandbox/push', async (c) => {
-    const message = await c.req.text()
+    const message = JSON.stringify(await c.req.json())
     for (const client of events.clients) client.send(message)
     return c.json({ received: events.clients.size })
   })
@@ -143,8 +149,8 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
     if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
     if (next?.drop) return brokenOff()
     if (next?.body !== undefined || next?.status) {
-      const text = typeof next.body === 'string' ? next.body : JSON.stringify(next.body ?? '')
-      return new Response(text, { status: next.status ?? 200, headers: { 'content-type': 'application/json' } })
+      const text = typeof next.body === 'string' ? next.body : JSON.stringify(next.body)
+      return new Response(text || null, { status: next.status ?? 200, headers: { 'content-type': 'application/json' } })
     }
     return inner.fetch(c.req.raw)
   })
