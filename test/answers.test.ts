@@ -1,0 +1,175 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { usePhone } from './phone'
+
+const phone = usePhone()
+const clipboard = { permissions: ['clipboard-read', 'clipboard-write'] }
+
+async function openTalk(page: Page, title: string): Promise<void> {
+  await page.getByLabel('历史记录').first().click()
+  await page.getByRole('button', { name: title }).click()
+  await page.getByRole('dialog', { name: '历史记录' }).waitFor({ state: 'hidden' })
+}
+/** How WeChat answers from now on. */
+const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
+
+test('what comes from outside can run nothing and leads only to web addresses', async () => {
+  const text = `<img src=x onerror="window.hurt=1"> <a href="javascript:window.hurt=2">按</a> 见[1](javascript:hurt) [2](data:text/html,x)
+[3](http://datasheet.kalvo.example/a.pdf)[citation:4] ![图](data:image/gif;base64,R0lGODlhAQABAAAAACw=) $\\href{javascript:hurt}{x}$`
+  const run = {
+    run_id: 'r1',
+    status: 'success',
+    last_ai_message: text,
+    events: [{ id: 'm1', event_type: 'text_message_content', content: text }],
+    products: [{ product_number: 'X', manufacturer: 'Y', datasheet_url: 'javascript:window.hurt=3' }],
+  }
+  const page = await phone.open('buyer')
+  await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
+  await openTalk(page, 'CH340G 和 CH340C')
+  const answer = page.locator('.md')
+  await answer.locator('.katex').waitFor()
+  expect(await answer.locator('a').evaluateAll((links) => links.map((link) => link.getAttribute('href')))).toEqual([
+    'https://datasheet.kalvo.example/a.pdf',
+  ])
+  expect(await answer.locator('img').count()).toBe(1)
+  expect(await answer.textContent()).not.toContain('citation')
+  await page.getByRole('button', { name: '条产品信息' }).click()
+  await page.getByRole('button', { name: '数据手册链接' }).click()
+  expect(page.context().pages()).toHaveLength(1)
+  expect(await page.evaluate(() => 'hurt' in window)).toBe(false)
+})
+
+test('an answer is voted on once, and a refused vote is taken back', async () => {
+  const page = await phone.open('buyer')
+  await openTalk(page, 'CH340G 和 CH340C')
+  const [like, dislike] = [page.getByLabel('赞'), page.getByLabel('踩')]
+  await phone.next('/api/agent/chat/vote', { body: { res: 'f', msg: '暂时不能评价' } })
+  await like.click()
+  await page.getByText('暂时不能评价').waitFor()
+  await page.waitForTimeout(600)
+
+  await dislike.click()
+  const form = page.getByRole('dialog', { name: '反馈' })
+  await form.getByRole('button', { name: '其他' }).click()
+  await form.getByRole('button', { name: '提交' }).click()
+  await page.getByText('请填写反馈内容！').waitFor()
+  await form.getByLabel('反馈内容').fill('方向反了')
+  await form.getByRole('button', { name: '提交' }).click()
+  await like.waitFor({ state: 'hidden' })
+  await dislike.click()
+  await page.getByText('已经操作过了，请勿重复操作').waitFor()
+  const votes = await phone.received('/api/agent/chat/vote')
+  expect(votes.map(({ body }) => [body.vote_status, body.vote_reason, body.vote_other_content])).toEqual([
+    ['0', null, ''],
+    [1, 'other', '方向反了'],
+  ])
+})
+
+test('a reference opens at its attachment, where it can be corrected', async () => {
+  const page = await phone.open('buyer', '', clipboard)
+  await openTalk(page, 'STM32F103C8T6 国产替代')
+  await page.getByRole('button', { name: '篇参考资料' }).click()
+  await page.getByRole('button', { name: 'GD32F103xx 数据手册 附件2' }).click()
+  await page.getByRole('button', { name: '附件2', pressed: true }).waitFor()
+  await page.getByRole('button', { name: '复制' }).click()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^零等待区内/)
+
+  await page.getByRole('button', { name: '我的纠错' }).click()
+  const sheet = page.getByRole('dialog', { name: '我的纠错' })
+  const entry = sheet.getByPlaceholder('请针对选中文段提交纠错评论')
+  await entry.fill('  ')
+  await sheet.getByRole('button', { name: '发送' }).click()
+  await page.getByText('纠错内容不能为空').waitFor()
+  await entry.fill(' 等待周期不对')
+  await sheet.getByRole('button', { name: '发送' }).dblclick()
+  await sheet.getByText('审核中').waitFor()
+  const [sent, ...more] = await phone.received('/api/agent/document/annotation')
+  expect(more).toEqual([])
+  expect(sent!.body).toMatchObject({
+    raw_content: ' 等待周期不对',
+    paragraph_id: 'gd32-flash',
+    position: { start: 190, end: 260, type: 'table' },
+  })
+  await sheet.getByLabel('删除').click()
+  await page.getByRole('button', { name: '删除', exact: true }).last().click()
+  await sheet.getByText('暂无数据').waitFor()
+})
+
+test('suppliers of the part numbers lead to their goods', async () => {
+  const page = await phone.open('buyer')
+  const list = [[], [{ id: 7, company_name: '甲公司' }], [1, 2].map((id) => ({ id, company_name: `乙公司${id}` }))]
+  await phone.next('/api/goods/ai', { body: { res: 's', data: { list } } })
+  await openTalk(page, 'STM32F103C8T6 国产替代')
+  await page.getByRole('button', { name: '猜你喜欢' }).click()
+  const sheet = page.getByRole('dialog', { name: '猜你喜欢' })
+  await sheet.getByText('乙公司1').waitFor()
+  expect(await sheet.locator('.part').allTextContents()).toEqual(['APM32F103C8T6', 'STM32F103C8T6', 'GD32F103C8T6'])
+  await sheet.getByRole('button', { name: '甲公司' }).click()
+  await expect.poll(async () => (await phone.received('/anon/ic/')).length).toBeGreaterThan(0)
+})
+
+test('beans are paid for once, and an invoice is asked for once', async () => {
+  const page = await phone.open('buyer', '/subPages/views/aiQA/tradeDetail')
+  await page.getByText('1,280').waitFor()
+  await page.getByRole('button', { name: '充值Kalvo豆' }).click()
+  const pay = async () => {
+    await page.getByRole('button', { name: '立即充值' }).first().click()
+    await page.getByRole('button', { name: '微信支付' }).click()
+  }
+  await wechat('fail')
+  await pay() // stops silently at the sign-in
+  await expect.poll(async () => (await phone.received('/api/payment/create')).length).toBe(1)
+  await wechat('ok')
+  await phone.next('/api/wechat/pay/getapp', { body: { res: 'f', msg: '支付通道维护中' } })
+  await pay()
+  await page.getByText('支付通道维护中').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+
+  await phone.next('/api/payment/create', { delay: 400 })
+  await pay()
+  expect(await page.getByRole('button', { name: '立即充值' }).first().isDisabled()).toBe(true)
+  await page.getByRole('button', { name: '查看我的Kalvo豆' }).click()
+  await page.getByText('1,380').waitFor()
+  const [, last] = await phone.received('/api/wechat/pay/getapp')
+  expect(last!.body).toMatchObject({ body: 'AI充值', total_fee: 9.9 })
+
+  await page.getByRole('button', { name: '申请开票' }).first().click()
+  await page.getByText('9.9元').waitFor()
+  const submit = page.getByRole('button', { name: '提交电子发票' })
+  await submit.click()
+  await page.getByText('请填写详细地址').waitFor()
+  await page.getByLabel('纳税人识别号').fill('9144')
+  await page.getByRole('radio', { name: '个人/非企业' }).click()
+  await page.getByLabel('发票抬头').fill('林晓航')
+  await page.getByLabel('电话').fill('1')
+  await page.getByLabel('地址').fill('深圳')
+  await submit.click()
+  await page.getByText('操作成功').waitFor()
+  expect(await submit.isDisabled()).toBe(true)
+  await page.getByRole('button', { name: '发票详情' }).click()
+  await page.getByRole('dialog', { name: '发票详情' }).getByText('9144').waitFor()
+
+  await page.goBack() // the sheet
+  await page.goBack() // the list, which stands in the form's place
+  await page.getByText('开票中').waitFor()
+  await page.getByRole('button', { name: '全部' }).click()
+  await page.getByRole('button', { name: '未开票' }).click()
+  expect(await page.getByRole('button', { name: '申请开票' }).count()).toBe(2)
+})
+
+test('the first top-up waits for its plan', async () => {
+  const page = await phone.open('buyer')
+  await wechat('ok')
+  await page.getByText('IC选型').waitFor()
+  await phone.next('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
+  await phone.next('/api/payment/set/meals', { delay: 800 })
+  await page.getByLabel('提问').fill('LM358')
+  await page.getByLabel('发送').click()
+  const offer = page.getByRole('button', { name: '立即充值体验' })
+  await offer.waitFor()
+  expect(await offer.isDisabled()).toBe(true)
+  await offer.click()
+  await page.getByRole('button', { name: '微信支付' }).click()
+  await page.getByText('充值成功').waitFor()
+  expect((await phone.received('/api/payment/create'))[0]!.body).toEqual({ paySetMealId: 'p9' })
+})
