@@ -54,7 +54,8 @@ export function usePages<Row>(ask: (page: number) => Promise<{ rows: Row[]; last
 
   async function load(page: number): Promise<void> {
     asking = true
-    const answer = await latest(ask(page))
+    // An answer that made no sense to the screen is none.
+    const answer = await latest(ask(page).catch((error) => void console.error(error)))
     asking = false
     if (!answer) {
       state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'

@@ -43,6 +43,7 @@ test.each([
   ['<html>', 200],
   ['', 200],
   ['null', 200],
+  ['"失败"', 200],
   ['{"res":"s"}', 502],
 ])('%j with status %i is no answer', async (text, status) => {
   answers(text, status)

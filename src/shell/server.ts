@@ -13,6 +13,9 @@ export interface Answer<T = unknown> {
   message?: string
 }
 
+/** What should be a list. Anything else that a server gives in its place holds nothing. */
+export const listOf = <T>(given: T[] | null | undefined): T[] => (Array.isArray(given) ? given : [])
+
 /** Which fields of the session header a request carries. */
 export type HeaderSet = 'session' | 'cookie' | 'ajax' | 'none'
 
@@ -87,7 +90,8 @@ export function connect(base: string) {
     // What everybody may ask is answered alike for everybody.
     const answer = await text(method, url, headers, body, ofDevice || path.startsWith('/anon/'))
     try {
-      return answer ? ((JSON.parse(answer.text) ?? undefined) as A | undefined) : undefined
+      const record: unknown = answer && JSON.parse(answer.text)
+      return record && typeof record === 'object' ? (record as A) : undefined
     } catch {
       return undefined
     }

@@ -1,4 +1,4 @@
-import { server } from './server'
+import { listOf, server } from './server'
 import { clearSession, enterSession, type LoginAnswer, store, type UserAnswer } from './store'
 
 /** Loads the user and his roles anew. Without a user nothing changes. */
@@ -8,7 +8,7 @@ export async function getuser(): Promise<void> {
   store.user = answer
   store.hasLogin = true
   const roles = await server.get<never, { roles?: number[] | null }>('/get/roles')
-  if (roles) store.roles = roles.roles ?? []
+  if (roles) store.roles = listOf(roles.roles)
 }
 
 /** Asks whether the session still holds, and renews a lost one with the user key. */
