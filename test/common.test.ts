@@ -67,6 +67,18 @@ test('a place is chosen on three wheels', async () => {
   expect(await provinces.locator('li').last().innerText()).toBe('新疆维吾尔自治区')
 })
 
+test('in a desktop window the mouse turns a wheel', async () => {
+  const page = await phone.open('buyer', '/gallery', { isMobile: false, hasTouch: false })
+  await tap(page, '地区')
+  const sheet = page.getByRole('dialog')
+  await sheet.getByText('天津市').hover()
+  await page.mouse.down()
+  await sheet.getByText('北京市').first().hover()
+  await page.waitForTimeout(350) // longer than a flick
+  await page.mouse.up()
+  await sheet.locator('.van-picker-column__item--selected', { hasText: '和平区' }).waitFor()
+})
+
 test('a range of days ends no earlier than it starts', async () => {
   const page = await phone.open('buyer', '/gallery')
   const [start_time, end_time] = await page.evaluate(() => [

@@ -1,6 +1,7 @@
 import { attribution } from '../platform/attribution'
 import { carrier } from '../platform/carrier'
 import { device } from '../platform/device'
+import { dragByMouse } from '../platform/mouse'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
@@ -138,4 +139,5 @@ export function launch(): void {
   storage.watch('userkey', (key) => key || followSignOut())
   void resume()
   device.onResume(comeBack)
+  dragByMouse()
 }
