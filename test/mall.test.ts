@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall'
 import { market } from '../sandbox/market'
-import { usePhone } from './phone'
+import { on, usePhone } from './phone'
 
 const phone = usePhone()
 const MALL = '/pages/ic_index/ic_components'
@@ -67,6 +67,17 @@ test('who must sign in first finds the list behind the sign-in', async () => {
   await page.getByRole('button', { name: '登录', exact: true }).click()
   await rows(page).filter({ hasText: '可开税票' }).nth(5).waitFor()
   expect(await phone.received('/anon/ic/query/pc')).toHaveLength(1)
+})
+
+test('who will not sign in can go back from the search', async () => {
+  const page = await phone.open('', `${SEARCH}?code=LM358DR`)
+  await on(page, '登录')
+  await phone.next('/get/user', { delay: 500 })
+  await page.goBack() // which may have been a slip: the sign-in comes once more
+  await on(page, 'IC搜索结果页')
+  await on(page, '登录')
+  await page.goBack()
+  await on(page, 'IC元器件商城')
 })
 
 test('a captcha between the buyer and the list', async () => {
