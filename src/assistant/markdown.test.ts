@@ -1,10 +1,20 @@
 import { expect, test } from 'vitest'
-import { read, readOn } from './markdown'
+import { createSSRApp, h } from 'vue'
+import { renderToString } from 'vue/server-renderer'
+import { elements } from './elements'
+import { type Block, read, readOn } from './markdown'
 
-const draw = (text: string) =>
-  read(text)
-    .map(({ html }) => html.trim())
-    .join('\n')
+const draw = async (blocks: Block[]) => {
+  const page = await renderToString(
+    createSSRApp(() =>
+      h(
+        'main',
+        blocks.flatMap(({ tokens }) => elements(tokens)),
+      ),
+    ),
+  )
+  return page.slice('<main>'.length, -'</main>'.length)
+}
 
 test.each([
   [
@@ -21,8 +31,8 @@ test.each([
   ['a formula over several lines', '$$\nx\n= 5\n- 2\n$$', '<span data-formula="block">\nx\n= 5\n- 2\n</span>'],
   ['markup', '<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   ['an unsafe link', '[看](javascript:alert(1))', '<p>[看](javascript:alert(1))</p>'],
-  ['a chart', '```echarts\n{"a":"<b>"}\n```', '<div data-chart="">{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>'],
-])('%s', (_, text, html) => expect(draw(text)).toBe(html))
+  ['a chart', '```echarts\n{"a":"<b>"}\n```', '<div data-chart>{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>'],
+])('%s', async (_, text, html) => expect(await draw(read(text))).toBe(html))
 
 const ANSWER = `这是 TI 的 **LM358DR**，双路运放[citation:12]。
 
@@ -50,17 +60,14 @@ int **p = a | b;
 
 **注意：**先确认封装。`
 
-test('an answer that grows never shows bare marks, keeps what is settled, and ends like one read at once', () => {
-  let blocks: ReturnType<typeof read> = []
+test('an answer that grows never shows bare marks, keeps what is settled, and ends like one read at once', async () => {
+  let blocks: Block[] = []
   for (let end = 1; end <= ANSWER.length; end++) {
     const before = blocks
     blocks = readOn(blocks, ANSWER.slice(0, end))
-    const words = blocks
-      .filter(({ html }) => !html.startsWith('<pre>'))
-      .map(({ html }) => html.replace(/<[^>]*>/g, ''))
-      .join('')
-    expect(words.replace(/\[citation:12\]/, '')).not.toMatch(/\*|\||`|#|\[|\]|\$\$|---/)
+    const words = (await draw(blocks)).replace(/<pre>[^]*<\/pre>|<[^>]*>/g, '')
+    expect(words.replace(/\[citation:12\]/, '')).not.toMatch(/\*|\||`|#(?!39)|\[|\]|\$\$|---/)
     before.slice(0, -2).forEach((block, n) => expect(blocks[n]).toBe(block))
   }
-  expect(blocks.map(({ html }) => html)).toEqual(read(ANSWER).map(({ html }) => html))
+  expect(await draw(blocks)).toBe(await draw(read(ANSWER)))
 })

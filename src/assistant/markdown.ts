@@ -1,11 +1,11 @@
 import MarkdownIt, { type StateBlock, type StateInline, type Token } from 'markdown-it'
 
-/** A paragraph, a table, an item of a list …: what stands in the text, and how it is drawn. */
+/** A paragraph, a table, an item of a list …: what stands in the text, and what has been read there. */
 export interface Block {
   source: string
-  html: string
-  /** An item of a list. */
-  item?: boolean
+  tokens: Token[]
+  /** An item of a list, with its number where it has one. */
+  item?: { number: string }
 }
 
 const md = new MarkdownIt({ breaks: true, linkify: true })
@@ -62,28 +62,6 @@ function formulaLines(state: StateBlock, start: number, end: number, silent: boo
 }
 md.block.ruler.before('fence', 'formula', formulaLines, { alt: ['paragraph', 'reference', 'blockquote', 'list'] })
 
-const { escapeHtml } = md.utils
-const { rules } = md.renderer
-rules.formula = (tokens, at) => `<span data-formula="${tokens[at]!.markup}">${escapeHtml(tokens[at]!.content)}</span>`
-
-// A chart is a block of code in the language "echarts": its options as JSON.
-const fence = rules.fence!
-rules.fence = (tokens, at, ...more) =>
-  tokens[at]!.info.trim() === 'echarts'
-    ? `<div data-chart="">${escapeHtml(tokens[at]!.content)}</div>`
-    : fence(tokens, at, ...more)
-
-// A name or a figure stays in one line; a sentence may break.
-const SHORT = 16
-rules.table_open = () => '<div data-table=""><table>'
-rules.table_close = () => '</table></div>'
-for (const cell of ['th', 'td'])
-  rules[`${cell}_open`] = (tokens, at) => {
-    const [, side] = /text-align:(\w+)/.exec(String(tokens[at]!.attrGet('style'))) ?? []
-    const short = tokens[at + 1]!.content.replace(/[*`]/g, '').length <= SHORT
-    return `<${cell}${side ? ` align="${side}"` : ''}${short ? ' nowrap=""' : ''}>`
-  }
-
 /** Reads a text into its blocks. */
 export function read(text: string): Block[] {
   const lines = text.split('\n')
@@ -98,9 +76,7 @@ export function read(text: string): Block[] {
     const from = n === 0 ? 0 : token.map![0]
     const to = next === undefined ? lines.length : tokens[next]!.map![0]
     const source = lines.slice(from, to).join('\n') + (next === undefined ? '' : '\n')
-    const html = md.renderer.render(tokens.slice(at, next), md.options, env)
-    if (!isItem(token)) return { source, html }
-    return { source, item: true, html: token.info ? `<ol start="${token.info}">${html}</ol>` : `<ul>${html}</ul>` }
+    return { source, tokens: tokens.slice(at, next), item: isItem(token) ? { number: token.info } : undefined }
   })
 }
 

@@ -1,0 +1,54 @@
+import type { Token } from 'markdown-it'
+import { h, type VNode } from 'vue'
+
+type Child = VNode | string
+
+/**
+ * Turns markdown that has been read into elements. No part of the text is ever taken for markup: these are all the
+ * elements and attributes that there can be, and an address has passed `validateLink`. As the text grows, what stands
+ * is left alone.
+ */
+export function elements(tokens: Token[]): Child[] {
+  const open: { start?: number; children: Child[] }[] = [{ children: [] }]
+  tokens.forEach((token, n) => {
+    if (token.nesting > 0) open.push({ start: n, children: [] })
+    else if (token.nesting === 0) open.at(-1)!.children.push(...leaf(token))
+    else {
+      const { start, children } = open.pop()!
+      open.at(-1)!.children.push(...around(tokens[start!]!, children, tokens[start! + 1]!.content))
+    }
+  })
+  return open[0]!.children
+}
+
+const attribute = (token: Token, name: string) => token.attrGet(name)?.toString()
+
+/** A name or a figure stays in one line of a table; a sentence may break. */
+const SHORT = 16
+
+function around(token: Token, children: Child[], words: string): Child[] {
+  const { tag, hidden } = token
+  if (hidden) return children // a paragraph in a list without blank lines
+  if (tag === 'a') return [h('a', { href: attribute(token, 'href') }, children)]
+  if (tag === 'ol') return [h('ol', { start: attribute(token, 'start') }, children)]
+  if (tag === 'table') return [h('div', { 'data-table': '' }, [h('table', children)])]
+  if (tag !== 'th' && tag !== 'td') return [h(tag, children)]
+  const [, align] = /text-align:(\w+)/.exec(attribute(token, 'style') ?? '') ?? []
+  const nowrap = words.replace(/[*`]/g, '').length <= SHORT ? '' : undefined
+  return [h(tag, { align, nowrap }, children)]
+}
+
+function leaf(token: Token): Child[] {
+  const { type, content } = token
+  if (type === 'inline') return elements(token.children ?? [])
+  if (type === 'softbreak' || type === 'hardbreak') return [h('br')]
+  if (type === 'hr') return [h('hr')]
+  if (type === 'code_inline') return [h('code', content)]
+  if (type === 'image') return [h('img', { src: attribute(token, 'src'), alt: content })]
+  // Formulas and charts are drawn over their source: another source is another element.
+  if (type === 'formula') return [h('span', { key: content, 'data-formula': token.markup }, content)]
+  // A chart is a block of code in the language "echarts": its options as JSON.
+  if (token.info.trim() === 'echarts') return [h('div', { key: content, 'data-chart': '' }, content)]
+  if (type === 'fence' || type === 'code_block') return [h('pre', [h('code', content)])]
+  return [content]
+}
