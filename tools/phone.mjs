@@ -1,5 +1,5 @@
 // Builds the app and lays it into a phone shell, which is made when it isn't there yet: npm run phone -- android
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { build } from './build.mjs'
 import { installPackages, run } from './setup.mjs'
 
@@ -11,3 +11,38 @@ if (shell !== 'android' && shell !== 'ios') {
 installPackages()
 await build('dist')
 run('npx', 'cap', existsSync(shell) ? 'sync' : 'add', shell)
+
+// iOS ends an app that reaches for the camera or the album without a word on why, and tells the shell of push messages
+// only through these two functions.
+if (shell === 'ios') {
+  beforeEnd(
+    'ios/App/App/Info.plist',
+    '</dict>',
+    `	<key>NSCameraUsageDescription</key>
+	<string>用于拍摄商品、单据和凭证</string>
+	<key>NSPhotoLibraryUsageDescription</key>
+	<string>用于选择商品、单据和凭证的图片</string>
+	<key>NSPhotoLibraryAddUsageDescription</key>
+	<string>用于保存图片</string>
+`,
+  )
+  beforeEnd(
+    'ios/App/App/AppDelegate.swift',
+    '}',
+    `    func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
+        NotificationCenter.default.post(name: .capacitorDidRegisterForRemoteNotifications, object: deviceToken)
+    }
+
+    func application(_ application: UIApplication, didFailToRegisterForRemoteNotificationsWithError error: Error) {
+        NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
+    }
+`,
+  )
+}
+
+/** Adds lines before the last `end` of a file, unless it has them. */
+function beforeEnd(path, end, lines) {
+  const text = readFileSync(path, 'utf8')
+  const place = text.lastIndexOf(end)
+  if (!text.includes(lines)) writeFileSync(path, text.slice(0, place) + lines + text.slice(place))
+}
