@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import type { ListState } from '../common/guards'
 import { settings } from '../settings'
 import type { Screen } from '../shell/navigation'
 import { server } from '../shell/server'
@@ -39,15 +40,16 @@ export function useFront(screen: Screen) {
   const designated = ref<HotOffer[]>([])
   const general = ref<HotOffer[]>([])
   const isRotating = ref(false)
-  /** The goods come last. */
-  const waiting = ref(true)
+  /** Of the whole; the goods come last. */
+  const state = ref<ListState>('loading')
 
   async function load(): Promise<void> {
+    state.value = 'loading'
     const [goods, stores] = await Promise.all([
       server.text(settings.designatedGoods),
       server.text(settings.recommendedStores),
     ])
-    if (stores === undefined) return void (waiting.value = false)
+    if (stores === undefined) return void (state.value = 'failed')
     selected.value = readRecommended(stores, Date.now())
     const first = readDesignated(goods ?? '', Date.now())
     void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
@@ -76,7 +78,7 @@ export function useFront(screen: Screen) {
 
   async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
     const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
-    waiting.value = false
+    state.value = answer ? 'end' : 'failed'
     if (!answer) return
     if (answer.res === 's') general.value = (answer.data ?? []).slice(0, MOST)
     void fewAtATime(general.value, readOffer)
@@ -137,5 +139,5 @@ export function useFront(screen: Screen) {
   }
 
   const hot = computed(() => [...designated.value, ...general.value])
-  return { load, waiting, pages, hot, isRotating, random }
+  return { load, state, pages, hot, isRotating, random }
 }
