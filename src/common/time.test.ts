@@ -15,6 +15,7 @@ test('moments in local time', () => {
   const moment = new Date(2024, 0, 5, 7, 8, 9)
   expect(timestampToTime(moment.getTime())).toBe('2024-01-05 07:08:09')
   expect(timestampToTime(String(moment.getTime()), 'ymd/')).toBe('2024/01/05')
+  expect(timestampToTime('2024-01-05 07:08:09')).toBe('2024-01-05 07:08:09')
   expect(timestampToTime(0)).toBe('')
   expect(fmtDateNum(moment)).toBe('20240105')
   expect(formatDateByDateObj(moment)).toBe('2024年1月5日')

@@ -24,6 +24,14 @@ export function changeTime(ms: number): string {
   )
 }
 
+type Moment = number | string | Date | null | undefined
+
+/** A moment may come as milliseconds, also in a text, or as written: "2024-01-05 07:08:09", which iOS reads only with a T. */
+function dateOf(time: Moment): Date {
+  if (typeof time !== 'string') return new Date(time ?? NaN)
+  return new Date(/^\d+$/.test(time) ? Number(time) : time.replace(/^(\d{4}-\d\d-\d\d) /, '$1T'))
+}
+
 const FORMATS = {
   time: 'Y-M-D h:m:s',
   minute: 'Y-M-D h:m',
@@ -37,11 +45,8 @@ const FORMATS = {
 }
 
 /** A moment in local time; no moment is the empty text. */
-export function timestampToTime(
-  time: number | string | Date | null | undefined,
-  format: keyof typeof FORMATS = 'time',
-) {
-  const date = new Date(typeof time === 'string' && /^\d+$/.test(time) ? Number(time) : (time ?? 0))
+export function timestampToTime(time: Moment, format: keyof typeof FORMATS = 'time'): string {
+  const date = dateOf(time)
   if (!time || isNaN(date.getTime())) return ''
   const parts: Record<string, string> = {
     Y: String(date.getFullYear()),
@@ -65,6 +70,6 @@ export const fmtDateNum = (time: number | Date): string => timestampToTime(time,
 
 /** The day in words: 2024年1月5日. */
 export function formatDateByDateObj(time: number | string | Date): string {
-  const date = new Date(time)
+  const date = dateOf(time)
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
 }

@@ -5,8 +5,6 @@ export interface HttpRequest {
   url: string
   headers: Record<string, string>
   body?: string | FormData
-  /** Called with 0 to 1 while the body goes out, where the platform tells. */
-  progress?: (part: number) => void
 }
 
 export interface HttpResponse {
