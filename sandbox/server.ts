@@ -5,6 +5,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
+import type { PushMessage } from '../src/platform/push'
 import { account } from './account'
 import { assistant } from './assistant'
 import { banks } from './banks'
@@ -111,8 +112,8 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
     return c.json({})
   })
   app.post('/sandbox/push', async (c) => {
-    const message = JSON.stringify(await c.req.json())
-    for (const client of events.clients) client.send(message)
+    const { title, content, payload } = await c.req.json<PushMessage>()
+    for (const client of events.clients) client.send(JSON.stringify({ title, content, payload }))
     return c.json({ received: events.clients.size })
   })
 
