@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { open, type Screen, screens, systemBack } from './navigation'
 import { register, TABS } from './registry'
 
@@ -83,8 +84,11 @@ test('a tab closes what lies above the tabs, and the last screen gives way to th
   expect(paths()).toEqual([TABS.mall])
 })
 
-test("the system's back asks the screen first", () => {
+test("the system's back asks the screen first, and no part that has gone from it", () => {
   const screen = go('/a')
+  const part = effectScope()
+  part.run(() => screen.on('back', () => true))
+  part.stop()
   let sheet = true
   screen.on('back', () => sheet && !(sheet = false))
   systemBack()

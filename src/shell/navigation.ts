@@ -1,4 +1,4 @@
-import { type Component, inject, type InjectionKey, markRaw, shallowReactive } from 'vue'
+import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
 import { device } from '../platform/device'
 import { over, settle, toast } from './over'
 import { homeOf, type Route, routeOf, TABS } from './registry'
@@ -122,7 +122,10 @@ export class Screen {
   }
 
   on<Event extends keyof Events>(event: Event, run: Events[Event]): void {
-    this.handlers[event].push(run)
+    const handlers = this.handlers[event]
+    handlers.push(run)
+    // A part that has gone from the screen answers no more. What it has to clear up at the end, it still does.
+    if (event !== 'close') onScopeDispose(() => handlers.splice(handlers.indexOf(run), 1), true)
   }
 
   emit(event: 'show' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
