@@ -8,7 +8,13 @@ const answer: AnswerEvent[] = [
   { id: 'a', event_type: 'thinking_message_content', metadata: { reasoning_content: '先核对料号。'.repeat(20) } },
   { id: 'a', event_type: 'thinking_end', metadata: { think_cost: 3, think_end: true } },
   { id: 'b', event_type: 'text_message_content', content: '🔌电源'.repeat(300) },
-  { id: 'b', event_type: 'text_message_content', tool_calls: [{ index: 0, name: 'task', args: '{}' }] },
+  { id: 'b', event_type: 'text_message_content', tool_calls: [{ index: 0, id: 't', name: 'task', args: '{}' }] },
+  {
+    id: 'c',
+    event_type: 'tool_call_result',
+    content: '找到'.repeat(900),
+    metadata: { tool_call_id: 't', status: 'success' },
+  },
 ]
 
 test('an answer that came at once grows evenly and ends as the same', () => {

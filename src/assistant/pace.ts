@@ -1,4 +1,5 @@
 import type { AnswerEvent } from './records'
+import { isShown } from './run'
 
 /**
  * Answers arrive in gusts. They are handed on evenly: each step gives a share of what waits, so that the text grows
@@ -7,7 +8,8 @@ import type { AnswerEvent } from './records'
 const LAG = 500
 const LEAST = 2
 
-const textOf = ({ content, metadata }: AnswerEvent) => content || metadata?.reasoning_content || ''
+/** Only what is shown grows. The finds of a tool can be long, but come as one. */
+const textOf = (piece: AnswerEvent) => (isShown(piece) && (piece.content || piece.metadata?.reasoning_content)) || ''
 const sizeOf = (piece: AnswerEvent) => textOf(piece).length || 1
 
 /** Takes the next pieces from the queue, as many as are due after `ms`. The last one may be cut in two. */

@@ -13,7 +13,7 @@ const ALLOW_EVENT_TYPES = [
 ]
 const EXCLUDE_CATEGORIES = ['title', 'code', 'suggestions']
 
-const isShown = ({ event_type = '', category = '' }: AnswerEvent) =>
+export const isShown = ({ event_type = '', category = '' }: AnswerEvent) =>
   ALLOW_EVENT_TYPES.includes(event_type) && !EXCLUDE_CATEGORIES.includes(category)
 
 /** A question that has just been written. */
