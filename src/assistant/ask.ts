@@ -92,15 +92,15 @@ export function toTop(conversation: Conversation): void {
 export async function cancelChat(): Promise<void> {
   const [conversation, run] = [current.value, lastRun.value]
   if (!conversation || !run) return
-  const run_id = await nameOf(run)
+  const run_id = await nameOf(run, conversation)
   if (!run_id) return
   const answer = await aiServer.post(`/agent/cancel/${conversation.id}/${run_id}`)
   if (answer?.res === 's' && answer.data) toast('对话已停止')
 }
 
-/** A run's id comes with its first event, which may still be on the way. */
-async function nameOf(run: Run): Promise<string | undefined> {
-  const known = () => !!run.run_id || !run.loading
+/** A run's id comes with its first event, which may still be on the way: until the answer is no longer followed. */
+async function nameOf(run: Run, conversation: Conversation): Promise<string | undefined> {
+  const known = () => !!run.run_id || !run.loading || conversation.status !== 'stream'
   if (!known()) await new Promise((done) => watch(known, done, { once: true }))
   return run.run_id
 }

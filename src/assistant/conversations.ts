@@ -7,7 +7,7 @@ import { aiServer } from '../shell/server'
 import { clearData, toTop } from './ask'
 import { chat, current } from './chat'
 import { getBalance, getUser, inner } from './client'
-import { aiStream2 } from './loop'
+import { aiStream2, isListed } from './loop'
 import type { Agent, Conversation, Question, Quote, Run, ServerRun, Status } from './records'
 import { assemble, startPart } from './run'
 import { startShare } from './sharing'
@@ -86,7 +86,7 @@ async function getChatDetailData(conversation: Conversation): Promise<void> {
   const mine = ++opening
   const body = { session_id: conversation.id, process: 1 }
   const runs = await during('加载中', inner<ServerRun[]>('/agent/chat/session', body))
-  if (mine !== opening) return
+  if (mine !== opening || !isListed(conversation)) return
   if (!runs) return toast('获取对话详情失败！')
   if (!runs.length) return toast('对话详情无内容！')
 
@@ -191,7 +191,9 @@ export async function getUserInfo(): Promise<boolean> {
   if (!user) return false
   chat.userInfo = user
   void getUserBalance()
-  if (!chat.historyDialogueData.length) void getHistoryDialogueList(true)
+  // A question may have been asked although the first page never came.
+  const none = !chat.historyDialogueData.length
+  if (none || !paging.current_page) void getHistoryDialogueList(none)
   return true
 }
 

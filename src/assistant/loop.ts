@@ -43,7 +43,8 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   if (isListed(conversation)) await getCurrentChatData(conversation, run)
 }
 
-const isListed = (conversation: Conversation) => chat.historyDialogueData.includes(conversation)
+/** A list that starts again drops what stood in it. */
+export const isListed = (conversation: Conversation) => chat.historyDialogueData.includes(conversation)
 
 /** Asks once for what is new, and gives the service's word for how things stand. */
 async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
