@@ -52,8 +52,8 @@ export function useFollow(list: Readonly<ShallowRef<HTMLElement | null>>) {
   const watcher = new ResizeObserver(follow)
   onMounted(() => {
     page = list.value!.closest<HTMLElement>('.page')!
-    watcher.observe(page)
-    watcher.observe(list.value!)
+    // What is written below the list can grow too, and must not hide its end.
+    for (const part of [page, ...page.children]) watcher.observe(part)
     for (const [name, run] of Object.entries(events)) page.addEventListener(name, run, { passive: true })
   })
   onBeforeUnmount(() => {
