@@ -1,7 +1,10 @@
 import { startSandbox } from './server'
 
-const dev = process.argv.includes('--dev')
-const sandbox = await startSandbox({ port: Number(process.env.PORT ?? 8080), dev })
+const port = Number(process.env.PORT ?? 8080)
+const sandbox = await startSandbox({ port, dev: process.argv.includes('--dev') }).catch((error) => {
+  console.error(error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose another: PORT=8123 npm start` : error)
+  process.exit(1)
+})
 
 console.log(`\n  Kalvo  ${sandbox.address}\n`)
 for (const { as, user, password, good } of sandbox.world().people)
