@@ -138,14 +138,15 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
       body: c.req.method === 'GET' ? undefined : await bodyOf(c.req.raw.clone()),
     })
 
-    const next = nexts.find(
-      ({ method, path }) =>
-        (!method || method.toUpperCase() === c.req.method) &&
-        (path.endsWith('*') ? pathname.startsWith(path.slice(0, -1)) : path === pathname || path === pathname + search),
-    )
-    if (next?.times !== 0 && next) {
-      next.times = (next.times ?? 1) - 1
-      if (next.times === 0) nexts = nexts.filter((other) => other !== next)
+    const fits = ({ method, path }: Next) =>
+      (!method || method.toUpperCase() === c.req.method) &&
+      (path.endsWith('*') ? pathname.startsWith(path.slice(0, -1)) : path === pathname || path === pathname + search)
+    // Those that are counted come in their order, and before the last one that stays.
+    const counted = nexts.find((next) => next.times !== 0 && fits(next))
+    const next = counted ?? nexts.findLast(fits)
+    if (counted) {
+      counted.times = (counted.times ?? 1) - 1
+      if (counted.times === 0) nexts = nexts.filter((other) => other !== counted)
     }
     if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
     if (next?.drop) return brokenOff()
