@@ -1,5 +1,4 @@
 import DOMPurify from 'dompurify'
-import { device } from '../platform/device'
 
 const TAGS =
   'a b blockquote br code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins li ol p pre s small span ' +
@@ -18,11 +17,3 @@ export const clean = (markup: string): string =>
     ADD_URI_SAFE_ATTR: PLAIN,
     ALLOWED_URI_REGEXP: /^https?:\/\//i,
   })
-
-/** For the element around cleaned markup: its links open outside the app. */
-export function followLink(event: MouseEvent): void {
-  const link = (event.target as Element).closest('a')
-  if (!link) return
-  event.preventDefault()
-  void device.openUrl(link.href)
-}
