@@ -14,16 +14,14 @@ export const vHold: Directive<Held, (element: HTMLElement) => void> = {
     Object.assign(element.style, { webkitTouchCallout: 'none', userSelect: 'none', webkitUserSelect: 'none' })
     let timer: ReturnType<typeof setTimeout> | undefined
     let from = { x: 0, y: 0 }
-    let fired = false
     const stop = () => clearTimeout(timer)
 
     element.addEventListener('pointerdown', ({ clientX: x, clientY: y, button }) => {
       from = { x, y }
-      fired = false
       stop()
       if (button === 0)
         timer = setTimeout(() => {
-          fired = true
+          swallowTap()
           element.held?.(element)
         }, LONG)
     })
@@ -32,18 +30,18 @@ export const vHold: Directive<Held, (element: HTMLElement) => void> = {
     })
     for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
     element.addEventListener('contextmenu', (event) => event.preventDefault())
-    element.addEventListener(
-      'click',
-      (event) => {
-        if (!fired) return
-        fired = false
-        event.preventDefault()
-        event.stopPropagation()
-      },
-      true,
-    )
   },
   updated(element, { value }) {
     element.held = value
   },
+}
+
+/** Whatever has opened under the finger must not take its end for a tap. */
+function swallowTap(): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  addEventListener('click', swallow, { capture: true, once: true })
+  addEventListener('pointerdown', () => removeEventListener('click', swallow, true), { capture: true, once: true })
 }
