@@ -5,6 +5,8 @@ interface ImportMetaEnv {
 }
 
 interface Window {
+  /** What was tapped before the app was alive; see `index.html`. */
+  early?: HTMLElement
   /** Put there by the phone shells before the page's own scripts run. */
   Capacitor?: { isNativePlatform(): boolean; getPlatform(): 'ios' | 'android' | 'web' }
 }

@@ -17,7 +17,8 @@ async function start(): Promise<void> {
   const top = screens.top()!
   const stands = document.querySelector('#app')!.hasChildNodes() && top.route.path === TABS.assistant
   if (stands) await top.loaded
-  ;(stands ? createSSRApp : createApp)(App).mount('#app')
+  if (stands) wake()
+  else createApp(App).mount('#app')
   document.documentElement.classList.remove('elsewhere')
 
   // Once the first screen has been painted, the app looks around, and fetches what the next tap will want.
@@ -28,6 +29,18 @@ async function start(): Promise<void> {
       void import('./shell/over.vue') // a dialog must stand even when the network has gone
     }),
   )
+}
+
+/** Does over what the user has written and tapped while the screen could only be looked at. */
+function wake(): void {
+  const field = document.activeElement
+  const written = field instanceof HTMLTextAreaElement ? field.value : ''
+  createSSRApp(App).mount('#app')
+  if (field instanceof HTMLTextAreaElement) {
+    field.value = written
+    for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))
+  }
+  window.early?.click()
 }
 
 void start()

@@ -16,6 +16,9 @@ export interface Received {
   body: Record<string, unknown>
 }
 
+/** The start screen can be seen a moment before the app has taken it over. */
+export const alive = (page: Page) => page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!)
+
 /** A phone in front of a sandbox of its own. Every test starts with a fresh world, and none may leave an error. */
 export function usePhone() {
   let sandbox: Sandbox
@@ -65,6 +68,7 @@ export function usePhone() {
         if (line.type() === 'error' && !line.text().startsWith('Failed to load resource')) errors.push(line.text())
       })
       await page.goto(`${sandbox.address}/${as === undefined ? '' : `?as=${as}`}${route && `#${route}`}`)
+      await alive(page)
       return page
     },
     ask,

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { registerScreens } from '../src/screens'
 import { allRoutes, TABS } from '../src/shell/registry'
-import { usePhone } from './phone'
+import { alive, usePhone } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
@@ -48,6 +48,22 @@ test('coming back with a lost session asks for no sign-in when it can be renewed
   await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
   await page.waitForTimeout(500)
   expect(await stack(page)).toEqual(['个人资料'])
+})
+
+test('what is written and tapped before the app is alive is not lost', async () => {
+  const page = await phone.open('buyer')
+  await page.route('**/assets/*.js', async (route) => {
+    await new Promise((done) => setTimeout(done, 400))
+    await route.continue()
+  })
+  await page.reload({ waitUntil: 'commit' })
+  await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 的替代料')
+  await page.getByRole('button', { name: '我的' }).click()
+  await alive(page)
+  await page.locator('.screen:not(.under)', { hasText: '账户余额' }).waitFor()
+  await page.getByRole('button', { name: 'KalvoAI' }).click()
+  expect(await page.getByPlaceholder('给KalvoAI发送消息').inputValue()).toBe('LM358 的替代料')
+  await page.getByText('10/3000').waitFor()
 })
 
 test('what the launch has to say waits in line, and nothing of it is lost', async () => {
@@ -242,7 +258,17 @@ async function openAll(routes: string[]): Promise<string[]> {
 /** In the page: tells the screens that still say that they load when they have had the time to end. */
 async function indicators(): Promise<string[]> {
   const left = () => [...document.querySelectorAll('.bones, .busy')]
-  const end = Date.now() + 15_000
-  while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
+  const over = async (ms: number) => {
+    const end = Date.now() + ms
+    while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
+  }
+  await over(8_000)
+  // A late sign-in can cover a screen before its first moment on top, which is when it starts to load.
+  const covered = left()[0]?.closest('.screen.under:not(.root)')
+  while (covered?.isConnected && covered.matches('.under')) {
+    history.back()
+    await new Promise((done) => setTimeout(done, 50))
+  }
+  await over(8_000)
   return left().map((element) => `${element.closest('.screen')?.ariaLabel} still loads`)
 }
