@@ -3,6 +3,12 @@ import { h, type VNode } from 'vue'
 
 type Child = VNode | string
 
+// Formulas and charts bring their own programs, which are loaded when there is one.
+const drawFormula = async ({ el }: VNode) => (await import('./formula')).drawFormula(el as HTMLElement)
+const charts = new WeakMap<object, () => void>()
+const drawChart = async ({ el }: VNode) => charts.set(el!, (await import('./chart')).drawChart(el as HTMLElement))
+const endChart = ({ el }: VNode) => charts.get(el!)?.()
+
 /**
  * Turns markdown that has been read into elements. No part of the text is ever taken for markup: these are all the
  * elements and attributes that there can be, and an address has passed `validateLink`. As the text grows, what stands
@@ -46,9 +52,13 @@ function leaf(token: Token): Child[] {
   if (type === 'code_inline') return [h('code', content)]
   if (type === 'image') return [h('img', { src: attribute(token, 'src'), alt: content })]
   // Formulas and charts are drawn over their source: another source is another element.
-  if (type === 'formula') return [h('span', { key: content, 'data-formula': token.markup }, content)]
+  if (type === 'formula')
+    return [h('span', { key: content, 'data-formula': token.markup, onVnodeMounted: drawFormula }, content)]
   // A chart is a block of code in the language "echarts": its options as JSON.
-  if (token.info.trim() === 'echarts') return [h('div', { key: content, 'data-chart': '' }, content)]
+  if (token.info.trim() === 'echarts') {
+    const hooks = { onVnodeMounted: drawChart, onVnodeBeforeUnmount: endChart }
+    return [h('div', { key: content, 'data-chart': '', ...hooks }, content)]
+  }
   if (type === 'fence' || type === 'code_block') return [h('pre', [h('code', content)])]
   return [content]
 }
