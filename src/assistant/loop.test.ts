@@ -73,6 +73,14 @@ test.each([
   expect([run.loading, conversation.status]).toEqual([true, 'running'])
 })
 
+test('an answer whose final record was lost can be loaded again', async () => {
+  answers = [{ res: 's', msg: 'SUCCESS', data: [piece('这是')] }, { res: 's', msg: 'FINISH' }, undefined]
+  const { conversation, run } = follow()
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(asked).toHaveLength(3)
+  expect([run.loading, conversation.status]).toEqual([false, 'running'])
+})
+
 test('a loop ends with its conversation, and a second one takes its place', async () => {
   answers = Array.from({ length: 20 }, () => ({ res: 's', msg: 'WAIT' }))
   follow()

@@ -1,6 +1,6 @@
 import { nextTick, toRaw } from 'vue'
 import { toast } from '../shell/over'
-import { aiServer } from '../shell/server'
+import { aiServer, listOf } from '../shell/server'
 import { chat } from './chat'
 import { inner } from './client'
 import { due } from './pace'
@@ -22,6 +22,7 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   const wanted = () => loops.get(toRaw(conversation)) === loop && isListed(conversation)
 
   run.loading = true
+  run.status = undefined // known again with the final record
   conversation.status = 'stream'
   const answer = growing(run)
   let word = await poll(conversation, answer.add)
@@ -38,7 +39,7 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
     return
   }
   run.loading = false
-  conversation.status = run.status ?? 'success'
+  conversation.status = 'success'
   await pause(1_000)
   if (isListed(conversation)) await getCurrentChatData(conversation, run)
 }
@@ -50,7 +51,7 @@ export const isListed = (conversation: Conversation) => chat.historyDialogueData
 async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
   const answer = await aiServer.get<string[]>(`/agent/app/${id}`)
   if (answer?.res !== 's') return undefined
-  if (answer.msg === 'SUCCESS') add((answer.data ?? []).flatMap(readPiece))
+  if (answer.msg === 'SUCCESS') add(listOf(answer.data).flatMap(readPiece))
   return answer.msg
 }
 
@@ -93,7 +94,11 @@ export async function getCurrentChatData(conversation: Conversation, run: Run): 
   if (!run.run_id) return
   const body = { session_id: conversation.id, chat_run_id: run.run_id, process: 1 }
   const final = await inner<ServerRun>('/agent/chat/detail', body)
-  if (!final) return toast('获取对话数据失败！')
+  if (!final) {
+    // Opening the conversation loads it anew.
+    if (run === conversation.list.at(-1)) conversation.status = 'running'
+    return toast('获取对话数据失败！')
+  }
   if (!settle(run, final)) return
   if (run === conversation.list.at(-1)) conversation.status = final.status
   if (run === conversation.list[0] && final.title) conversation.title = final.title
