@@ -178,6 +178,7 @@ export function onShow(): void {
     if (userId) chat.iptValue = '' // who has just signed in goes on with his question
     userId = now
     if (!now) return
+    if (chat.popup === 'signIn') chat.popup = ''
     void getUserData()
     void getHistoryDialogueList(true)
   } else if (current.value?.status === 'running') void itemClick(current.value)

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { wechat } from '../platform/wechat'
 import { ask } from '../shell/over'
-import { aiServer } from '../shell/server'
+import { aiServer, listOf } from '../shell/server'
 import { type BeanPlan, yuan } from './beans'
 
 interface Prepay {
@@ -19,7 +19,7 @@ export const paying = ref(false)
 /** The plans of one type. Nothing when the service did not answer. */
 export async function getPaymentSetMeals(type: 0 | 1): Promise<BeanPlan[] | undefined> {
   const answer = await aiServer.get<BeanPlan[]>('/payment/set/meals')
-  return answer?.data?.filter((plan) => plan.type === type)
+  return answer && listOf(answer.data).filter((plan) => plan.type === type)
 }
 
 /** Buys a plan through WeChat Pay. Whether it has been paid; what there is to say about a failure has been said. */

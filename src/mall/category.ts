@@ -1,5 +1,5 @@
 import { type ShallowRef, shallowRef } from 'vue'
-import { server } from '../shell/server'
+import { listOf, server } from '../shell/server'
 
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
 export interface Category {
@@ -14,7 +14,8 @@ export interface Category {
 export function categoryNames(): ShallowRef<Map<string, string>> {
   const names = shallowRef(new Map<string, string>())
   void server.get<Category[]>('/anon/ic/categorys').then((answer) => {
-    names.value = new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
+    const list = listOf(answer?.data)
+    names.value = new Map(list.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
   })
   return names
 }

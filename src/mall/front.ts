@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { ListState } from '../common/guards'
 import { settings } from '../settings'
 import type { Screen } from '../shell/navigation'
-import { server } from '../shell/server'
+import { listOf, server } from '../shell/server'
 import type { Listing, Offer, PriceTier } from './listing'
 import {
   type Designated,
@@ -80,7 +80,7 @@ export function useFront(screen: Screen) {
     const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
     state.value = answer ? 'end' : 'failed'
     if (!answer) return
-    if (answer.res === 's') general.value = (answer.data ?? []).slice(0, MOST)
+    if (answer.res === 's') general.value = listOf(answer.data).slice(0, MOST)
     void fewAtATime(general.value, readOffer)
     await readDesignatedGoods(first)
   }
