@@ -28,7 +28,7 @@ export function check_btn_can(key: string): boolean {
 /** The same at the entry itself: a closed one says why. */
 export function entryOpen(key: string): boolean {
   if (check_btn_can(key)) return true
-  void tell(String(globalData.app_btn_data.str ?? ''))
+  void tell(String(globalData.app_btn_data.str || '功能暂未开放，请稍后再试'))
   return false
 }
 
