@@ -71,7 +71,7 @@ function growing(run: Run) {
   async function grow(): Promise<void> {
     let last = performance.now()
     for (let drawing = 0; queue.length;) {
-      await pause(Math.max(32, 3 * drawing)) // a slow phone draws less often, and stays free to scroll
+      await pause(Math.max(32, 6 * drawing)) // a slow phone draws less often, and stays free to scroll
       const now = performance.now()
       getStreamDataApp(run, due(queue, now - last))
       last = now
