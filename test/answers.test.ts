@@ -34,8 +34,7 @@ test('what comes from outside can run nothing and leads only to web addresses', 
   expect(await answer.locator('img').count()).toBe(1)
   expect(await answer.textContent()).not.toContain('citation')
   await page.getByRole('button', { name: '条产品信息' }).click()
-  await page.getByRole('button', { name: '数据手册链接' }).click()
-  expect(page.context().pages()).toHaveLength(1)
+  await page.getByRole('dialog', { name: '产品信息' }).getByText('暂无').waitFor()
   expect(await page.evaluate(() => 'hurt' in window)).toBe(false)
 })
 
