@@ -146,9 +146,11 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await page.getByText('操作成功').waitFor()
   expect(await submit.isDisabled()).toBe(true)
   await page.getByRole('button', { name: '发票详情' }).click()
-  await page.getByRole('dialog', { name: '发票详情' }).getByText('9144').waitFor()
+  const detail = page.getByRole('dialog', { name: '发票详情' })
+  await detail.getByText('9144').waitFor()
 
-  await page.goBack() // the sheet
+  await page.goBack()
+  await detail.waitFor({ state: 'hidden' })
   await page.goBack() // the list, which stands in the form's place
   await page.getByText('开票中').waitFor()
   await page.getByRole('button', { name: '全部' }).click()
