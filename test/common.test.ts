@@ -69,6 +69,7 @@ test('a place is chosen on three wheels', async () => {
 
 test('in a desktop window the mouse turns a wheel', async () => {
   const page = await phone.open('buyer', '/gallery', { isMobile: false, hasTouch: false })
+  await expect.poll(() => phone.received('/wandoujia')).toHaveLength(1) // the app has looked around, also for a mouse
   await tap(page, '地区')
   const sheet = page.getByRole('dialog')
   await sheet.getByText('天津市').hover()

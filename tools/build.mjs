@@ -35,7 +35,7 @@ async function firstPaint(build) {
   Object.assign(globalThis, {
     window: globalThis,
     location: new URL('http://localhost/'),
-    history: { state: { spare: true } },
+    history: { state: { spare: 2 } },
     requestAnimationFrame: () => 0,
   })
   globalThis.navigator ??= { userAgent: '' }

@@ -8,7 +8,7 @@ import { settings } from '../settings'
 import { open, showAgain } from './navigation'
 import { ask, tell } from './over'
 import { server } from './server'
-import { clearSession, restoreSession } from './store'
+import { clearSession, restoreSession, sessionTurn } from './store'
 import { getuser, renewSession } from './user'
 
 /** What the remote configuration says; until it has been read every switch counts as off. */
@@ -104,9 +104,8 @@ function received(message: PushMessage): void {
   if (device.kind !== 'ios') void device.badge(1)
 }
 
-/** Each return to the foreground, and the launch. Ends when it is clear who is there. */
+/** The launch, and each return to the foreground. Ends when it is clear who is there. */
 function resume(): Promise<void> {
-  restoreSession()
   void device.badge(0)
   return renewSession()
 }
@@ -115,6 +114,7 @@ const PATIENCE = 3_000
 
 /** The screen on top looks again, but not with a session that is just being renewed: it would ask for a sign-in. */
 async function comeBack(): Promise<void> {
+  restoreSession() // at the start this came first of all
   await Promise.race([resume(), new Promise((done) => setTimeout(done, PATIENCE))])
   showAgain()
 }
@@ -137,7 +137,7 @@ export function launch(): void {
   setInterval(() => void getuser(), USER_REFRESH)
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
-  void resume()
+  if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
   device.onResume(comeBack)
   dragByMouse()
 }

@@ -278,9 +278,13 @@ export function systemBack(): boolean {
   return true
 }
 
-// A browser's back button is ours while a spare entry lies above the page's own in the history.
+// A browser's back button is ours while spare entries lie above the page's own in the history: two, for two quick taps.
+const SPARE = 2
+const spare = (): number => history.state?.spare ?? 0
+
 function keepSpare(): void {
-  if (!device.native && !history.state?.spare) history.pushState({ spare: true }, '')
+  if (device.native) return
+  for (let next = spare() + 1; next <= SPARE; next++) history.pushState({ spare: next }, '')
 }
 
 /** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
@@ -305,6 +309,6 @@ export function startNavigation(): void {
       openAddress()
       keepSpare()
     } else if (systemBack()) keepSpare()
-    else history.back()
+    else history.go(-spare() - 1)
   })
 }

@@ -50,6 +50,11 @@ test.each([
   expect(await server.get('/a')).toBeUndefined()
 })
 
+test('a bare number is an answer', async () => {
+  answers('0')
+  expect(await server.get('/get/biztime')).toBe(0)
+})
+
 test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./user/logout'])(
   'an id that leads elsewhere asks for nothing: %j',
   async (id) => {

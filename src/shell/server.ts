@@ -91,7 +91,8 @@ export function connect(base: string) {
     const answer = await text(method, url, headers, body, ofDevice || path.startsWith('/anon/'))
     try {
       const record: unknown = answer && JSON.parse(answer.text)
-      return record && typeof record === 'object' ? (record as A) : undefined
+      // A few endpoints answer a bare number.
+      return (typeof record === 'object' && record) || typeof record === 'number' ? (record as A) : undefined
     } catch {
       return undefined
     }
