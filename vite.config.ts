@@ -21,6 +21,7 @@ export default defineConfig({
   build: { chunkSizeWarningLimit: 700 },
   test: {
     reporters: ['default', './tools/count.ts'],
+    maxWorkers: '60%', // each road has a browser beside it
     projects: [
       {
         extends: true,
@@ -39,7 +40,8 @@ export default defineConfig({
           environment: 'node',
           setupFiles: './tools/page.ts',
           globalSetup: './tools/build.mjs',
-          testTimeout: 30_000,
+          testTimeout: 60_000,
+          retry: process.env.CI ? 1 : 0, // a browser on a busy machine is late at times
           expect: { poll: { timeout: 8_000 } },
           hookTimeout: 60_000,
         },

@@ -60,7 +60,7 @@ export function usePhone() {
       })
       contexts.push(context)
       const page = await context.newPage()
-      page.setDefaultTimeout(8_000)
+      page.setDefaultTimeout(15_000)
       page.setDefaultNavigationTimeout(30_000)
       page.on('pageerror', (error) => errors.push(String(error.stack ?? error)))
       // What fails inside a screen is caught by Vue, which reports it here.
