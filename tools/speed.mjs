@@ -86,7 +86,7 @@ for (let round = 0; round < ROUNDS; round++) {
   const app = await start(`${sandbox.address}/?as=buyer`, '欢迎')
   times.app.push(app.stood)
   script = Math.max(script, app.script)
-  await app.page.waitForTimeout(500)
+  await app.page.waitForTimeout(2_500) // the app has settled, as for most taps
   const change = app.page.evaluate(
     () =>
       new Promise((done) => {
