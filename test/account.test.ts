@@ -57,6 +57,13 @@ test('signing in by password, with the captcha after a failure', async () => {
   expect(await sent('/user/login')).toEqual(['POST json'])
 })
 
+test('a second quick tap does not hit what the error lines have pushed under the finger', async () => {
+  const page = await phone.open('', '/pages/personal/login')
+  await page.getByRole('button', { name: '登录', exact: true }).dblclick()
+  await told(page, '请输入手机号或邮箱号')
+  expect(await page.locator('.screen:not(.under)').getAttribute('aria-label')).toBe('登录')
+})
+
 test('signing in by code: the countdown runs on beside the other way, and a failure asks for the captcha there', async () => {
   // The failures of this device count, whoever was signed in when the screen opened.
   await phone.next('/user/get/error/times', { body: { res: 's', data: 1 } })
