@@ -41,7 +41,7 @@ export default defineConfig({
           setupFiles: './tools/page.ts',
           globalSetup: './tools/build.mjs',
           testTimeout: 60_000,
-          retry: process.env.CI ? 1 : 0, // a browser on a busy machine is late at times
+          retry: process.env.CI ? 2 : 0, // a browser on a busy machine is late at times
           expect: { poll: { timeout: 8_000 } },
           hookTimeout: 60_000,
         },

@@ -72,6 +72,8 @@ test('in a desktop window the mouse turns a wheel', async () => {
   await expect.poll(() => phone.received('/wandoujia')).toHaveLength(1) // the app has looked around, also for a mouse
   await tap(page, '地区')
   const sheet = page.getByRole('dialog')
+  await sheet.getByText('天津市').waitFor()
+  await page.waitForTimeout(600) // the sheet has come to rest
   await sheet.getByText('天津市').hover()
   await page.mouse.down()
   await sheet.getByText('北京市').first().hover()
