@@ -3,8 +3,8 @@ import './look.css'
 import { storage } from './platform/storage'
 import { registerScreens } from './screens'
 import App from './shell/app.vue'
-import { fetchView, screens, startNavigation } from './shell/navigation'
-import { routeOf, TABS } from './shell/registry'
+import { screens, startNavigation } from './shell/navigation'
+import { TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
 
 async function start(): Promise<void> {
@@ -21,12 +21,11 @@ async function start(): Promise<void> {
   else createApp(App).mount('#app')
   document.documentElement.classList.remove('elsewhere')
 
-  // Once the first screen has been painted, the app looks around, and fetches what the next tap will want.
+  // Once the first screen has been painted, the app looks around.
   requestAnimationFrame(() =>
     setTimeout(async () => {
       ;(await import('./shell/app')).launch()
-      for (const tab of Object.values(TABS)) void fetchView(routeOf(tab)!).catch(() => {})
-      void import('./shell/over.vue') // a dialog must stand even when the network has gone
+      await (await import('./shell/ahead')).workAhead()
     }),
   )
 }

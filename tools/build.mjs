@@ -6,6 +6,8 @@ import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { findBrowser } from './setup.mjs'
 
+const SCREEN = 60_000 // characters; what is larger is a library
+
 export async function build(outDir) {
   const { build } = await import('vite')
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } })
@@ -23,7 +25,10 @@ export async function build(outDir) {
   for (const name of readdirSync(join(outDir, 'assets'))) {
     if (!/\.(js|css|svg)$/.test(name)) continue
     const path = join(outDir, 'assets', name)
-    const text = readFileSync(path)
+    let text = readFileSync(path, 'utf8')
+    // A screen is small and wanted whole: the browser compiles it beside the page, not piece by piece when it is tapped.
+    if (name.endsWith('.js') && text.length < SCREEN)
+      writeFileSync(path, (text = `//# allFunctionsCalledOnLoad\n${text}`))
     writeFileSync(`${path}.br`, brotliCompressSync(text))
     writeFileSync(`${path}.gz`, gzipSync(text))
   }
@@ -42,7 +47,7 @@ async function firstPaint(build) {
   try {
     await build({ logLevel: 'warn', ssr: { noExternal: true }, build: { ssr: 'src/first_paint.ts', outDir } })
     const { firstPaint } = await import(join(outDir, 'first_paint.js'))
-    globalThis.document = {} // only now: Vue takes it for a browser's when it loads
+    globalThis.document = { createElement: () => ({}) } // only now: Vue takes it for a browser's when it loads
     return await firstPaint()
   } finally {
     delete globalThis.document

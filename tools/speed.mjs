@@ -96,9 +96,9 @@ for (let round = 0; round < ROUNDS; round++) {
         const look = () =>
           document.querySelector('.screen:not(.under) .page')?.innerText.trim() &&
           document.querySelectorAll('.screen').length > 1
-            ? requestAnimationFrame(() => done(performance.now() - from))
+            ? setTimeout(() => done(performance.now() - from)) // this frame draws it
             : requestAnimationFrame(look)
-        look()
+        requestAnimationFrame(look)
       }),
   )
   times.screen.push(await change)

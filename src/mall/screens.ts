@@ -1,13 +1,15 @@
 import type { Route } from '../shell/registry'
 
+/** In the order in which a buyer gets to them: so their code is fetched. */
 export const screens: Route[] = [
   { path: '/pages/ic_index/ic_components', title: 'IC元器件商城', view: () => import('./ic_components.vue') },
+  { path: '/subPages/views/category/search_item', title: '搜索内容', view: () => import('./search_item.vue') },
+  { path: '/moduleIC/pages/list/ic_search', title: 'IC搜索结果页', view: () => import('./ic_search.vue') },
   {
     path: '/moduleIC/pages/list/ic_search_cate',
     title: 'IC分类搜索结果页',
     view: () => import('./ic_search_cate.vue'),
   },
-  { path: '/moduleIC/pages/list/ic_search', title: 'IC搜索结果页', view: () => import('./ic_search.vue') },
   { path: '/moduleIC/pages/goods/goods_details', title: '商品详情', view: () => import('./goods_details.vue') },
   { path: '/moduleIC/pages/goods/preview', title: '商城分类标签标价明细表', view: () => import('./preview.vue') },
   { path: '/moduleIC/pages/seek/seek_detail', title: '求购商品详情', view: () => import('./seek_detail.vue') },
@@ -15,5 +17,4 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/seek/seek_list_self', title: '我发布的求购', view: () => import('./seek_list_self.vue') },
   { path: '/moduleIC/pages/seek/seek_publish', title: '发布求购', view: () => import('./seek_publish.vue') },
   { path: '/subPages/views/category/category', title: '商品分类', refresh: true, view: () => import('./category.vue') },
-  { path: '/subPages/views/category/search_item', title: '搜索内容', view: () => import('./search_item.vue') },
 ]

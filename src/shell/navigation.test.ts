@@ -10,7 +10,8 @@ register(
   TABS.mall,
 )
 
-const paths = () => screens.all().map(({ route }) => route.path)
+const all = () => [...screens.roots(), ...screens.over()]
+const paths = () => all().map(({ route }) => route.path)
 /** The screen that has just been opened, as soon as its view stands. */
 function stand(): Screen {
   const screen = screens.top()!
@@ -29,12 +30,7 @@ test('a route can lie on the stack several times, and a covered screen gives way
   const second = go('/b')
   const third = go('/a', { id: 2 })
   first.replace('/b', { id: undefined, n: 0 })
-  expect(
-    screens
-      .all()
-      .slice(1)
-      .map(({ route, query }) => [route.path, query]),
-  ).toEqual([
+  expect(screens.over().map(({ route, query }) => [route.path, query])).toEqual([
     ['/b', { n: '0' }],
     ['/b', {}],
     ['/a', { id: '2' }],
@@ -44,7 +40,7 @@ test('a route can lie on the stack several times, and a covered screen gives way
   first.open('/a')
   expect(screens.top()).toBe(third)
   third.back(2)
-  expect(screens.all()).not.toContain(second)
+  expect(all()).not.toContain(second)
   expect(paths()).toEqual([TABS.mall, '/b'])
 })
 

@@ -1,6 +1,7 @@
 import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
 import { device } from '../platform/device'
 import { over, settle, toast } from './over'
+import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
 
 /**
@@ -53,7 +54,13 @@ export class Screen {
   private page?: HTMLElement
 
   /** What the view reads: whether the screen is on top, and its component once that has been loaded. */
-  readonly state = shallowReactive({ shown: false, view: undefined as Component | undefined, failed: false })
+  readonly state = shallowReactive({
+    shown: false,
+    view: undefined as Component | undefined,
+    failed: false,
+    /** Built, and kept beside the page until the user first comes to it. */
+    kept: false,
+  })
   built = false
   readonly loaded: Promise<void>
 
@@ -69,7 +76,9 @@ export class Screen {
   async load(): Promise<void> {
     this.state.failed = false
     try {
-      this.state.view = await fetchView(this.route)
+      const view = await fetchView(this.route)
+      painting()
+      this.state.view = view
     } catch {
       this.state.failed = true
     }
@@ -204,9 +213,12 @@ const stack: Screen[] = shallowReactive([])
 const roots = shallowReactive(new Map<string, Screen>())
 
 export const screens = {
-  /** Everything alive, in the order in which it is drawn. */
-  all: (): Screen[] => [...roots.values(), ...stack.filter((screen) => !screen.route.tab)],
+  roots: (): Screen[] => [...roots.values()],
+  /** What lies over the tab, in the order in which it is drawn. */
+  over: (): Screen[] => stack.filter((screen) => !screen.route.tab),
   top: (): Screen | undefined => stack.at(-1),
+  /** The tab that the user is on. */
+  home: (): string | undefined => stack[0] && homeOf(stack[0].route),
 }
 
 const textOf = (given: Given): Query =>
@@ -232,15 +244,25 @@ export function open(path: string, query: Given = {}): void {
 
 function switchTab(route: Route, query: Query = {}): void {
   const root = roots.get(route.path) ?? new Screen(route, query)
+  root.state.kept = false
   roots.set(route.path, root)
   const gone = stack.splice(0, stack.length, root)
   for (const screen of gone) if (!screen.route.tab) screen.end()
   settleStack()
 }
 
+/** Builds a tab before the user has come to it. It starts nothing until it is shown. */
+export function buildAhead(path: string): void {
+  if (roots.has(path)) return
+  const root = new Screen(routeOf(path)!, {})
+  root.state.kept = true
+  roots.set(path, root)
+}
+
 /** Tells the screen that is covered now, and the one that is on top. Either may move on at once. */
 function settleStack(): void {
-  for (const screen of screens.all()) {
+  painting()
+  for (const screen of [...roots.values(), ...stack]) {
     if (!screen.state.shown || screen === screens.top()) continue
     screen.state.shown = false
     screen.emit('hide')

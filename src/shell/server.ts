@@ -1,7 +1,8 @@
 import { http } from '../platform/http'
 import { settings } from '../settings'
-import { sessionTurn, store } from './store'
 import { toast } from './over'
+import { afterPaint } from './painting'
+import { sessionTurn, store } from './store'
 
 /** The envelope of nearly every answer; some endpoints put their payload beside `res` instead of into `data`. */
 export interface Answer<T = unknown> {
@@ -67,6 +68,7 @@ async function text(
   ofDevice = false,
 ) {
   const turn = sessionTurn()
+  await afterPaint()
   const answer = await http.send({ method, url, headers, body })
   // Who has signed out or in since then must not see what the former session asked for.
   return answer && answer.status < 500 && (ofDevice || turn === sessionTurn()) ? answer : undefined

@@ -1,0 +1,40 @@
+import { watch } from 'vue'
+import { buildAhead, fetchView, screens } from './navigation'
+import { allRoutes, homeOf, type Route, routeOf, TABS } from './registry'
+
+/** The browser has nothing else to do. */
+const idle = (): Promise<unknown> =>
+  new Promise((done) =>
+    'requestIdleCallback' in window ? requestIdleCallback(done, { timeout: 300 }) : setTimeout(done, 100),
+  )
+
+const fetched = new Set<Route>()
+
+async function fetchAhead(routes: Route[]): Promise<void> {
+  for (const route of routes) {
+    if (!route.view || fetched.has(route)) continue
+    fetched.add(route)
+    await idle()
+    await fetchView(route).catch(() => fetched.delete(route))
+  }
+}
+
+/**
+ * A screen whose code is there stands at once when it is tapped, also without a network. So the tabs are fetched as soon
+ * as the start screen lives, and the screens that open over a tab when the user has come to it.
+ */
+export async function workAhead(): Promise<void> {
+  void import('./over.vue') // a dialog must stand even when the network has gone
+  await fetchAhead(Object.values(TABS).map((path) => routeOf(path)!))
+  for (const path of [TABS.personal, TABS.mall]) {
+    await idle()
+    buildAhead(path)
+  }
+  const { connection } = navigator as { connection?: { saveData?: boolean } }
+  if (connection?.saveData) return
+  watch(
+    () => screens.home(),
+    (home) => void fetchAhead(allRoutes().filter((route) => homeOf(route) === home)),
+    { immediate: true },
+  )
+}
