@@ -1,12 +1,7 @@
 import { watch } from 'vue'
+import { idle } from '../common/idle'
 import { buildAhead, fetchView, screens } from './navigation'
 import { allRoutes, homeOf, type Route, routeOf, TABS } from './registry'
-
-/** The browser has nothing else to do. */
-const idle = (): Promise<unknown> =>
-  new Promise((done) =>
-    'requestIdleCallback' in window ? requestIdleCallback(done, { timeout: 300 }) : setTimeout(done, 100),
-  )
 
 const fetched = new Set<Route>()
 
