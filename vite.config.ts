@@ -1,3 +1,4 @@
+import { existsSync, readdirSync } from 'node:fs'
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
@@ -12,12 +13,19 @@ const gallery: Plugin = {
   transformIndexHtml: { order: 'pre', handler: (html) => html.replace('/src/main.ts', '/test/gallery/main.ts') },
 }
 
+const vant = 'node_modules/vant/es'
+const styles = readdirSync(vant)
+  .filter((name) => existsSync(`${vant}/${name}/style/index.mjs`))
+  .map((name) => `vant/es/${name}/style/index`)
+
 export default defineConfig({
   define: { __VERSION__: JSON.stringify(meta.version) },
   // Vant's controls are written as tags; each brings its own script and style to the screen that uses it.
   plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
   // Two servers side by side keep out of each other's way.
   cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
+  // All of Vant at once: found one by one, each control would reload the page that is being worked on.
+  optimizeDeps: { include: ['vant/es', ...styles] },
   build: { chunkSizeWarningLimit: 700 },
   test: {
     reporters: ['default', './tools/count.ts'],
