@@ -9,7 +9,7 @@ async function fetchAhead(routes: Route[]): Promise<void> {
   for (const route of routes) {
     if (!route.view || fetched.has(route)) continue
     fetched.add(route)
-    await idle()
+    await idle(5)
     await fetchView(route).catch(() => fetched.delete(route))
   }
 }
