@@ -75,6 +75,9 @@ test('what the assistant asks back belongs to its conversation, and the answers 
   await page.getByText('请至少选择一项').waitFor()
   await box.getByRole('button', { name: '低纹波' }).click()
   await box.getByRole('button', { name: '现货多' }).click()
+  await phone.next('/api/agent/resume/app', { drop: true })
+  await box.getByRole('button', { name: '提交' }).click()
+  await page.getByText('网络出错，请重试').waitFor()
   await box.getByRole('button', { name: '提交' }).click()
   await page.getByRole('button', { name: '已询问2个问题' }).waitFor()
   await page.evaluate(() => {
@@ -85,7 +88,7 @@ test('what the assistant asks back belongs to its conversation, and the answers 
   await page.getByText('篇参考资料').waitFor()
   expect(await page.title()).not.toBe('again')
 
-  const [resumed] = await phone.received('/api/agent/resume/app')
+  const [, resumed] = await phone.received('/api/agent/resume/app')
   expect(resumed!.body.agent_config_id).toBe('c1')
   expect(JSON.parse(String(resumed!.body.answer))).toEqual({
     current: { other: '大约 2.5A' },

@@ -1,6 +1,18 @@
+import { reactive } from 'vue'
 import type { Answers, Question } from './records'
 
 type Answer = Answers[string]
+
+/** How far the user has come with some questions. */
+const newDraft = () => reactive({ planIndex: 0, iptList: [] as string[], selectedPlan: {} as Answers })
+const drafts = new WeakMap<Question[], ReturnType<typeof newDraft>>()
+
+/** The box can go and come again, as after an answer that never arrived: what was chosen stays with the questions. */
+export function draftOf(questions: Question[]) {
+  const draft = drafts.get(questions) ?? newDraft()
+  drafts.set(questions, draft)
+  return draft
+}
 
 export function isAnswered(answer: Answer | undefined): boolean {
   if (answer === undefined) return false

@@ -27,6 +27,8 @@ export const paging = reactive({
   totalLength: 0,
   /** A page is on its way. */
   loadingMore: false,
+  /** The last one did not come. */
+  failed: false,
   /** Stays for a second after it, so that the refresh mark is seen to turn. */
   isLoading: false,
 })
@@ -50,6 +52,7 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
     const known = new Set(chat.historyDialogueData.map(({ id }) => id))
     chat.historyDialogueData.push(...(page.records ?? []).filter(({ id }) => !known.has(id)).map(unopened))
   }
+  paging.failed = !page
   paging.loadingMore = false
   setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
 }
