@@ -1,4 +1,3 @@
-import { type ShallowRef, shallowRef } from 'vue'
 import { listOf, server } from '../shell/server'
 
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
@@ -10,14 +9,10 @@ export interface Category {
   val_catelog: string
 }
 
-/** What each category is called, by its id. The names arrive a moment later. */
-export function categoryNames(): ShallowRef<Map<string, string>> {
-  const names = shallowRef(new Map<string, string>())
-  void server.get<Category[]>('/anon/ic/categorys').then((answer) => {
-    const list = listOf(answer?.data)
-    names.value = new Map(list.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
-  })
-  return names
+/** What each category is called, by its id. */
+export async function categoryNames(): Promise<Map<string, string>> {
+  const answer = await server.get<Category[]>('/anon/ic/categorys')
+  return new Map(listOf(answer?.data).map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
 }
 
 export interface Section {

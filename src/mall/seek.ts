@@ -1,6 +1,6 @@
 import { timestampToTime3 } from '../common/time'
 import { storage } from '../platform/storage'
-import { server } from '../shell/server'
+import { listOf, server } from '../shell/server'
 
 /** What a buyer is looking for, published for every seller to read. */
 export interface PurchaseRequest {
@@ -47,8 +47,8 @@ const SIZE = 10
 export async function seekPage(path: string, query: { page: number; order?: number; code?: string }) {
   const answer = await server.get<{ list?: PurchaseRequest[]; totalCount: number }>(path, { ...query, size: SIZE })
   if (answer?.res !== 's' || !answer.data) return
-  const { list = [], totalCount } = answer.data
-  return { rows: list, last: query.page * SIZE >= totalCount }
+  const { list, totalCount } = answer.data
+  return { rows: listOf(list), last: query.page * SIZE >= totalCount }
 }
 
 /** 2026-3-5 09:07 */
