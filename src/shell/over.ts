@@ -24,6 +24,8 @@ let count = 0
 /** Asks in a dialog and waits for the answer: whether the user confirmed. */
 export function ask(question: Question | string): Promise<boolean> {
   const whole = typeof question === 'string' ? { text: question } : question
+  // A second quick tap asks what is being asked already: that is no answer of the user's.
+  if (over.questions.some(({ text }) => text === whole.text)) return Promise.resolve(false)
   return new Promise((answer) => over.questions.push({ ...whole, id: ++count, answer }))
 }
 
