@@ -1,16 +1,17 @@
 import { createHash } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import type { Agent, Reference, ServerRun, Status } from '../src/assistant/records'
-import { ANYTHING, DOCUMENTS, OLDER, type Step, type Tale, TALES } from './assistant_data'
+import { DOCUMENTS, NEXT, NOTHING, type Reply, SHORT, type Step, type Tale, TALES } from './assistant_data'
+import { aboutPart } from './assistant_parts'
 import { duePieces, isOver, join, type Play, rehearse, replay, tell, textOf } from './assistant_play'
 import { beans, charge } from './beans'
-import { market } from './market'
+import { market, type Market } from './market'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from './world'
 
 /** A question with its answer: finished, or being given. */
 interface Kept {
   run: ServerRun
-  tale: Omit<Tale, 'title' | 'question' | 'fits'>
+  tale: Reply
   play?: Play
   /** How the run ends when the play is over. */
   end: Status
@@ -54,9 +55,19 @@ export function assistant(app: Hono, world: World): void {
 
       const talk = known ?? { id: String(session_id), title: question.slice(0, 24), owner: person, runs: [] }
       toTop(talk)
-      const attachments = (sent as { id: string }[]).flatMap(({ id }) => files.get(id) ?? [])
+      const earlier = talks.flatMap(({ runs }) => runs.flatMap(({ run }) => run.kwargs?.attachments ?? []))
+      const attachments = (sent as { id: string }[]).flatMap(({ id }) => {
+        const file = files.get(id) ?? earlier.find((one) => one.id === id)
+        return file ? { id, url: file.url } : []
+      })
       const quotes = talks.filter(({ id }) => (reference_thread_ids as string[]).includes(id))
-      const kept = ask(world, talk, question, attachments.length ? pictured : taleFor(question), agent.agent_id)
+      const before = talk.runs.at(-1)?.run.codes ?? []
+      const reply = attachments.some(({ id }) => files.has(id))
+        ? unseen
+        : attachments.length
+          ? pictured
+          : replyTo(question, before, world.part(market))
+      const kept = ask(world, talk, question, reply, agent.agent_id)
       kept.run.kwargs = {
         attachments,
         thread_references: quotes.map(({ id, title }) => ({ thread_id: id, title })),
@@ -287,8 +298,18 @@ const agents: Agent[] = [
 
 const newId = (world: World) => createHash('md5').update(`talk ${world.id()}`).digest('hex')
 const pictured = TALES.find(({ picture }) => picture)!
-const taleFor = (question: string) =>
-  TALES.find((tale) => tale.question === question) ?? TALES.find(({ fits }) => fits.test(question)) ?? ANYTHING
+/** Nobody looks at a picture that has been uploaded here, and the answer says so. */
+const unseen: Reply = {
+  ...pictured,
+  steps: [{ say: '演示环境不能识别上传的图片，下面以一颗 **LM358DR** 为例。' }, ...pictured.steps],
+}
+
+function replyTo(question: string, before: string[], trade: Market): Reply {
+  const tale = TALES.find((tale) => tale.question === question || tale.fits.test(question))
+  if (tale) return tale
+  const [, , say] = [...SHORT, ...NEXT].find(([asked, fits]) => asked === question || fits.test(question)) ?? []
+  return say ? { steps: [{ say }] } : (aboutPart(question, before, trade) ?? NOTHING)
+}
 
 /** Adds a question to a conversation and starts its answer. */
 function ask(world: World, talk: Talk, question: string, tale: Kept['tale'], agent_id = agents[0]!.agent_id): Kept {
@@ -358,7 +379,7 @@ function talksOf(world: World) {
   const shares = new Map<string, Talk>()
   const files = new Map<string, { id: string; url: string; type: string; data: string }>()
   const notes: Note[] = []
-  const older = OLDER.map(([title, say]): Tale => ({ title, question: title, fits: /$^/, steps: [{ say }] }))
+  const older = SHORT.map(([title, fits, say]): Tale => ({ title, question: title, fits, steps: [{ say }] }))
 
   const talks = [...TALES, ...older].map((tale) => {
     const talk: Talk = {
