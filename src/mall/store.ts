@@ -42,8 +42,11 @@ interface Seller {
   org_type?: number
 }
 
+/** Whether its store is one of those that trade online. */
+export const tradesOnline = ({ level }: Seller): boolean => level === 30 || level === 40
+
 /** Whether its goods can be asked for and bought here. A seller of unknown kind is given the benefit of the doubt. */
-export const openToTrade = ({ level, org_type }: Seller): boolean => (level === 30 || level === 40) && org_type !== 0
+export const openToTrade = (seller: Seller): boolean => tradesOnline(seller) && seller.org_type !== 0
 
 export const taxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
 
