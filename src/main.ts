@@ -1,4 +1,5 @@
 import { createApp, createSSRApp } from 'vue'
+import { surely } from './common/surely'
 import './look.css'
 import { storage } from './platform/storage'
 import { registerScreens } from './screens'
@@ -24,8 +25,8 @@ async function start(): Promise<void> {
   // Once the first screen has been painted, the app looks around.
   requestAnimationFrame(() =>
     setTimeout(async () => {
-      ;(await import('./shell/app')).launch()
-      await (await import('./shell/ahead')).workAhead()
+      ;(await surely(() => import('./shell/app'))).launch()
+      await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )
 }

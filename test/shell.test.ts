@@ -40,6 +40,20 @@ test('a lost session is renewed in silence, unless the user has turned to the si
   expect(await kept(page)).toBe('zolmek_zolmek=')
 })
 
+test('a launch with a lost session asks for a sign-in only when it can not be renewed, and keeps the key for it', async () => {
+  const page = await phone.open()
+  const kept = { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101', userId: '5101' }
+  await page.evaluate((kept) => void Object.assign(localStorage, kept), kept)
+  const signIn = page.getByRole('button', { name: '立即登录' })
+
+  await phone.next('/user/uk/login', { body: { res: 's' } })
+  await page.reload()
+  await signIn.waitFor()
+  await page.reload()
+  await expect.poll(() => phone.received('/api/balance/get')).not.toHaveLength(0)
+  expect(await signIn.count()).toBe(0)
+})
+
 test('coming back with a lost session asks for no sign-in when it can be renewed', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.getByText('128640.50').waitFor()

@@ -4,6 +4,8 @@ import { during } from '../shell/loading'
 import { open } from '../shell/navigation'
 import { tell, toast } from '../shell/over'
 import { aiServer } from '../shell/server'
+import { store } from '../shell/store'
+import { renewSession } from '../shell/user'
 import { clearData, toTop } from './ask'
 import { chat, current } from './chat'
 import { getBalance, getUser, inner } from './client'
@@ -166,7 +168,13 @@ async function getAgents(): Promise<void> {
 /** Once, when the tab has been painted. */
 export async function onLoad(shareId: string | null): Promise<void> {
   if (shareId) void getShareData(shareId)
-  if ((await getUser()) === null) chat.popup = 'signIn'
+  if ((await getUser()) !== null) return
+  // A session that has run out is renewed while the app starts.
+  if (store.head.userkey && (await renewSession()) && (await getUser())) {
+    void getUserData()
+    return getHistoryDialogueList()
+  }
+  chat.popup = 'signIn'
 }
 
 let userId = ''
@@ -189,7 +197,7 @@ export function onShow(): void {
 
 /** Before the list of conversations opens. Whether it may. */
 export async function getUserInfo(): Promise<boolean> {
-  const user = await getUser()
+  const user = await during('加载中', getUser())
   if (user === undefined) void tell('服务繁忙，请稍后重试！', '')
   if (user === null) open('/pages/personal/login')
   if (!user) return false

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { idle } from '../common/idle'
+import { surely } from '../common/surely'
 import { buildAhead, fetchView, screens } from './navigation'
 import { allRoutes, homeOf, type Route, routeOf, TABS } from './registry'
 
@@ -19,7 +20,7 @@ async function fetchAhead(routes: Route[]): Promise<void> {
  * as the start screen lives, and the screens that open over a tab when the user has come to it.
  */
 export async function workAhead(): Promise<void> {
-  void import('./over.vue') // a dialog must stand even when the network has gone
+  void surely(() => import('./over.vue')) // a dialog must stand even when the network has gone
   await fetchAhead(Object.values(TABS).map((path) => routeOf(path)!))
   for (const path of [TABS.personal, TABS.mall]) {
     await idle()

@@ -77,7 +77,7 @@ async function check_ver(): Promise<void> {
 async function check_tzkq_qz(): Promise<void> {
   if (storage.get('choosed_tzkq97')) return
   storage.set('choosed_tzkq97', 'true')
-  if (device.kind !== 'android') return
+  if (device.kind !== 'android' || !storage.get('choosed_tzkq97')) return // what can't be kept would be asked at every start
   const allowed = await ask({
     title: '"Kalvo"想给您发送通知',
     text: '"通知"可能包括提醒、声音和图标标记。这些可在"设置"中配置',
@@ -105,7 +105,7 @@ function received(message: PushMessage): void {
 }
 
 /** The launch, and each return to the foreground. Ends when it is clear who is there. */
-function resume(): Promise<void> {
+function resume(): Promise<unknown> {
   void device.badge(0)
   return renewSession()
 }

@@ -245,16 +245,18 @@ export function open(path: string, query: Given = {}): void {
 function switchTab(route: Route, query: Query = {}): void {
   const root = roots.get(route.path) ?? new Screen(route, query)
   root.state.kept = false
+  if (root.state.failed) void root.load() // the network may be back
   roots.set(route.path, root)
   const gone = stack.splice(0, stack.length, root)
   for (const screen of gone) if (!screen.route.tab) screen.end()
   settleStack()
 }
 
-/** Builds a tab before the user has come to it. It starts nothing until it is shown. */
+/** Builds a tab, once its code is there, before the user has come to it. It starts nothing until it is shown. */
 export function buildAhead(path: string): void {
-  if (roots.has(path)) return
-  const root = new Screen(routeOf(path)!, {})
+  const route = routeOf(path)!
+  if (roots.has(path) || !views.has(route)) return
+  const root = new Screen(route, {})
   root.state.kept = true
   roots.set(path, root)
 }

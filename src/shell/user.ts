@@ -11,12 +11,22 @@ export async function getuser(): Promise<void> {
   if (roles) store.roles = listOf(roles.roles)
 }
 
-/** Asks whether the session still holds, and renews a lost one with the user key. */
-export async function renewSession(): Promise<void> {
+let renewal: Promise<boolean> | undefined
+
+/**
+ * Asks whether the session still holds, and renews a lost one with the user key; then tells whether there is one. Who
+ * asks meanwhile waits for the same answer.
+ */
+export const renewSession = (): Promise<boolean> => (renewal ??= renew().finally(() => (renewal = undefined)))
+
+async function renew(): Promise<boolean> {
   const answer = await server.get<never, UserAnswer>('/get/user')
-  if (!answer || answer.user) return
+  if (!answer || answer.user) return !!answer
   const login = (await server.get('/user/uk/login')) as (LoginAnswer & { res?: string }) | undefined
-  if (login?.res === 's') enterSession(login)
+  // A "success" that brings no session would cost the user the one key that he has.
+  if (login?.res !== 's' || !login.data || !login.msg) return false
+  enterSession(login)
+  return true
 }
 
 /** Signs out on the server, then here. Whether it did: the server may refuse. */
