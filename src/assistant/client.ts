@@ -1,3 +1,4 @@
+import { during } from '../shell/loading'
 import { open } from '../shell/navigation'
 import { ai, aiServer } from '../shell/server'
 import type { User } from '../shell/store'
@@ -25,8 +26,11 @@ export async function signedIn(): Promise<boolean> {
   return !!user
 }
 
+/** The same after a tap that opens something: a slow answer is seen to be on its way. */
+export const maySee = (): Promise<boolean> => during('加载中', signedIn())
+
 export async function toTopUp(): Promise<void> {
-  if (await signedIn()) open('/subPages/views/aiQA/topUp')
+  if (await maySee()) open('/subPages/views/aiQA/topUp')
 }
 
 /** This answer has no envelope. */
