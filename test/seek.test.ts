@@ -131,6 +131,7 @@ test('a seller answers a request', async () => {
 
 test('who published a request replies to a seller, or reports him', async () => {
   const id = conversation()
+  await phone.next('/purchase/report/types', { status: 500 })
   const page = await phone.open('buyer', `${DETAIL}?id=${id}`)
   await press(page, '回复')
   expect(await top(page).getByRole('button', { name: '留言', exact: true }).count()).toBe(0)
@@ -145,7 +146,7 @@ test('who published a request replies to a seller, or reports him', async () => 
   await page.getByRole('radio', { name: '广告骚扰' }).click()
   await press(page, '确认')
   await told(page, '举报成功，客服会尽快进行处理')
-  expect(await phone.received('/purchase/report/')).toMatchObject([{}, { path: '/purchase/report/reply/501/2' }])
+  expect(await phone.received('/purchase/report/')).toMatchObject([{}, {}, { path: '/purchase/report/reply/501/2' }])
 })
 
 test.each([
@@ -153,8 +154,9 @@ test.each([
   ['newcomer', '回复前请先完成实名认证', '实名认证'],
 ])('who may not answer yet is led on: "%s"', async (as, question, title) => {
   const page = await phone.open(as, `${DETAIL}?id=70001`)
-  await press(page, '留言')
+  await top(page).getByRole('button', { name: '留言' }).dblclick()
   await page.getByText(question).waitFor()
   await confirm(page)
   await on(page, title)
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
