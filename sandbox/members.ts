@@ -56,8 +56,9 @@ export function members(app: Hono, world: World): void {
     if (!company || !managing(asking)) return no(c, '只有企业管理员可以邀请成员')
     const { account, init_psw, uname, ids_permission } = await fieldsOf(c)
     const phone = String(account)
-    if (!world.codeFits(phone, 'invite', c.req.query('smsCode'))) return no(c, '短信验证码错误')
     const known = world.people.find(({ user }) => user.uphone === phone)
+    if (!known && !(init_psw && uname)) return no(c, '该手机号尚未注册，请填写成员名称和密码')
+    if (!world.codeFits(phone, 'invite', c.req.query('smsCode'))) return no(c, '短信验证码错误')
     if (known && (known.company || world.part(invited).has(known))) return no(c, '该用户已加入企业')
     const person = known ?? world.register(phone, String(init_psw), String(uname))
     world.part(granted).set(person.user.uid, ids_permission as number[])
@@ -111,7 +112,9 @@ export function members(app: Hono, world: World): void {
     if (purse?.orders) return no(c, '您还有未完成的订单，暂不能注销')
     if (purse && purse.account.balance + purse.account.deposit + purse.coins.money > 0)
       return no(c, '账户余额需要全部提现后方可注销')
-    for (const leaving of managing(person) ? staffOf(person.company) : [person]) world.remove(leaving)
+    const holds = managing(person) ? person.company : undefined
+    for (const leaving of holds ? staffOf(holds) : [person]) world.remove(leaving)
+    if (holds) world.companies.delete(holds.company_id)
     return ok(c)
   })
 }
