@@ -232,12 +232,11 @@ export function assistant(app: Hono, world: World): void {
   ai.post('/goods/ai', async (c) => {
     const { goods, stores } = world.part(market)
     const codes = String((await fieldsOf(c)).code).split(',')
-    const list = codes.map((code) =>
-      goods
-        .filter(({ code_goods }) => code_goods.startsWith(code))
-        .slice(0, 6)
-        .map(({ id, id_company }) => ({ id, company_name: stores.get(id_company)!.name })),
-    )
+    const list = codes.map((code) => {
+      const offers = goods.filter(({ code_goods }) => code_goods.startsWith(code))
+      const ofEach = new Map(offers.map((one) => [one.id_company, one.id]))
+      return [...ofEach].slice(0, 6).map(([company, id]) => ({ id, company_name: stores.get(company)!.name }))
+    })
     return ok(c, { list })
   })
 
