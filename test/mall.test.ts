@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall'
+import { RECOMMENDED } from '../sandbox/mall_data'
 import { market } from '../sandbox/market'
 import { on, usePhone } from './phone'
 
@@ -44,6 +45,16 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
     1,
     'stm32f103c8t6',
   ])
+})
+
+test('stores that change places while they are being read are all read', async () => {
+  await phone.next('/anon/icshop/info/*', { delay: 100, times: 0 })
+  const page = await phone.open('buyer', MALL)
+  await top(page).getByText('普通店铺').first().waitFor()
+  for (let n = 0; n < 4; n++) await page.getByRole('button', { name: '换一批' }).click()
+  const read = async () =>
+    (await phone.received('/anon/ic/query/')).flatMap(({ body }) => (body.id_company as number) ?? [])
+  await expect.poll(async () => (await read()).sort(), { timeout: 5_000 }).toEqual([...RECOMMENDED].sort())
 })
 
 test('the own store can not be asked, and who is a stranger is shown the door first', async () => {

@@ -26,7 +26,7 @@ const MOST = 20
 
 /** From the top of the list down, so that what is seen first is read first and a search can come between. */
 async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
-  const waiting = list.values()
+  const waiting = [...list].values() // a shuffle meanwhile must not change whose turn it is
   const lane = async () => {
     for (const one of waiting) await read(one)
   }
