@@ -19,6 +19,9 @@ let renewal: Promise<boolean> | undefined
  */
 export const renewSession = (): Promise<boolean> => (renewal ??= renew().finally(() => (renewal = undefined)))
 
+/** The renewal that is under way, for who must not start one. */
+export const renewing = (): Promise<boolean> | undefined => renewal
+
 async function renew(): Promise<boolean> {
   const answer = await server.get<never, UserAnswer>('/get/user')
   if (!answer || answer.user) return !!answer
