@@ -20,7 +20,8 @@ test('a code is taken with its sixth character', async () => {
   await page.keyboard.type('12345')
   await page.keyboard.press('Backspace')
   expect(await wordsOf(box.locator('.cells'))).toBe('****')
-  await page.keyboard.type('67')
+  await box.locator('.cells').click({ position: { x: 2, y: 20 } }) // the cursor stays at the end
+  await page.keyboard.insertText(' 67')
   await box.waitFor({ state: 'hidden' })
   expect(await got(page)).toEqual(['"123467"'])
 
