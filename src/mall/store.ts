@@ -1,5 +1,5 @@
 import type { Screen } from '../shell/navigation'
-import { server } from '../shell/server'
+import { listOf, server } from '../shell/server'
 
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
 export interface Store {
@@ -65,7 +65,7 @@ export const firstPicture = (pictures: StorePicture[] | null | undefined): strin
 
 /** The logo where the store itself is shown: the picture in its place, the last one put there. */
 export const logoOf = (pictures: StorePicture[] | null | undefined): string | undefined =>
-  pictures?.findLast(({ index_pic }) => index_pic === 1)?.url_pic
+  listOf(pictures).findLast(({ index_pic }) => index_pic === 1)?.url_pic
 
 /** Opens a store: the user's own as its owner sees it. */
 export function openStore(screen: Screen, id_company: Id, own: string | undefined): void {
