@@ -7,7 +7,7 @@ import { askPrice, HAND_OVER } from './ask_price'
 
 const kept = new Map<string, string>()
 const opened: [string, object?][] = []
-const screen = { open: (...to: [string, object?]) => opened.push(to) } as unknown as Screen
+const screen = { open: (...to: [string, object?]) => opened.push(to), state: { shown: true } } as unknown as Screen
 
 beforeEach(() => {
   kept.clear()
@@ -53,10 +53,13 @@ test.each([
   expect(opened.map(([path]) => path)).toEqual(text === '询价前请先登录' ? ['/pages/personal/login'] : [])
 })
 
-test('a record that could not be kept, or a server that is silent, opens nothing', async () => {
+test('a record that could not be kept, a server that is silent, or a user who has gone on opens nothing', async () => {
   answer(undefined)
   await askPrice(screen, [seller(2111)], 'LM358')
   answer({ user: { id: 1 } })
+  screen.state.shown = false
+  await askPrice(screen, [seller(2111)], 'LM358')
+  screen.state.shown = true
   storage.set = () => {}
   await askPrice(screen, [seller(2111)], 'LM358')
   expect(opened).toEqual([])

@@ -27,7 +27,7 @@ export const enquiriesOpen = (): boolean => entryOpen('xjxjxj')
  */
 export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code: string): Promise<void> {
   const viewer = await askViewer()
-  if (!viewer) return
+  if (!viewer || !screen.state.shown) return // who has gone on meanwhile is not called back
   if (!viewer.signedIn) {
     if (await ask('询价前请先登录')) screen.open('/pages/personal/login')
     return
