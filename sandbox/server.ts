@@ -89,6 +89,11 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
   app.post('/sandbox/next', async (c) => {
     const next = await c.req.json<Next>()
     if (typeof next.path !== 'string') throw new Error('path is missing')
+    if (typeof (next.method ?? '') !== 'string') throw new Error('method is a word, such as POST')
+    const within = (least: number, value: number, most = Infinity) => value >= least && value <= most
+    if (!within(200, next.status ?? 200, 599)) throw new Error('status is a number from 200 to 599')
+    if (!within(0, next.delay ?? 0)) throw new Error('delay is a number of milliseconds')
+    if (!within(0, next.times ?? 1)) throw new Error('times is a number')
     nexts.push(next)
     return c.json({})
   })
@@ -108,7 +113,9 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
   app.get('/sandbox/codes', (c) => c.json(world.codes))
   app.get('/sandbox/wechat', (c) => c.json({ outcome: wechat }))
   app.post('/sandbox/wechat', async (c) => {
-    wechat = (await c.req.json<{ outcome?: string }>()).outcome
+    const { outcome } = await c.req.json<{ outcome?: string }>()
+    if (outcome && !['ok', 'cancel', 'fail'].includes(outcome)) throw new Error('outcome is ok, cancel or fail')
+    wechat = outcome
     return c.json({})
   })
   app.post('/sandbox/push', async (c) => {
@@ -146,7 +153,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
     const next = counted ?? nexts.findLast(fits)
     if (counted) {
       counted.times = (counted.times ?? 1) - 1
-      if (counted.times === 0) nexts = nexts.filter((other) => other !== counted)
+      if (counted.times <= 0) nexts = nexts.filter((other) => other !== counted)
     }
     if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
     if (next?.drop) return brokenOff()
