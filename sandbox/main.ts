@@ -7,6 +7,8 @@ const sandbox = await startSandbox({ port, dev: process.argv.includes('--dev') }
 })
 
 console.log(`\n  Kalvo  ${sandbox.address}\n`)
-for (const { as, user, password, good } of sandbox.world().people)
-  if (as) console.log(`  ${`${sandbox.address}/?as=${as}`.padEnd(40)} ${user.uphone}  ${password}  ${good}`)
+for (const { as, user, password, good } of sandbox.world().people) {
+  const address = `${sandbox.address}/?as=${as}`
+  if (as) console.log(`  ${address.padEnd(40)} ${user.uphone!.padEnd(11)}  ${password.padEnd(9)}  ${good}`)
+}
 console.log()
