@@ -158,11 +158,16 @@ export async function navChat({ id }: Quote): Promise<void> {
   await itemClick(chat.historyDialogueData.at(-1)!)
 }
 
+let again: ReturnType<typeof setTimeout> | undefined
+
 async function getAgents(): Promise<void> {
+  clearTimeout(again)
   const answer = await aiServer.get<{ data?: Agent[] }>('/api/agent/list')
   chat.apiList = (answer?.res === 's' && answer.data?.data) || []
   chat.apiData = chat.apiList[0] ?? {}
   chat.isListed = true
+  // Nothing can be asked without them, and one lost answer must not be the end of it.
+  if (!chat.apiList.length) again = setTimeout(getAgents, 10_000)
 }
 
 /** Once, when the tab has been painted. */

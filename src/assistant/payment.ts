@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { wechat } from '../platform/wechat'
+import { during } from '../shell/loading'
 import { ask } from '../shell/over'
 import { aiServer, listOf } from '../shell/server'
 import { type BeanPlan, yuan } from './beans'
@@ -31,8 +32,11 @@ export async function wechatPay(plan: BeanPlan | undefined): Promise<boolean> {
   return paid
 }
 
+/** Between the requests WeChat asks the user; during them he must see that something happens. */
+const wait = <T>(work: Promise<T>): Promise<T> => during('加载中', work)
+
 async function pay(plan: BeanPlan | undefined): Promise<boolean> {
-  const payment = await aiServer.post<{ id: string }>('/payment/create', { paySetMealId: plan?.id })
+  const payment = await wait(aiServer.post<{ id: string }>('/payment/create', { paySetMealId: plan?.id }))
   if (payment?.res !== 's') return false
   const out_trade_no = payment.data?.id
 
@@ -40,7 +44,7 @@ async function pay(plan: BeanPlan | undefined): Promise<boolean> {
   if (!known) return false
 
   const order = { out_trade_no, body: 'AI充值', total_fee: yuan(plan?.money) }
-  const prepay = await aiServer.post<Prepay>('/wechat/pay/getapp', order)
+  const prepay = await wait(aiServer.post<Prepay>('/wechat/pay/getapp', order))
   if (prepay?.res === 'f') return refuse(prepay.msg ?? '')
   if (prepay?.res !== 's' || !prepay.data) return false
 
@@ -59,7 +63,8 @@ async function pay(plan: BeanPlan | undefined): Promise<boolean> {
     return refuse('支付失败')
   }
 
-  const result = await aiServer.get<{ state: number }>('/wechat/pay/query/serv', { type: 'APP', out_trade_no })
+  const query = { type: 'APP', out_trade_no }
+  const result = await wait(aiServer.get<{ state: number }>('/wechat/pay/query/serv', query))
   if (!result) return refuse('刷新数据失败')
   return result.res === 's' && Number(result.data?.state) === 3
 }

@@ -43,8 +43,12 @@ const chosen = ({ list }: Conversation): Run[] => {
 }
 
 export async function copyLink(conversation: Conversation): Promise<void> {
-  const chat_run_ids = chosen(conversation).flatMap(({ run_id }) => run_id ?? [])
-  if (chat_run_ids.length && (await copyAddress(conversation.id, { chat_run_ids }))) cancelShare(conversation)
+  const runs = chosen(conversation)
+  if (!runs.length) return
+  const chat_run_ids = runs.flatMap(({ run_id }) => run_id ?? [])
+  // The service knows nothing of a question that it has refused.
+  if (!chat_run_ids.length) toast('生成分享链接失败')
+  else if (await copyAddress(conversation.id, { chat_run_ids })) cancelShare(conversation)
 }
 
 export async function copyText(conversation: Conversation): Promise<void> {
