@@ -10,6 +10,13 @@ const resets = () => new Map<string, Person>()
 /** Who has just proved that he holds the bound telephone, and what for: "5101 email". */
 const verified = () => new Set<string>()
 
+function caller(c: Context, world: World) {
+  const address = c.req.header('x-forwarded-for') ?? 'here'
+  const known = world.part(attempts).get(address) ?? { failed: 0, captcha: '' }
+  world.part(attempts).set(address, known)
+  return known
+}
+
 const byPhone = (world: World, phone: unknown) =>
   world.people.find(({ user }) => user.uphone && user.uphone === String(phone))
 const byMail = (world: World, address: unknown) =>
@@ -23,19 +30,13 @@ export function account(app: Hono, world: World): void {
 }
 
 function signIn(app: Hono, world: World): void {
-  const from = (c: Context) => {
-    const address = c.req.header('x-forwarded-for') ?? 'here'
-    const known = world.part(attempts).get(address) ?? { failed: 0, captcha: '' }
-    world.part(attempts).set(address, known)
-    return known
-  }
   const enter = (c: Context, person: Person) => {
-    from(c).failed = 0
+    caller(c, world).failed = 0
     const { session, userkey } = world.signIn(person)
     return ok(c, session, { msg: userkey })
   }
   const refuse = (c: Context, msg: string) => {
-    from(c).failed++
+    caller(c, world).failed++
     return no(c, msg)
   }
 
@@ -54,15 +55,15 @@ function signIn(app: Hono, world: World): void {
     return ok(c)
   })
 
-  app.get('/user/get/error/times', (c) => ok(c, from(c).failed))
+  app.get('/user/get/error/times', (c) => ok(c, caller(c, world).failed))
   app.get('/captcha/code', (c) => {
-    const known = from(c)
+    const known = caller(c, world)
     known.captcha = String(1_000 + ((world.id() * 37) % 9_000))
     return c.body(captcha(known.captcha), 200, { 'content-type': 'image/svg+xml' })
   })
   app.post('/user/login', async (c) => {
     const { account, password, valid_code } = await fieldsOf(c)
-    const known = from(c)
+    const known = caller(c, world)
     if (known.failed > 0 && valid_code !== known.captcha) return refuse(c, '验证码错误')
     const person = byPhone(world, account) ?? byMail(world, account)
     return person?.password && person.password === password ? enter(c, person) : refuse(c, '账号或密码错误')
@@ -128,6 +129,7 @@ function passwords(app: Hono, world: World): void {
     if (!world.codeFits(phone, 'reg', fields.sms_code)) return no(c, '短信验证码错误')
     if (against(fields)) return no(c, against(fields))
     world.register(phone, String(fields.password))
+    caller(c, world).failed = 0 // he signs in next, and is shown no picture to read
     return ok(c)
   })
 

@@ -117,7 +117,8 @@ test('WeChat signs in, or says why not', async () => {
   expect(await sent('/get/biztime', '/user/wechat/app/login')).toEqual(['GET', 'POST json'])
 })
 
-test('somebody new registers, and is signed in on the assistant', async () => {
+test('somebody new registers, and is signed in on the assistant, also after a failed sign-in', async () => {
+  await phone.ask('/user/login', { account: '16600001234', password: 'Fresh2026' })
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '免费注册')
   await on(page, '注册')
