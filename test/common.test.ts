@@ -93,7 +93,7 @@ test('a range of days ends no earlier than it starts', async () => {
   await turn(page, 0, '24年')
   await turn(page, 2, '31日')
   await turn(page, 1, '2月')
-  await tap(page, '完成')
+  await page.getByRole('button', { name: '完成' }).dblclick()
   const leapDay = Date.parse('2024-02-29T00:00+08:00')
   await expect.poll(() => got(page)).toEqual([JSON.stringify({ start_time: leapDay, end_time })])
 
