@@ -153,6 +153,8 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await detail.waitFor({ state: 'hidden' })
   await page.goBack() // the list, which stands in the form's place
   await page.getByText('开票中').waitFor()
+  await page.getByText('KalvoAI提问').last().scrollIntoViewIfNeeded()
+  expect((await page.getByRole('heading', { name: '我的Kalvo豆', level: 1 }).boundingBox())!.y).toBeGreaterThan(0)
   await page.getByRole('button', { name: '全部' }).click()
   await page.getByRole('button', { name: '未开票' }).click()
   expect(await page.getByRole('button', { name: '申请开票' }).count()).toBe(2)
