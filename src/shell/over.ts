@@ -19,6 +19,9 @@ export const over = reactive({
   busy: '',
 })
 
+/** How often the user was told something, and how many requests got no answer: no tap of his may end in silence. */
+export const tally = { told: 0, lost: 0 }
+
 let count = 0
 
 /** Asks in a dialog and waits for the answer: whether the user confirmed. */
@@ -26,6 +29,7 @@ export function ask(question: Question | string): Promise<boolean> {
   const whole = typeof question === 'string' ? { text: question } : question
   // A second quick tap asks what is being asked already: that is no answer of the user's.
   if (over.questions.some(({ text }) => text === whole.text)) return Promise.resolve(false)
+  tally.told++
   return new Promise((answer) => over.questions.push({ ...whole, id: ++count, answer }))
 }
 
@@ -41,6 +45,7 @@ let hiding: ReturnType<typeof setTimeout> | undefined
 
 /** A few words in passing. */
 export function toast(text: string, ms = 2_000, mark?: 'good' | 'bad'): void {
+  tally.told++
   over.toast = text
   over.mark = mark
   clearTimeout(hiding)
