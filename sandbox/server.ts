@@ -120,6 +120,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
   })
   app.post('/sandbox/push', async (c) => {
     const { title, content, payload } = await c.req.json<PushMessage>()
+    if (!title && !content) throw new Error('title and content are missing')
     for (const client of events.clients) client.send(JSON.stringify({ title, content, payload }))
     return c.json({ received: events.clients.size })
   })
