@@ -9,7 +9,7 @@ type Part = Market['parts'][number]
  * the country makes them (number, maker, what to look out for; "*" is the rest of the number asked for).
  */
 const KNOWN = rowsOf(`
-LM358 | 双路通用运放，3 – 32V 单电源，增益带宽 0.7 MHz | LM358M/TR,华冠半导体,参数相同，直接换 ; SGM358YS8G,圣邦微,输出轨到轨，供电最高 5.5V
+LM358 | 双路通用运放，3 – 32V 单电源，增益带宽 0.7 MHz | LM358M/TR,华冠半导体,参数相同，直接换 ; SGM358YS8G,圣邦微,供电最高 5.5V
 LM324 | 四路通用运放，3 – 32V 单电源 | LM324M/TR,华冠半导体,参数相同，直接换
 LM393 | 双路比较器，集电极开路输出 | LM393M/TR,华冠半导体,参数相同，直接换
 LM339 | 四路比较器，集电极开路输出 | LM339M/TR,华冠半导体,参数相同，直接换
@@ -17,26 +17,26 @@ OP07 | 低失调运放，失调电压 60 µV |
 NE555 | 定时器，4.5 – 16V 供电，输出 200 mA | NE555M/TR,华冠半导体,参数相同，直接换
 AMS1117 | 1A 线性稳压器，压差约 1.1V | AMS1117-3.3,友台半导体,引脚相同，直接换
 LM7805 | 5V 线性稳压器，最大 1A | CJ7805,长晶科技,引脚相同，直接换
-TL431 | 可调基准，2.5 – 36V | CJ431,长晶科技,1、2 脚的顺序有两种，换之前核对
+TL431 | 可调基准，2.5 – 36V | CJ431,长晶科技,核对 1、2 脚顺序
 LM2596 | 3A 降压芯片，输入最高 40V，150 kHz | XL2596S-5.0,芯龙半导体,引脚相同，直接换
-TPS5430 | 3A 降压芯片，输入最高 36V，500 kHz | SCT2433STER,芯洲科技,反馈电压不同，要改分压电阻
+TPS5430 | 3A 降压芯片，输入最高 36V，500 kHz | SCT2433STER,芯洲科技,要改分压电阻
 TPS54331 | 3A 降压芯片，输入最高 28V，570 kHz |
 TP4056 | 单节锂电池充电芯片，最大 1A |
 MAX3232 | 双路 RS-232 收发器，3 – 5.5V | SIT3232E,芯力特,引脚相同，直接换
-MAX485 | RS-485 半双工收发器，5V | TP8485E-SR,思瑞浦,引脚相同，3.3V 也能用
+MAX485 | RS-485 半双工收发器，5V | TP8485E-SR,思瑞浦,3.3V 也能用
 SP3485 | RS-485 半双工收发器，3.3V | SIT3485ESA,芯力特,引脚相同，直接换
 TJA1050 | CAN 收发器，最高 1 Mbit/s | SIT1050T,芯力特,引脚相同，直接换
-CP2102 | USB 转串口芯片 | CH340G,沁恒,封装和驱动程序不同，要改板
+CP2102 | USB 转串口芯片 | CH340G,沁恒,封装不同，要改板
 CH340 | USB 转串口芯片，最高 2 Mbit/s |
-W25Q64 | 64 Mbit 的 SPI 闪存 | GD25Q64CSIG,兆易创新,指令相同，设备 ID 不同
-W25Q128 | 128 Mbit 的 SPI 闪存 | GD25Q128CSIG,兆易创新,指令相同，设备 ID 不同
-AT24C02 | 2 Kbit 的 I²C 存储器 | FM24C02,复旦微电子,引脚和协议相同，直接换
-AT24C256 | 256 Kbit 的 I²C 存储器 | FM24C256,复旦微电子,引脚和协议相同，直接换
+W25Q64 | 64 Mbit 的 SPI 闪存 | GD25Q64CSIG,兆易创新,设备 ID 不同
+W25Q128 | 128 Mbit 的 SPI 闪存 | GD25Q128CSIG,兆易创新,设备 ID 不同
+AT24C02 | 2 Kbit 的 I²C 存储器 | FM24C02,复旦微电子,引脚相同，直接换
+AT24C256 | 256 Kbit 的 I²C 存储器 | FM24C256,复旦微电子,引脚相同，直接换
 SN74HC595 | 8 位移位寄存器，串行转并行 | AiP74HC595,中微爱芯,引脚相同，直接换
 SN74HC245 | 8 路双向总线驱动器 | AiP74HC245,中微爱芯,引脚相同，直接换
 ULN2003 | 7 路达林顿驱动，每路 500 mA |
-STM32F103 | Cortex-M3 单片机，最高 72 MHz | GD32F103*,兆易创新,引脚相同，重新校准软件延时 ; APM32F103*,极海,引脚相同，更新器件包
-STM32F407 | Cortex-M4 单片机，最高 168 MHz | GD32F407*,兆易创新,引脚相同，重新校准软件延时
+STM32F103 | Cortex-M3 单片机，最高 72 MHz | GD32F103*,兆易创新,重新校准延时 ; APM32F103*,极海,更新器件包
+STM32F407 | Cortex-M4 单片机，最高 168 MHz | GD32F407*,兆易创新,重新校准延时
 STM32G030 | Cortex-M0+ 单片机，最高 64 MHz |
 GD32F103 | Cortex-M3 单片机，最高 108 MHz |
 ATMEGA328P | 8 位单片机，32 KB 闪存，最高 20 MHz |
@@ -82,11 +82,12 @@ export function aboutPart(question: string, before: string[], { parts, goods, st
       suggestions: [AT_HOME.test(part.brand) ? `${code} 是什么？` : `${code} 有没有国产替代？`],
       products: [productOf(part, offers)],
     }
+  if (named === before && !/它|这颗|这款|参数|封装|引脚|手册/.test(question)) return undefined
   return {
     steps: [
       { tools: [['search_product', { keywords: code }]] },
       {
-        say: `**${code}**：${known(code).what || part.path[2]!.name_catelog}。品牌是${part.brand}，${part.pack} 封装。
+        say: `**${code}**：${known(code).what || part.path[2]!.name_catelog}。品牌：${part.brand}，封装：${part.pack}。
 
 下面的产品信息里有它的数据手册。`,
       },
