@@ -40,6 +40,9 @@ if (shell === 'ios') {
   )
 }
 
+if (!process.env.VITE_WEB_HOST)
+  console.warn('\nVITE_WEB_HOST is not set: on a phone this app has no server to talk to.')
+
 /** Adds lines before the last `end` of a file, unless it has them. */
 function beforeEnd(path, end, lines) {
   const text = readFileSync(path, 'utf8')
