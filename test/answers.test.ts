@@ -118,6 +118,7 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await wechat('fail')
   await pay() // stops silently at the sign-in
   await expect.poll(async () => (await phone.received('/api/payment/create')).length).toBe(1)
+  await page.locator('button:enabled', { hasText: '立即充值' }).first().waitFor()
   await wechat('ok')
   await phone.next('/api/wechat/pay/getapp', { body: { res: 'f', msg: '支付通道维护中' } })
   await pay()
