@@ -1,5 +1,6 @@
 import { files } from '../platform/files'
 import { picture } from '../platform/picture'
+import { toast } from '../shell/over'
 
 /** A picture made ready for its upload, or why it can't be. */
 export type Collie = { res: 's'; data: File } | { res: 'f'; msg: string }
@@ -9,7 +10,7 @@ const MAX_SIZE = 2_048_000
 
 /**
  * Lets the user choose a picture and makes it small enough for an upload. Nothing when he thinks better of it, or when
- * what he chose is no picture.
+ * what he chose can't be read, which he is told.
  *
  * Mode 2 keeps the proportions, with a longer side of at most 768 px; 1 and 5 give a square; any other keeps the size.
  */
@@ -21,7 +22,7 @@ export async function collie_compress(mode: number): Promise<Collie | undefined>
 /** The same with a picture that the screen already has. */
 export async function collie_compressS(mode: number, file: File): Promise<Collie | undefined> {
   const image = await picture.read(file)
-  if (!image) return undefined
+  if (!image) return void toast('图片无法读取')
   const { naturalWidth: width, naturalHeight: height } = image
   const data = await picture.draw(image, { x: 0, y: 0, width, height }, ...target(mode, width, height))
   URL.revokeObjectURL(image.src)
