@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { storage } from '../platform/storage'
 import { during } from '../shell/loading'
 import { open } from '../shell/navigation'
@@ -183,9 +183,22 @@ export async function onLoad(shareId: string | null): Promise<void> {
 }
 
 let userId = ''
+/** The tab came back to an answer at this time. */
+let backAt = 0
+
+// A phone that has slept during an answer finds its connection dead, but only a moment after it has woken.
+watch(
+  () => current.value?.status,
+  (status, before) => {
+    if (before !== 'stream' || status !== 'running' || Date.now() > backAt + 5_000) return
+    backAt = 0 // once: it may still be without a network
+    void itemClick(current.value!)
+  },
+)
 
 /** The tab has come to the front. Whoever uses it now finds nothing of the user before. */
 export function onShow(): void {
+  backAt = current.value?.status === 'stream' ? Date.now() : 0
   if (!chat.apiList.length) void getAgents()
   const now = storage.get('Cookie') && storage.get('userId') // a sign-out leaves the id, but no session
   if (now !== userId) {
