@@ -39,9 +39,10 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
     return
   }
   run.loading = false
-  conversation.status = 'success'
   await pause(1_000)
   if (isListed(conversation)) await getCurrentChatData(conversation, run)
+  // Only now: what is offered under a conversation at rest must not jump when its last answer gets its buttons.
+  if (conversation.status === 'stream' && run === conversation.list.at(-1)) conversation.status = 'success'
 }
 
 /** A list that starts again drops what stood in it. */
