@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { registerScreens } from '../src/screens'
 import { allRoutes, TABS } from '../src/shell/registry'
-import { alive, usePhone } from './phone'
+import { alive, press, usePhone } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
@@ -137,6 +137,21 @@ test('an address opens its screen and leaves the bar, and the browser goes back 
   await expect.poll(() => stack(page)).toEqual(['个人资料'])
   await goTo(page, TABS.mall)
   await page.getByRole('button', { name: '元器件商城' }).and(page.locator('[aria-current]')).waitFor()
+})
+
+test('the way back adds nothing to the history: Chrome would pass over it, and out of the app', async () => {
+  const page = await phone.open('buyer', TABS.personal)
+  await press(page, '设置')
+  await press(page, '关于我们')
+  await page.evaluate(() => {
+    history.pushState = () => {
+      throw new Error('added on the way back')
+    }
+  })
+  for (const left of [['个人资料', '设置'], ['个人资料']]) {
+    await page.goBack()
+    await expect.poll(() => stack(page)).toEqual(left)
+  }
 })
 
 test('a message stays ten seconds and gives way to a newer one', async () => {

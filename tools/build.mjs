@@ -40,7 +40,6 @@ async function firstPaint(build) {
   Object.assign(globalThis, {
     window: globalThis,
     location: new URL('http://localhost/'),
-    history: { state: { spare: 2 } },
     requestAnimationFrame: () => 0,
   })
   globalThis.navigator ??= { userAgent: '' }
@@ -55,7 +54,7 @@ async function firstPaint(build) {
   }
 }
 
-const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', 'tools/build.mjs']
 
 function newest(path) {
   const { mtimeMs } = statSync(path)

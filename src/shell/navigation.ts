@@ -227,7 +227,7 @@ const textOf = (given: Given): Query =>
     Object.entries(given).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
   )
 
-let last: { screen: Screen; address: string; at: number } | undefined
+let last: { screen: Screen; address: string; time: number } | undefined
 
 export function open(path: string, query: Given = {}): void {
   const route = routeOf(path)
@@ -235,11 +235,12 @@ export function open(path: string, query: Given = {}): void {
   if (route.tab) return switchTab(route)
   // The second of two quick taps means the screen that the first one has just opened.
   const address = `${route.path}?${JSON.stringify(query)}`
-  const at = Date.now()
-  if (last && last.screen === screens.top() && last.address === address && at - last.at < 400) return
+  const time = Date.now()
+  if (last && last.screen === screens.top() && last.address === address && time - last.time < 400) return
   const screen = new Screen(route, textOf(query))
-  last = { screen, address, at }
+  last = { screen, address, time }
   stack.push(screen)
+  addEntries()
   settleStack()
 }
 
@@ -275,7 +276,6 @@ function settleStack(): void {
     top.state.shown = true
     top.emit('show')
   }
-  keepSpare()
 }
 
 /** The screen on top is there already, and shows itself once more. */
@@ -303,13 +303,28 @@ export function systemBack(): boolean {
   return true
 }
 
-// A browser's back button is ours while spare entries lie above the page's own in the history: two, for two quick taps.
-const SPARE = 2
-const spare = (): number => history.state?.spare ?? 0
+/**
+ * A browser's back button is ours while entries of the app lie above the page's own in the history: one for each screen,
+ * and one for what lies over it. Chrome passes over those that were added since the user's last touch, and would leave
+ * the app with them. So they are added when he taps and when a screen opens, not while he goes back.
+ */
+let at = 0
 
-function keepSpare(): void {
+function addEntries(): void {
   if (device.native) return
-  for (let next = spare() + 1; next <= SPARE; next++) history.pushState({ spare: next }, '')
+  while (at <= stack.length) history.pushState({ at: ++at }, '')
+}
+
+function travelled(): void {
+  if (location.hash) {
+    history.replaceState({ at: ++at }, '')
+    return void openAddress()
+  }
+  const before = at
+  at = history.state?.at ?? 0
+  if (at > before) return
+  if (!systemBack()) history.go(-at - 1)
+  else if (!at) addEntries()
 }
 
 /** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
@@ -326,14 +341,10 @@ function openAddress(): boolean {
 }
 
 export function startNavigation(): void {
+  at = history.state?.at ?? 0 // the page has been loaded again
   if (!openAddress()) switchTab(routeOf(TABS.assistant)!)
   device.onBack(() => systemBack() || void device.quit())
   if (device.native) return
-  addEventListener('popstate', () => {
-    if (location.hash) {
-      openAddress()
-      keepSpare()
-    } else if (systemBack()) keepSpare()
-    else history.go(-spare() - 1)
-  })
+  addEventListener('popstate', travelled)
+  addEventListener('click', addEntries, true)
 }
