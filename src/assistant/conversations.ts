@@ -215,7 +215,7 @@ export function onShow(): void {
 
 /** Before the list of conversations opens. Whether it may. */
 export async function getUserInfo(): Promise<boolean> {
-  const user = await during('加载中', getUser())
+  const user = await getUser()
   if (user === undefined) void tell('服务繁忙，请稍后重试！', '')
   if (user === null) open('/pages/personal/login')
   if (!user) return false
