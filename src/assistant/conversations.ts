@@ -92,7 +92,7 @@ async function getChatDetailData(conversation: Conversation): Promise<void> {
   const body = { session_id: conversation.id, process: 1 }
   const runs = await during('加载中', inner<ServerRun[]>('/agent/chat/session', body))
   if (mine !== opening || !isListed(conversation)) return
-  if (!runs) return toast('获取对话详情失败！')
+  if (!Array.isArray(runs)) return toast('获取对话详情失败！')
   if (!runs.length) return toast('对话详情无内容！')
 
   if (conversation !== current.value) leave()
@@ -139,7 +139,7 @@ export async function resumeApp(
 export async function getShareData(share_id: string): Promise<void> {
   const path = `/anon/agent/share/${encodeURIComponent(share_id)}?process=1`
   const runs = await during('加载中', inner<ServerRun[]>(path))
-  if (!runs) return toast('获取分享对话内容失败！')
+  if (!Array.isArray(runs)) return toast('获取分享对话内容失败！')
   if (!runs.length) return toast('分享对话无内容！')
   const list = runs.map((run) => assemble(run, true))
   const status = list.at(-1)!.status!

@@ -71,7 +71,7 @@ const whole = (event: AnswerEvent): MergedEvent => ({
   ...event,
   id: event.id ?? '',
   event_type: event.event_type ?? '',
-  content: event.content ?? '',
+  content: String(event.content ?? ''),
   metadata: { ...event.metadata },
   tool_calls: (event.tool_calls ?? []).map(wholeCall),
 })
