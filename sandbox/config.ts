@@ -4,9 +4,22 @@ import meta from '../package.json' with { type: 'json' }
 const SWITCHES =
   'yhk wdxx wdyhq lsmx gwc wdxj wddd shdz smrz wdgz tjcy wdxb sz sdxj spgl ysgl sxlb dpxq yqjfb xjxjxj'.split(' ')
 
-/** Text files of the web host, and the app store's word on the newest version. */
+/** Stands in for the app's page in the app store. */
+const STORE = `<!doctype html>
+<html lang="zh-CN">
+  <meta name="viewport" content="width=device-width" />
+  <title>Kalvo - 应用商店</title>
+  <body style="display: grid; justify-items: center; gap: 12px; padding: 64px 24px; font: 16px/1.5 sans-serif">
+    <img src="/kalvo.svg" alt="" width="80" />
+    <b>Kalvo ${meta.version}</b>
+    沙箱代替应用商店，这里没有可下载的版本
+  </body>
+</html>`
+
+/** Text files of the web host, and the app store with its word on the newest version. */
 export function config(app: Hono): void {
   app.get('/wandoujia/check/version', (c) => c.text(meta.version))
+  app.get('/store', (c) => c.html(STORE))
   app.get('/static/js/libs/app.js', (c) => {
     const record = {
       app_ver_data: { version: meta.version },
