@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { useOnce } from '../common/guards'
 import { toUUID } from '../common/text'
 import { toast } from '../shell/over'
 import { aiServer } from '../shell/server'
@@ -9,8 +10,8 @@ import type { Conversation, Run } from './records'
 import { newRun } from './run'
 
 /** Sends the question that has been written, unless something speaks against it; then it stays where it is. */
-export async function askQuestion(text: string): Promise<void> {
-  if (!text.trim() || !chat.apiData.id || chat.isAsking) return
+export const askQuestion = useOnce(async (text: string) => {
+  if (!text.trim() || !chat.apiData.id) return
   chat.isAsking = true
   const asked = current.value // the user may open another one while the tests run
   if (await mayAsk(text)) {
@@ -18,7 +19,7 @@ export async function askQuestion(text: string): Promise<void> {
     if (conversation) await _aiAsk(conversation, text)
   }
   chat.isAsking = false
-}
+})
 
 async function mayAsk(text: string): Promise<boolean> {
   if (!(await signedIn())) return false

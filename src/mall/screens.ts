@@ -3,8 +3,13 @@ import type { Route } from '../shell/registry'
 /** In the order in which a buyer gets to them: so their code is fetched. */
 export const screens: Route[] = [
   { path: '/pages/ic_index/ic_components', title: 'IC元器件商城', view: () => import('./ic_components.vue') },
-  { path: '/subPages/views/category/search_item', title: '搜索内容', view: () => import('./search_item.vue') },
-  { path: '/moduleIC/pages/list/ic_search', title: 'IC搜索结果页', view: () => import('./ic_search.vue') },
+  {
+    path: '/subPages/views/category/search_item',
+    title: '搜索内容',
+    near: true,
+    view: () => import('./search_item.vue'),
+  },
+  { path: '/moduleIC/pages/list/ic_search', title: 'IC搜索结果页', near: true, view: () => import('./ic_search.vue') },
   {
     path: '/moduleIC/pages/list/ic_search_cate',
     title: 'IC分类搜索结果页',

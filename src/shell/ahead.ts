@@ -26,6 +26,7 @@ export async function workAhead(): Promise<void> {
     await idle()
     buildAhead(path)
   }
+  await fetchAhead(allRoutes().filter(({ near }) => near))
   const { connection } = navigator as { connection?: { saveData?: boolean } }
   if (connection?.saveData) return
   watch(

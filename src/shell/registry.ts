@@ -7,6 +7,8 @@ export interface Route {
   view?: () => Promise<{ default: Component }>
   /** The screen receives the pull-down refresh. */
   refresh?: true
+  /** Wanted so often from a tab that its code is fetched with the tab's. */
+  near?: true
   /** One of the three tab roots. */
   tab?: true
 }
