@@ -56,6 +56,15 @@ test('an offer tells its prices in two currencies, and where something is missin
   expect(await top(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
 })
 
+test('a picture opens over the screen, and a tap closes it', async () => {
+  const page = await phone.open('buyer', `${GOODS}?id=30001`)
+  await press(page, '查看大图')
+  const picture = page.locator('.van-image-preview')
+  await picture.waitFor()
+  await page.touchscreen.tap(187, 400)
+  await picture.waitFor({ state: 'detached' })
+})
+
 test('who wants to follow an offer signs in first', async () => {
   const page = await phone.open('', `${GOODS}?id=${offerOf(2111).id}`)
   await press(page, '收藏')
