@@ -1,5 +1,6 @@
-// Measures the start against an empty Vue page, and a screen change, on a phone-like processor (slowed four times).
-// Not a test: it depends on the machine. Each number is the median of several starts, taken in turns.
+// Measures the start against an empty Vue page, a screen change, and the scrolling of a long list, on a phone-like
+// processor (slowed four times). Not a test: it depends on the machine, which should do nothing else meanwhile.
+// Each time is the median of several starts, taken in turns.
 import { createServer } from 'node:http'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -46,8 +47,7 @@ const sandbox = await startSandbox({ dist: join(dir, 'app') })
 const browser = await chromium.launch({ executablePath: findBrowser() })
 const median = (list) => list.sort((a, b) => a - b)[Math.floor(list.length / 2)]
 
-/** Milliseconds until a text can be read, and the KiB of script that came before it. */
-async function start(address, text) {
+async function phone() {
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
     deviceScaleFactor: 2,
@@ -56,6 +56,12 @@ async function start(address, text) {
   const page = await context.newPage()
   const client = await context.newCDPSession(page)
   await client.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  return { context, page, client }
+}
+
+/** Milliseconds until a text can be read, and the KiB of script that came before it. */
+async function start(address, text) {
+  const { context, page } = await phone()
   await page.addInitScript((text) => {
     const look = () => {
       if (!document.body?.innerText.includes(text)) return requestAnimationFrame(look)
@@ -74,6 +80,42 @@ async function start(address, text) {
     stood,
   )
   return { context, page, stood, script }
+}
+
+const ROWS = 500
+
+/** Frames a second while 500 sellers pass by at so many pixels a second. */
+async function scroll(speed) {
+  const path = '/anon/ic/query/pc'
+  const post = (to, body) =>
+    fetch(sandbox.address + to, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+  const answer = await (await post(path, { code: 'STM32F103C8T6', page_no: 1, page_size: 20 })).json()
+  const sellers = answer.data.list
+  answer.data.list = Array.from({ length: ROWS }, (_, n) => sellers[n % sellers.length])
+  await post('/sandbox/next', { path, body: answer })
+
+  const { context, page, client } = await phone()
+  await page.goto(`${sandbox.address}/?as=buyer#/moduleIC/pages/list/ic_search?code=STM32F103C8T6`)
+  await page.waitForFunction((rows) => document.querySelectorAll('article').length >= rows, ROWS, { timeout: 120_000 })
+  await page.waitForTimeout(5_000) // the app has settled
+  await page.evaluate(() => {
+    const from = performance.now()
+    window.frames = 0
+    const count = () => {
+      window.frames++
+      window.rate = (window.frames * 1_000) / (performance.now() - from)
+      requestAnimationFrame(count)
+    }
+    requestAnimationFrame(count)
+  })
+  await client.send('Input.synthesizeScrollGesture', { x: 180, y: 500, yDistance: -speed * 3, speed })
+  const rate = await page.evaluate(() => window.rate)
+  await context.close()
+  return rate
 }
 
 const times = { empty: [], app: [], screen: [] }
@@ -109,6 +151,10 @@ console.log(`empty page   ${plain.toFixed(0)} ms`)
 console.log(`start screen ${app.toFixed(0)} ms, ${(app / plain).toFixed(2)} times the empty page (at most 1.5)`)
 console.log(`script before it ${script.toFixed(0)} KiB (at most 100)`)
 console.log(`another screen ${screen.toFixed(0)} ms after the tap (at most 100)`)
+
+for (const speed of [1_000, 3_000]) {
+  console.log(`${ROWS} rows at ${speed} pixels a second: ${(await scroll(speed)).toFixed(0)} frames a second (60)`)
+}
 
 await browser.close()
 await sandbox.close()
