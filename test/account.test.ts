@@ -57,17 +57,6 @@ test('signing in by password, with the captcha after a failure', async () => {
   expect(await sent('/user/login')).toEqual(['POST json'])
 })
 
-test('a request that is lost does not end in silence', async () => {
-  const page = await phone.open('', '/pages/personal/login')
-  await fill(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: 'kalvo2026' })
-  await page.getByRole('checkbox', { name: '同意用户协议' }).click()
-  await phone.next('/user/login', { drop: true })
-  await press(page, '登录')
-  await page.getByText('网络出错，请重试').waitFor()
-  await press(page, '登录')
-  await page.locator('.screen.root:not(.under)').waitFor()
-})
-
 test('a second quick tap does not hit what the error lines have pushed under the finger', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await page.getByRole('button', { name: '登录', exact: true }).dblclick()

@@ -1,24 +1,19 @@
 import { type Ref, ref, shallowRef } from 'vue'
-import { screens, useScreen } from '../shell/navigation'
-import { tally, toast } from '../shell/over'
+import { useScreen } from '../shell/navigation'
 
 /**
  * What is started by a tap runs once at a time: a second tap does nothing until the first one's work is done, the pause
- * after its success included (`await screen.wait(1000)`). `busy` tells the template. When a request got no answer and
- * the user has seen nothing of it, he is told here.
+ * after its success included (`await screen.wait(1000)`). `busy` tells the template.
  */
 export function useOnce<Args extends unknown[]>(run: (...args: Args) => Promise<unknown>) {
   const busy = ref(false)
   async function once(...args: Args): Promise<void> {
     if (busy.value) return
     busy.value = true
-    const { told, lost } = tally
-    const screen = screens.top()
     try {
       await run(...args)
     } finally {
       busy.value = false
-      if (tally.lost > lost && tally.told === told && screens.top() === screen) toast('网络出错，请重试')
     }
   }
   return Object.defineProperty(once, 'busy', { get: () => busy.value }) as typeof once & { readonly busy: boolean }

@@ -1,6 +1,6 @@
 import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
 import { device } from '../platform/device'
-import { over, settle, tally, toast } from './over'
+import { over, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
 
@@ -126,7 +126,6 @@ export class Screen {
 
   /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
-    tally.told++
     if (this.frame) this.frame.cmfToast({ mes, way })
     else toast(mes || '未知提示')
   }

@@ -19,9 +19,6 @@ export const over = reactive({
   busy: '',
 })
 
-/** How often the user was told something, and how many requests got no answer: no tap of his may end in silence. */
-export const tally = { told: 0, lost: 0 }
-
 let count = 0
 
 /** Asks in a dialog and waits for the answer: whether the user confirmed. */
@@ -29,7 +26,6 @@ export function ask(question: Question | string): Promise<boolean> {
   const whole = typeof question === 'string' ? { text: question } : question
   // A second quick tap asks what is being asked already: that is no answer of the user's.
   if (over.questions.some(({ text }) => text === whole.text)) return Promise.resolve(false)
-  tally.told++
   return new Promise((answer) => over.questions.push({ ...whole, id: ++count, answer }))
 }
 
@@ -45,7 +41,6 @@ let hiding: ReturnType<typeof setTimeout> | undefined
 
 /** A few words in passing. */
 export function toast(text: string, ms = 2_000, mark?: 'good' | 'bad'): void {
-  tally.told++
   over.toast = text
   over.mark = mark
   clearTimeout(hiding)

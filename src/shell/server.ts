@@ -1,6 +1,6 @@
 import { http } from '../platform/http'
 import { settings } from '../settings'
-import { tally, toast } from './over'
+import { toast } from './over'
 import { afterPaint } from './painting'
 import { sessionTurn, store } from './store'
 
@@ -70,9 +70,8 @@ async function text(
   const turn = sessionTurn()
   await afterPaint()
   const answer = await http.send({ method, url, headers, body })
-  if (!answer || answer.status >= 500) return void tally.lost++
   // Who has signed out or in since then must not see what the former session asked for.
-  return ofDevice || turn === sessionTurn() ? answer : undefined
+  return answer && answer.status < 500 && (ofDevice || turn === sessionTurn()) ? answer : undefined
 }
 
 /**
@@ -97,7 +96,7 @@ export function connect(base: string) {
       // A few endpoints answer a bare number.
       return (typeof record === 'object' && record) || typeof record === 'number' ? (record as A) : undefined
     } catch {
-      return void tally.lost++
+      return undefined
     }
   }
 
