@@ -1,5 +1,4 @@
 import { watch } from 'vue'
-import { useOnce } from '../common/guards'
 import { toUUID } from '../common/text'
 import { toast } from '../shell/over'
 import { aiServer } from '../shell/server'
@@ -10,8 +9,8 @@ import type { Conversation, Run } from './records'
 import { newRun } from './run'
 
 /** Sends the question that has been written, unless something speaks against it; then it stays where it is. */
-export const askQuestion = useOnce(async (text: string) => {
-  if (!text.trim() || !chat.apiData.id) return
+export async function askQuestion(text: string): Promise<void> {
+  if (!text.trim() || !chat.apiData.id || chat.isAsking) return
   chat.isAsking = true
   const asked = current.value // the user may open another one while the tests run
   if (await mayAsk(text)) {
@@ -19,7 +18,7 @@ export const askQuestion = useOnce(async (text: string) => {
     if (conversation) await _aiAsk(conversation, text)
   }
   chat.isAsking = false
-})
+}
 
 async function mayAsk(text: string): Promise<boolean> {
   if (!(await signedIn())) return false
