@@ -25,6 +25,7 @@ export default defineConfigWithVueTs(
   },
   { files: ['tools/**', 'sandbox/**'], rules: { 'no-console': 'off' } },
   forbid(['src/platform/**'], '/(shell|common)/', `/${rooms}/`),
-  forbid(['src/shell/**', 'src/common/**'], `\\.\\./${rooms}/`),
+  forbid(['src/shell/**'], '/common/', `\\.\\./${rooms}/`),
+  forbid(['src/common/**'], `\\.\\./${rooms}/`),
   forbid(['src/*/**'], `\\.\\./${rooms}/.*\\.vue$`),
 )

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Context } from 'hono'
 import type { ViteDevServer } from 'vite'
-import { no, type World } from './world'
+import { no, type World } from './world/world'
 
 /** The app's page. `?as=buyer` opens it signed in as that person: his session lies in the storage before it starts. */
 export async function page(c: Context, world: World, dist: string, vite?: ViteDevServer): Promise<Response> {

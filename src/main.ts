@@ -1,5 +1,5 @@
 import { createApp, createSSRApp } from 'vue'
-import { surely } from './common/surely'
+import { surely } from './shell/surely'
 import './look.css'
 import { storage } from './platform/storage'
 import { registerScreens } from './screens'

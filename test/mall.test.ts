@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { searches } from '../sandbox/mall'
-import { RECOMMENDED } from '../sandbox/mall_data'
-import { market } from '../sandbox/market'
+import { searches } from '../sandbox/mall/mall'
+import { RECOMMENDED } from '../sandbox/world/sellers'
+import { market } from '../sandbox/world/market'
 import { on, usePhone } from './phone'
 
 const phone = usePhone()

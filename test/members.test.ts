@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { purses } from '../sandbox/personal'
+import { purses } from '../sandbox/personal/personal'
 import { fill, on, press, told, usePhone } from './phone'
 
 const phone = usePhone()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { market } from '../sandbox/market'
+import { market } from '../sandbox/world/market'
 import { on, press, usePhone } from './phone'
 
 const phone = usePhone()

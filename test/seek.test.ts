@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { market } from '../sandbox/market'
+import { market } from '../sandbox/world/market'
 import { fill, on, press, told, usePhone } from './phone'
 
 const phone = usePhone()

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
-import { idle } from '../common/idle'
-import { surely } from '../common/surely'
+import { idle } from './idle'
+import { surely } from './surely'
 import { buildAhead, fetchView, screens } from './navigation'
 import { allRoutes, homeOf, type Route, routeOf, TABS } from './registry'
 

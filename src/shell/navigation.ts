@@ -3,6 +3,7 @@ import { device } from '../platform/device'
 import { over, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
+import type { Answer } from './server'
 
 /**
  * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
@@ -29,6 +30,14 @@ interface Events {
 export interface Message {
   mes?: string
   way?: number | string
+}
+
+/** Said when a tap's request got no answer. */
+export const LOST = '网络出错，请重试'
+
+interface Judging {
+  say?: (text: string, way: 2 | 3) => unknown
+  lost?: string
 }
 
 /** Code that has arrived. A screen whose code is at hand stands within the frame of its tap. */
@@ -128,6 +137,24 @@ export class Screen {
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
     if (this.frame) this.frame.cmfToast({ mes, way })
     else toast(mes || '未知提示')
+  }
+
+  /**
+   * Whether the server did what a tap asked for. Every tap reads its answer here: when it did not, the user is told why,
+   * once, and the tap stops. `say` tells it elsewhere than in the banner; `lost` are words of the screen's own for no
+   * answer at all.
+   */
+  took<A extends Answer>(
+    answer: A | undefined,
+    { say = (text, way) => this.banner(text, way), lost = LOST }: Judging = {},
+  ): answer is A {
+    // Who has left the screen is not told about it, and answers of a former session are none.
+    if (this.closed) return answer?.res === 's' && !answer.response_status
+    if (!answer) say(lost, 3)
+    else if (answer.response_status) say(answer.message || answer.msg || '没有权限', 2)
+    else if (answer.res === 's') return true
+    else say(answer.msg || LOST, 2)
+    return false
   }
 
   on<Event extends keyof Events>(event: Event, run: Events[Event]): void {

@@ -1,0 +1,263 @@
+import type { Context, Hono } from 'hono'
+import { validator } from '../../src/common/rules'
+import { settings } from '../../src/settings'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+
+/** Failed sign-ins and the picture to read, counted by the caller's address: these requests carry no session. */
+const attempts = () => new Map<string, { failed: number; captcha: string }>()
+/** Who may set a new password, by the word that his mailbox has earned him. It is good for once. */
+const resets = () => new Map<string, Person>()
+/** Who has just proved that he holds the bound telephone, and what for: "5101 email". */
+const verified = () => new Set<string>()
+
+function caller(c: Context, world: World) {
+  const address = c.req.header('x-forwarded-for') ?? 'here'
+  const known = world.part(attempts).get(address) ?? { failed: 0, captcha: '' }
+  world.part(attempts).set(address, known)
+  return known
+}
+
+const byPhone = (world: World, phone: unknown) =>
+  world.people.find(({ user }) => user.uphone && user.uphone === String(phone))
+const byMail = (world: World, address: unknown) =>
+  world.people.find(({ user }) => user.uemail && user.uemail === String(address))
+
+export function account(app: Hono, world: World): void {
+  signIn(app, world)
+  codes(app, world)
+  passwords(app, world)
+  binding(app, world)
+}
+
+function signIn(app: Hono, world: World): void {
+  const enter = (c: Context, person: Person) => {
+    caller(c, world).failed = 0
+    const { session, userkey } = world.signIn(person)
+    return ok(c, session, { msg: userkey })
+  }
+  const refuse = (c: Context, msg: string) => {
+    caller(c, world).failed++
+    return no(c, msg)
+  }
+
+  app.get('/get/user', (c) => {
+    const person = world.who(c)
+    return c.json(person ? { res: 's', user: person.user, id_company: person.company?.company_id ?? 0 } : { res: 's' })
+  })
+  app.get('/get/roles', (c) => c.json({ res: 's', roles: world.who(c)?.roles ?? null }))
+  app.get('/user/uk/login', (c) => {
+    const key = c.req.header('userkey')
+    const person = world.people.find(({ user }) => `key-${user.id}` === key)
+    return person ? enter(c, person) : no(c, '请重新登录')
+  })
+  app.on(['GET', 'POST'], '/user/logout', (c) => {
+    world.signOut(c)
+    return ok(c)
+  })
+
+  app.get('/user/get/error/times', (c) => ok(c, caller(c, world).failed))
+  app.get('/captcha/code', (c) => {
+    const known = caller(c, world)
+    known.captcha = String(1_000 + ((world.id() * 37) % 9_000))
+    return c.body(captcha(known.captcha), 200, { 'content-type': 'image/svg+xml' })
+  })
+  app.post('/user/login', async (c) => {
+    const { account, password, valid_code } = await fieldsOf(c)
+    const known = caller(c, world)
+    if (known.failed > 0 && valid_code !== known.captcha) return refuse(c, '验证码错误')
+    const person = byPhone(world, account) ?? byMail(world, account)
+    return person?.password && person.password === password ? enter(c, person) : refuse(c, '账号或密码错误')
+  })
+
+  app.post('/user/login/smscode', async (c) => {
+    const { account, valid_code } = await fieldsOf(c)
+    const person = byPhone(world, account)
+    return person && world.codeFits(String(account), 'login', valid_code) ? enter(c, person) : refuse(c, '验证码错误')
+  })
+
+  app.get('/get/biztime', (c) => c.json(world.now()))
+  app.post('/user/wechat/app/login', async (c) => {
+    const { unionid, appid, nickname } = await fieldsOf(c)
+    const age = world.now() - (Number(appid) + settings.wechatProof)
+    if (age < 0 || age > 60_000) return no(c, '微信登录已过期，请重试')
+    if (!unionid) return no(c, '微信授权失败')
+    const known = world.people.find((person) => person.unionid === unionid)
+    return enter(c, known ?? Object.assign(world.register('', '', String(nickname)), { unionid }))
+  })
+
+  app.get('/getui/get', (c) => ok(c, { cid: '' }))
+  app.post('/getui/add/update', (c) => ok(c))
+}
+
+function codes(app: Hono, world: World): void {
+  app.get('/user/mobile/exist/:phone', (c) => ok(c, byPhone(world, c.req.param('phone')) ? '1' : '0'))
+
+  /** To a number that the user names. */
+  app.post('/user/send/sms/codes', async (c) => {
+    const { phone, type } = await fieldsOf(c)
+    const kind = String(type)
+    if (validator(String(phone), 'phone')) return no(c, '手机号格式不正确')
+    if (!['login', 'reg', 'psw', 'phone', 'invite'].includes(kind)) return no(c, '验证码类型错误')
+    const known = byPhone(world, phone)
+    if (known && kind === 'reg') return no(c, '该手机号已注册')
+    if (!known && ['login', 'psw'].includes(kind)) return no(c, '该手机号未注册')
+    world.sendCode(String(phone), kind)
+    return ok(c, undefined, { time: 60 })
+  })
+
+  /** To the number of the person who asks. */
+  app.post('/user/send/reset/sms', async (c) => {
+    const kind = String((await fieldsOf(c)).type)
+    return signedIn(c, world, ({ user }) => {
+      if (!['pay', 'phone', 'email', 'removeuser'].includes(kind)) return no(c, '验证码类型错误')
+      if (!user.uphone) return no(c, '请先绑定手机号')
+      world.sendCode(user.uphone, kind)
+      return ok(c, undefined, { time: 60 })
+    })
+  })
+}
+
+/** What is against a new password that was typed twice. */
+const against = ({ password, password1 }: Record<string, unknown>): string =>
+  validator(String(password), 'pwd') || (password === password1 ? '' : '两次输入的密码不一致')
+
+function passwords(app: Hono, world: World): void {
+  app.post('/user/register', async (c) => {
+    const fields = await fieldsOf(c)
+    const phone = String(fields.mobile)
+    if (byPhone(world, phone)) return no(c, '该手机号已注册')
+    if (!world.codeFits(phone, 'reg', fields.sms_code)) return no(c, '短信验证码错误')
+    if (against(fields)) return no(c, against(fields))
+    world.register(phone, String(fields.password))
+    caller(c, world).failed = 0 // he signs in next, and is shown no picture to read
+    return ok(c)
+  })
+
+  app.post('/user/reset/psw/valid/mobile', async (c) => {
+    const fields = await fieldsOf(c)
+    const person = byPhone(world, fields.mobile)
+    if (!person || !world.codeFits(String(fields.mobile), 'psw', fields.sms_code)) return no(c, '短信验证码错误')
+    if (against(fields)) return no(c, against(fields))
+    person.password = String(fields.password)
+    return ok(c)
+  })
+
+  app.get('/user/reset/psw/send/:address/index', (c) => {
+    const address = c.req.param('address')
+    if (!byMail(world, address)) return no(c, '请输入正确的手机号或邮箱!')
+    world.sendCode(address, 'psw')
+    return ok(c)
+  })
+  app.post('/user/reset/psw/email/valid', async (c) => {
+    const { email, validCode } = await fieldsOf(c)
+    const person = byMail(world, email)
+    if (!person || !world.codeFits(String(email), 'psw', validCode)) return no(c, '邮箱验证码错误')
+    const uid = crypto.randomUUID()
+    world.part(resets).set(uid, person)
+    return ok(c, undefined, { uid })
+  })
+  app.post('/user/reset/psw', async (c) => {
+    const fields = await fieldsOf(c)
+    const uid = String(fields.uid_str)
+    const person = world.part(resets).get(uid)
+    if (!person) return no(c, '验证已失效，请重新获取验证码')
+    if (against(fields)) return no(c, against(fields))
+    world.part(resets).delete(uid)
+    person.password = String(fields.password)
+    return ok(c)
+  })
+
+  app.get('/user/reset/psw/security/get/question', (c) => {
+    const account = c.req.query('account')
+    return byPhone(world, account) || byMail(world, account) ? ok(c) : no(c, '账号不存在')
+  })
+
+  app.post('/member/update/psw', async (c) => {
+    const fields = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (against(fields)) return no(c, against(fields))
+      person.password = String(fields.password)
+      return ok(c)
+    })
+  })
+
+  app.post('/member/paysetup', async (c) => {
+    const { sms_code, pay_password } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (!world.codeFits(String(person.user.uphone), 'pay', sms_code)) return no(c, '短信验证码错误')
+      if (!/^\d{6}$/.test(String(pay_password))) return no(c, '支付密码为6位数字')
+      person.pay_password = String(pay_password)
+      return ok(c)
+    })
+  })
+}
+
+function binding(app: Hono, world: World): void {
+  app.post('/user/valid/reset/sms', (c) =>
+    signedIn(c, world, ({ user }) => {
+      const { type = '', code } = c.req.query()
+      if (!world.codeFits(String(user.uphone), type, code)) return no(c, '短信验证码错误')
+      world.part(verified).add(`${user.id} ${type}`)
+      return ok(c)
+    }),
+  )
+  /** What is bound already changes only after the telephone has been verified for it, and then once. */
+  const free = ({ user }: Person, kind: 'phone' | 'email') =>
+    !user[`u${kind}`] || world.part(verified).delete(`${user.id} ${kind}`)
+
+  app.on('POST', ['/member/bind/phone', '/member/bindedit/phone'], async (c) => {
+    const { mobile, sms_code } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (byPhone(world, mobile)) return no(c, '该手机号已注册')
+      if (!world.codeFits(String(mobile), 'phone', sms_code)) return no(c, '短信验证码错误')
+      if (!free(person, 'phone')) return no(c, '请先验证原手机号')
+      person.user.uphone = String(mobile)
+      return ok(c)
+    })
+  })
+
+  /** The account that asks goes up in the one that holds the number, and its sessions with it. */
+  app.post('/member/combine/user', async (c) => {
+    const { mobile, sms_code } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (!world.codeFits(String(mobile), 'phone', sms_code)) return no(c, '短信验证码错误')
+      if (person.user.uphone) return ok(c, { uphone: person.user.uphone })
+      const into = byPhone(world, mobile)
+      if (!into) return no(c, '该手机号未注册')
+      for (const [session, who] of world.sessions) if (who === person) world.sessions.set(session, into)
+      into.unionid ??= person.unionid
+      world.remove(person)
+      return ok(c, { uphone: into.user.uphone })
+    })
+  })
+
+  app.get('/member/send/:address/index', (c) =>
+    signedIn(c, world, () => {
+      const address = c.req.param('address')
+      if (byMail(world, address)) return no(c, '该邮箱已被绑定')
+      world.sendCode(address, 'email')
+      return ok(c)
+    }),
+  )
+  app.on('POST', ['/member/bindedit/email', '/member/reset/email'], async (c) => {
+    const { email, validCode } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (byMail(world, email)) return no(c, '该邮箱已被绑定')
+      if (!world.codeFits(String(email), 'email', validCode)) return no(c, '邮箱验证码错误')
+      if (!free(person, 'email')) return no(c, '请先验证手机号')
+      person.user.uemail = String(email)
+      return ok(c)
+    })
+  })
+}
+
+/** Digits that a person reads and a simple program does not. */
+function captcha(code: string): string {
+  const digits = [...code].map(
+    (digit, n) =>
+      `<text transform="translate(${10 + n * 19} ${26 + (n % 2) * 2}) rotate(${n % 2 ? 10 : -9})">${digit}</text>`,
+  )
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 90 36"><rect width="90" height="36" fill="#e4e9f0"/>
+<path d="M0 26C20 4 36 34 56 14s24 4 34-6M0 8c24 12 44 18 90 18" fill="none" stroke="#9aa6b8" stroke-width="1.2"/>
+<g font-family="Georgia, serif" font-size="23" font-weight="700" fill="#3f4b60">${digits.join('')}</g></svg>`
+}

@@ -1,0 +1,403 @@
+import { createHash } from 'node:crypto'
+import { type Context, Hono } from 'hono'
+import type { Agent, Reference, ServerRun, Status } from '../../src/assistant/chat/records'
+import { DOCUMENTS, NEXT, NOTHING, type Reply, SHORT, type Step, type Tale, TALES } from './tales'
+import { aboutPart } from './parts'
+import { duePieces, isOver, join, type Play, rehearse, replay, tell, textOf } from './play'
+import { beans, charge } from '../wallet/beans'
+import { market, type Market } from '../world/market'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+
+/** A question with its answer: finished, or being given. */
+interface Kept {
+  run: ServerRun
+  tale: Reply
+  play?: Play
+  /** How the run ends when the play is over. */
+  end: Status
+}
+
+interface Talk {
+  id: string
+  title: string
+  owner: Person
+  runs: Kept[]
+}
+
+/** The AI service. */
+export function assistant(app: Hono, world: World): void {
+  const ai = new Hono()
+  const { talks, shares, files, notes } = world.part(talksOf)
+  const talkOf = (c: Context, id: unknown) => talks.find((talk) => talk.id === id && talk.owner === world.who(c))
+  const inner = <T>(c: Context, data: T) => ok(c, { code: 200, data })
+  const refused = (c: Context) => ok(c, { code: 404 })
+
+  ai.get('/get/user', (c) => {
+    const person = world.who(c)
+    return c.json(person ? { user: person.user } : {})
+  })
+  // The service's own base ends in "/api" already; some callers add it once more.
+  for (const base of ['', '/api']) {
+    ai.get(`${base}/agent/list`, (c) => inner(c, agents))
+    ai.get(`${base}/get/all`, (c) => c.json(agents))
+  }
+
+  ai.post('/agent/new/session', (c) => signedIn(c, world, () => ok(c, newId(world))))
+  ai.post('/agent/app/ask', async (c) => {
+    const { messages, session_id, model, files: sent = [], reference_thread_ids = [] } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const agent = agents.find(({ id }) => id === model)
+      const question = String(messages)
+      const known = talkOf(c, session_id)
+      if (!agent || !question.trim() || question.length > 3_000) return no(c, '提问内容不正确')
+      if (known?.runs.some(({ run }) => run.status === 'running')) return no(c, '上一个问题还在回答中')
+      if (!charge(world, person, agent.cost!)) return no(c, 'Kalvo豆不足，请先充值')
+
+      const talk = known ?? { id: String(session_id), title: question.slice(0, 24), owner: person, runs: [] }
+      toTop(talk)
+      const earlier = talks.flatMap(({ runs }) => runs.flatMap(({ run }) => run.kwargs?.attachments ?? []))
+      const attachments = (sent as { id: string }[]).flatMap(({ id }) => {
+        const file = files.get(id) ?? earlier.find((one) => one.id === id)
+        return file ? { id, url: file.url } : []
+      })
+      const quotes = talks.filter(({ id }) => (reference_thread_ids as string[]).includes(id))
+      const before = talk.runs.at(-1)?.run.codes ?? []
+      const reply = attachments.some(({ id }) => files.has(id))
+        ? unseen
+        : attachments.length
+          ? pictured
+          : replyTo(question, before, world.part(market))
+      const kept = ask(world, talk, question, reply, agent.agent_id)
+      kept.run.kwargs = {
+        attachments,
+        thread_references: quotes.map(({ id, title }) => ({ thread_id: id, title })),
+      }
+      return ok(c)
+    })
+  })
+  const toTop = (talk: Talk) => {
+    talks.splice(talks.indexOf(talk) >>> 0, 1)
+    talks.unshift(talk)
+  }
+
+  /** What is new of the answer. It waits a moment, so that several pieces come at once. */
+  ai.get('/agent/app/:id', async (c) => {
+    const talk = talkOf(c, c.req.param('id'))
+    const kept = talk?.runs.at(-1)
+    if (!kept?.play) return ok(c, undefined, { msg: 'NODATA' })
+    for (let n = 0; n < 4; n++) {
+      await new Promise((done) => setTimeout(done, 250))
+      const { play } = kept
+      const pieces = play ? duePieces(play, world.now()) : []
+      if (play && pieces.length) {
+        play.sent += pieces.length
+        return ok(
+          c,
+          pieces.map(({ event }) => JSON.stringify(event)),
+          { msg: 'SUCCESS' },
+        )
+      }
+      settle(kept, world.now())
+      if (kept.run.status === 'running') continue
+      kept.play = undefined
+      return ok(c, undefined, { msg: 'FINISH' })
+    }
+    return ok(c, undefined, { msg: 'WAIT' })
+  })
+  ai.post('/agent/cache/app/:id/:run', (c) => {
+    const play = talkOf(c, c.req.param('id'))?.runs.at(-1)?.play
+    if (play) replay(play, world.now())
+    return ok(c)
+  })
+  ai.post('/agent/cancel/:id/:run', (c) => {
+    const kept = talkOf(c, c.req.param('id'))?.runs.find(({ run }) => run.run_id === c.req.param('run'))
+    if (!kept?.play) return no(c, '对话已经结束')
+    kept.play.pieces.length = kept.play.sent + duePieces(kept.play, world.now()).length
+    kept.end = 'interrupted'
+    return ok(c, kept.run.run_id)
+  })
+  ai.post('/agent/resume/app', async (c) => {
+    const { thread_id, run_id, answer } = await fieldsOf(c)
+    const kept = talkOf(c, thread_id)?.runs.find(({ run }) => run.run_id === run_id)
+    if (kept?.run.status !== 'waiting_for_input') return no(c, '问题已经回答过了')
+    const call = kept.run.events?.findLast(({ tool_calls }) => tool_calls?.[0]?.name === 'ask_clarification')
+    const questions = kept.run.metadata?.clarification?.interrupts?.at(-1)?.questions
+    Object.assign(call!.tool_calls![0]!, { answer, questions })
+    begin(world, kept, kept.tale.then!(String(answer)))
+    return ok(c)
+  })
+
+  ai.post('/agent/chat/list', async (c) => {
+    const { current_page, page_size, messages = '', session_id } = await fieldsOf(c)
+    const mine = talks.filter(
+      ({ id, title, owner }) =>
+        owner === world.who(c) && title.includes(String(messages)) && (!session_id || id === session_id),
+    )
+    const from = (Number(current_page) - 1) * Number(page_size)
+    const records = mine.slice(from, from + Number(page_size)).map(({ id, title, runs }) => {
+      for (const kept of runs) settle(kept, world.now())
+      return { id, title, status: runs.at(-1)!.run.status }
+    })
+    return inner(c, { records, total: mine.length })
+  })
+  const told = (talk: Talk, kept: Kept): ServerRun => {
+    settle(kept, world.now())
+    const { run, play } = kept
+    const running = play && run.status === 'running'
+    return { ...run, title: talk.title, events: [...run.events!, ...(running ? tell(play, world.now()) : [])] }
+  }
+  ai.post('/agent/chat/session', async (c) => {
+    const talk = talkOf(c, (await fieldsOf(c)).session_id)
+    return talk
+      ? inner(
+          c,
+          absolute(
+            c,
+            talk.runs.map((kept) => told(talk, kept)),
+          ),
+        )
+      : refused(c)
+  })
+  ai.post('/agent/chat/detail', async (c) => {
+    const { session_id, chat_run_id } = await fieldsOf(c)
+    const talk = talkOf(c, session_id)
+    const kept = talk?.runs.find(({ run }) => run.run_id === chat_run_id)
+    return kept ? inner(c, absolute(c, told(talk!, kept))) : refused(c)
+  })
+  ai.post('/agent/chat/update', async (c) => {
+    const { session_id, title } = await fieldsOf(c)
+    const talk = talkOf(c, session_id)
+    if (!talk || !String(title).trim()) return no(c, '对话不存在')
+    talk.title = String(title).trim()
+    toTop(talk)
+    return ok(c)
+  })
+  ai.post('/agent/chat/del', async (c) => {
+    const talk = talkOf(c, (await fieldsOf(c)).session_id)
+    if (!talk) return no(c, '对话不存在')
+    talks.splice(talks.indexOf(talk), 1)
+    return ok(c)
+  })
+  ai.post('/agent/chat/vote', async (c) => {
+    const { session_id, chat_run_id, vote_status } = await fieldsOf(c)
+    const run = talkOf(c, session_id)?.runs.find(({ run }) => run.run_id === chat_run_id)?.run
+    if (!run || run.vote_status !== -1) return no(c, '已经评价过了')
+    run.vote_status = Number(vote_status)
+    return ok(c)
+  })
+  ai.post('/feedback/save', (c) => signedIn(c, world, () => ok(c)))
+
+  ai.post('/agent/share', async (c) => {
+    const { session_id, chat_run_ids, is_current_all } = await fieldsOf(c)
+    const talk = talkOf(c, session_id)
+    const runs = talk?.runs.filter(({ run }) => is_current_all || (chat_run_ids as string[]).includes(run.run_id))
+    if (!runs?.length) return no(c, '没有可以分享的内容')
+    const id = newId(world)
+    shares.set(id, { ...talk!, runs })
+    return ok(c, id)
+  })
+  ai.post('/anon/agent/share/:id', (c) => {
+    const talk = shares.get(c.req.param('id'))
+    return talk
+      ? inner(
+          c,
+          absolute(
+            c,
+            talk.runs.map((kept) => told(talk, kept)),
+          ),
+        )
+      : refused(c)
+  })
+
+  ai.post('/agent/upload/file/app/:session', async (c) => {
+    const { file_name, content_type, file_data } = await fieldsOf(c)
+    if (!/^image\/[\w+]+$/.test(String(content_type))) return no(c, '只能上传图片')
+    return signedIn(c, world, () => {
+      const id = String(world.id())
+      const file = { id, url: `${id}/${file_name}`, type: String(content_type), data: String(file_data) }
+      files.set(id, file)
+      return ok(c, { data: { data: { id, url: file.url } } })
+    })
+  })
+  ai.post('/agent/delete/file/:session/:id', (c) => (files.delete(c.req.param('id')) ? ok(c) : no(c, '文件不存在')))
+  ai.get('/aifile/file', (c) => {
+    const url = c.req.query('fileUrl') ?? ''
+    const document = DOCUMENTS[url.replace(/\.md$/, '')]
+    if (document) return c.text(document.text)
+    const file = [...files.values()].find((one) => one.url === url)
+    if (file) return c.body(Buffer.from(file.data, 'base64'), 200, { 'content-type': file.type })
+    return c.redirect(`/app/ai/${encodeURIComponent(url)}`)
+  })
+
+  ai.post('/goods/ai', async (c) => {
+    const { goods, stores } = world.part(market)
+    const codes = String((await fieldsOf(c)).code).split(',')
+    const list = codes.map((code) => {
+      const offers = goods.filter(({ code_goods }) => code_goods.startsWith(code))
+      const ofEach = new Map(offers.map((one) => [one.id_company, one.id]))
+      return [...ofEach].slice(0, 6).map(([company, id]) => ({ id, company_name: stores.get(company)!.name }))
+    })
+    return ok(c, { list })
+  })
+
+  ai.get('/agent/get/document/annotation', (c) => {
+    const { file_id, paragraph_id = '' } = c.req.query()
+    const mine = notes.filter((note) => note.owner === world.who(c))
+    return ok(c, { data: mine.filter((note) => note.file_id === file_id && note.paragraph_id === paragraph_id) })
+  })
+  ai.post('/agent/document/annotation', async (c) => {
+    const { file_id, paragraph_id, raw_content, position } = await fieldsOf(c)
+    return signedIn(c, world, (owner) => {
+      const create_time = world.now()
+      notes.unshift({ id: world.id(), owner, file_id, paragraph_id, raw_content, position, status: 0, create_time })
+      return ok(c)
+    })
+  })
+  ai.post('/agent/del/doc/annontation', async (c) => {
+    const { id_annontation } = await fieldsOf(c)
+    const place = notes.findIndex(({ id, owner }) => id === Number(id_annontation) && owner === world.who(c))
+    if (place < 0) return no(c, '记录不存在')
+    notes.splice(place, 1)
+    return ok(c)
+  })
+
+  beans(ai, world)
+  app.route('/api', ai)
+}
+
+const agents: Agent[] = [
+  {
+    id: '1',
+    agent_id: 'Dravik4.5',
+    name: 'Dravik4.5 专家',
+    icon: '/app/ai/dravik.png',
+    description: 'IC选型、国产替代、BOM生成、接口及驱动开发、应用方案',
+    remark: 'IC选型、国产替代、BOM生成、接口及驱动开发、应用方案',
+    cost: 8,
+  },
+  {
+    id: '2',
+    agent_id: 'Morvane-price',
+    name: 'Morvane 价格专家',
+    icon: '/app/ai/morvane.png',
+    description: '现货报价、价格走势、批量采购成本',
+    remark: '现货报价、价格走势、批量采购成本',
+    cost: 8,
+  },
+  {
+    id: '3',
+    agent_id: 'Tesquil-select',
+    name: 'Tesquil 选型专家',
+    icon: '/app/ai/tesquil.png',
+    description: '按参数选型、替代料对比、丝印识别',
+    remark: '按参数选型、替代料对比、丝印识别',
+    cost: 16,
+  },
+]
+
+const newId = (world: World) => createHash('md5').update(`talk ${world.id()}`).digest('hex')
+const pictured = TALES.find(({ picture }) => picture)!
+/** Nobody looks at a picture that has been uploaded here, and the answer says so. */
+const unseen: Reply = {
+  ...pictured,
+  steps: [{ say: '演示环境不能识别上传的图片，下面以一颗 **LM358DR** 为例。' }, ...pictured.steps],
+}
+
+function replyTo(question: string, before: string[], trade: Market): Reply {
+  const tale = TALES.find((tale) => tale.question === question || tale.fits.test(question))
+  if (tale) return tale
+  const [, , say] = [...SHORT, ...NEXT].find(([asked, fits]) => asked === question || fits.test(question)) ?? []
+  return say ? { steps: [{ say }] } : (aboutPart(question, before, trade) ?? NOTHING)
+}
+
+/** Adds a question to a conversation and starts its answer. */
+function ask(world: World, talk: Talk, question: string, tale: Kept['tale'], agent_id = agents[0]!.agent_id): Kept {
+  const run: ServerRun = {
+    run_id: `r${world.id()}`,
+    status: 'running',
+    agent_id,
+    first_human_message: question,
+    vote_status: -1,
+    events: [],
+  }
+  const kept: Kept = { run, tale, end: 'success' }
+  talk.runs.push(kept)
+  begin(world, kept, tale.steps)
+  return kept
+}
+
+function begin(world: World, kept: Kept, steps: Step[]): void {
+  const { run, tale } = kept
+  const pieces = rehearse(steps, run.run_id, run.events!.length)
+  kept.play = { pieces, start: world.now(), sent: 0, told: 0 }
+  kept.end = tale.error ? 'error' : steps.some((step) => 'ask' in step) ? 'waiting_for_input' : 'success'
+  run.status = 'running'
+}
+
+/** Writes down an answer that has come to its end. */
+function settle({ run, tale, play, end }: Kept, now: number): void {
+  if (run.status !== 'running' || !play || !isOver(play, now)) return
+  run.status = end
+  run.events!.push(...join(play.pieces))
+  if (end === 'error') run.error = tale.error
+  if (end === 'waiting_for_input') {
+    const questions = tale.steps.flatMap((step) => ('ask' in step ? step.ask : []))
+    run.metadata = { agent_config_id: 'c1', clarification: { interrupts: [{ questions }] } }
+    return
+  }
+  run.events!.push({ id: `${run.run_id}-end`, event_type: 'run_completed' })
+  run.last_ai_message = textOf(run)
+  if (end !== 'success') return
+  run.codes = tale.codes
+  run.suggestions = tale.suggestions
+  run.products = tale.products
+  run.documents = tale.documents?.map((key): Reference => {
+    const { name, summary, attachments } = DOCUMENTS[key]!
+    return { name, summary, attachments, url: `${key}.md`, document_id: `d-${key}`, file_id: `f-${key}` }
+  })
+}
+
+/** Datasheets lie on the file host, and are named with it. */
+const absolute = <T>(c: Context, record: T): T =>
+  JSON.parse(JSON.stringify(record), (key, value) => (key === 'datasheet_url' ? new URL(value, c.req.url).href : value))
+
+interface Note {
+  id: number
+  owner: Person
+  file_id: unknown
+  paragraph_id: unknown
+  raw_content: unknown
+  position: unknown
+  status: 0 | 1 | 2
+  create_time: number
+}
+
+/** The buyer has been here before. */
+function talksOf(world: World) {
+  const owner = world.person('buyer')
+  const shares = new Map<string, Talk>()
+  const files = new Map<string, { id: string; url: string; type: string; data: string }>()
+  const notes: Note[] = []
+  const older = SHORT.map(([title, fits, say]): Tale => ({ title, question: title, fits, steps: [{ say }] }))
+
+  const talks = [...TALES, ...older].map((tale) => {
+    const talk: Talk = {
+      id: newId(world).replace(/(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-'),
+      title: tale.title,
+      owner,
+      runs: [],
+    }
+    const kept = ask(world, talk, tale.question, tale)
+    if (tale.picture) kept.run.kwargs = { attachments: [{ id: 'photo', url: tale.picture }] }
+    // One answer is still being given; it goes on when somebody looks.
+    if (tale.title.startsWith('ESP32')) {
+      kept.play!.start = undefined
+      kept.play!.told = kept.play!.pieces.filter(({ step }) => step === 0).length
+      return talk
+    }
+    settle(kept, Infinity)
+    kept.play = undefined
+    return talk
+  })
+  return { talks, shares, files, notes }
+}

@@ -1,0 +1,257 @@
+import type { Category } from '../../src/mall/search/category'
+import type { Delivery, Listing, PriceTier } from '../../src/mall/offers/listing'
+import type { PurchaseRequest, SellerMessage } from '../../src/mall/seeking/seek'
+import type { Store, StorePicture } from '../../src/mall/stores/store'
+import { AUCTION_CATALOGUE, CATALOGUE, FIRST_GOODS, REQUESTS, rowsOf, type Seller, SELLERS } from './sellers'
+import type { World } from './world'
+
+export interface Goods extends Listing {
+  prices: PriceTier[]
+  deliveries: Delivery[]
+  is_top: boolean
+}
+
+export interface Seek extends PurchaseRequest {
+  hot: number
+}
+
+const DAY = 86_400_000
+
+/** The marketplace's goods, stores and purchase requests, the same at every start: `world.part(market)`. */
+export function market(world: World) {
+  const { categories, parts } = readCatalogue(CATALOGUE)
+  const now = world.now()
+  const stores = new Map(SELLERS.map((seller) => [seller.company_id, storeOf(seller, now)]))
+  const goods = SELLERS.flatMap((seller) => goodsOf(seller, parts, now)).map((one, n) => {
+    const id = 30_001 + n
+    for (const delivery of one.deliveries) delivery.id_goods = id
+    return { ...one, id }
+  })
+  const { seeks, messages } = readRequests(world, categories, parts, goods)
+  return {
+    parts,
+    categories,
+    auctionCategories: readCatalogue(AUCTION_CATALOGUE).categories,
+    stores,
+    /** Of stores, by the company's id. */
+    pictures: new Map(SELLERS.map((seller) => [seller.company_id, picturesOf(seller)])),
+    /** Categories whose label a store has bought, by the company's id. */
+    labels: new Map(SELLERS.map((seller) => [seller.company_id, labelsOf(seller, categories)])),
+    goods,
+    /** Listings that a user has marked, by his id. */
+    favourites: new Map<number, Set<number>>(),
+    seeks,
+    /** By the request's id. */
+    messages,
+    /** What buyers have left word of when a search found nothing. */
+    needs: [] as Record<string, unknown>[],
+  }
+}
+export type Market = ReturnType<typeof market>
+
+interface Part {
+  no: number
+  code: string
+  brand: string
+  pack: string
+  /** In 1/10,000 yuan, for ten thousand pieces. */
+  price: number
+  everywhere: boolean
+  path: Category[]
+}
+
+/** Two blanks deeper is one level lower; below the third level stand the parts. */
+function readCatalogue(text: string): { categories: Category[]; parts: Part[] } {
+  const categories: Category[] = []
+  const parts: Part[] = []
+  const path: Category[] = []
+  for (const line of text.trim().split('\n')) {
+    const depth = line.search(/\S/) / 2
+    const [name = '', brand = '', pack = '', price = ''] = line.split('|').map((cell) => cell.trim())
+    if (depth === 3) {
+      const code = name.replace('*', '')
+      parts.push({
+        no: parts.length,
+        code,
+        brand,
+        pack,
+        price: +price * 10_000,
+        everywhere: name.endsWith('*'),
+        path: path.slice(0, 3),
+      })
+      continue
+    }
+    const id_catelog = 101 + categories.length
+    path[depth] = {
+      id_catelog,
+      id_catelog_parent: path[depth - 1]?.id_catelog ?? 0,
+      level: (depth + 1) as Category['level'],
+      name_catelog: name,
+      val_catelog: `C${id_catelog}`,
+    }
+    categories.push(path[depth])
+  }
+  return { categories, parts }
+}
+
+/** Chance that falls the same way every time. */
+function dice(seed: number) {
+  return (below: number): number => {
+    seed = (seed + 0x6d2b79f5) | 0
+    let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)
+    return Math.floor((((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32) * below)
+  }
+}
+
+function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller, now: number): Store {
+  const roll = dice(company_id)
+  return {
+    id_company: company_id,
+    name: company_name,
+    state: 2,
+    level,
+    ltm_create: now - (200 + roll(1_800)) * DAY,
+    ltm_expire: now + (30 + roll(300)) * DAY,
+    tel: `0755-8${company_id}0${roll(90) + 10},1380000${company_id}`,
+    qq: `28${company_id}0${roll(900) + 100}`,
+    wechat: `ic${company_id}`,
+    email: `sales@s${company_id}.example`,
+    web_site: `https://s${company_id}.example`,
+    products: at_home,
+    addr_shop: `${company_name.slice(0, 3)}电子市场${roll(6) + 1}楼${roll(80) + 1}号`,
+    desc_shop,
+    num_star: level === 40 ? 5 : level >= 30 ? 4 : 3,
+    deposit: level === 40 ? 5_000_000 : level >= 30 ? 1_000_000 : 0,
+  }
+}
+
+const picturesOf = ({ company_id, logo }: Seller): StorePicture[] =>
+  logo ? [{ index_pic: 1, url_pic: `/app/shops/${company_id}.png` }] : []
+
+const labelsOf = ({ at_home, level }: Seller, categories: Category[]): Category[] =>
+  level < 30 ? [] : categories.filter((category) => at_home.split(',').includes(category.name_catelog))
+
+/** What a store has on offer: above all from the categories in which it is at home. */
+function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
+  const roll = dice(seller.company_id * 7)
+  const homes = seller.at_home.split(',')
+  return parts.flatMap((part) => {
+    const first = FIRST_GOODS[seller.company_id]?.[0] === part.code ? FIRST_GOODS[seller.company_id] : undefined
+    const chance = part.everywhere ? 70 : homes.includes(part.path[1]!.name_catelog) ? 55 : 3
+    if (roll(100) >= chance && !first) return []
+
+    const price = Math.max(20, Math.round((part.price * (first ? 100 : 94 + roll(16))) / 100))
+    const cheap = part.price < 2_000
+    const lot = cheap ? 1_000 : part.price < 50_000 ? 10 : 1
+    const stock = first?.[1] ?? lot * (5 + roll(60)) * [10, 40, 100][roll(3)]!
+    const created = now - (1 + roll(200)) * DAY
+    const manual = homes.includes(part.path[1]!.name_catelog) && part.path[0]!.name_catelog === '集成电路'
+    return {
+      id: 0,
+      id_company: seller.company_id,
+      code_goods: part.code,
+      brand_goods: part.brand,
+      package_goods: part.pack,
+      batch_no: first?.[2] ?? `2${1 + roll(4)}${String(1 + roll(52)).padStart(2, '0')}+`,
+      stock,
+      stock_withhold: roll(4) ? 0 : Math.floor(stock / 20),
+      min_buy: lot,
+      desc_goods: ['', '原装正品，可拆零', '原装正品，整盘发货，支持第三方检测', '整盘附原厂标签照片'][roll(4)]!,
+      url_pic: first || (seller.logo && roll(4)) ? pictureOf(part, stock) : '',
+      name_attachment: manual ? `${part.code} 数据手册` : '',
+      url_file: manual ? `/resources/${encodeURIComponent(part.code)}.pdf` : '',
+      category_goods: part.path.map((category) => category.val_catelog).join(':'),
+      state_goods: 4,
+      ltm_create: created,
+      ltm_puton: created + DAY / 2,
+      days_expire: 365,
+      prices: tiers(price, lot, seller.level === 40 || (seller.level === 30 && !roll(2)), !first && !roll(12)),
+      deliveries: [
+        { id_goods: 0, type_delivery: 1, day_delivery: 1 + roll(7) },
+        ...(seller.level === 40 ? [{ id_goods: 0, type_delivery: 2 as const, day_delivery: 3 + roll(8) }] : []),
+      ],
+      is_top: !!first?.[3],
+    }
+  })
+}
+
+/** One picture for all who sell the part, so that a long list shows few of them. */
+function pictureOf({ no, path, pack }: Part, stock: number): string {
+  const onReel = /陶瓷电容|电阻/.test(path[2]!.name_catelog) || (stock >= 100_000 && /SOIC|QFP/.test(pack))
+  return `/app/goods/${onReel ? 'reel' : no}.png`
+}
+
+/** Cheaper by quantity; some sellers also deliver from Hong Kong, some name no price before they are asked. */
+function tiers(price: number, lot: number, abroad: boolean, none: boolean): PriceTier[] {
+  if (none) return []
+  return [
+    [1, 1.18],
+    [10, 1.06],
+    [100, 1],
+  ].map(([times, factor]) => ({
+    quantity: lot * times!,
+    price_cn: even(price * factor!),
+    price_hk: abroad ? even((price * factor!) / 7.5) : 0,
+  }))
+}
+
+/** As a seller writes a price: the dearer the part, the fewer decimals. */
+function even(price: number): number {
+  const step = price > 5_000 ? 100 : price > 500 ? 10 : 1
+  return Math.max(1, Math.round(price / step)) * step
+}
+
+const ANSWERS = [
+  '有现货，原装未拆封，可先寄样。',
+  '库存充足，含税价可谈，请留联系方式。',
+  '批次符合要求，今天下单明天发货。',
+  '可提供原厂标签照片与出货证明。',
+]
+
+function readRequests(world: World, categories: Category[], parts: Part[], goods: Goods[]) {
+  const now = world.now()
+  const buyer = world.person('buyer')
+  const messages = new Map<number, SellerMessage[]>()
+  const seeks = rowsOf(REQUESTS).map(
+    ([code = '', brand = '', pack = '', batch_no = '', amount = '', days = '', desc = ''], n): Seek => {
+      const id = 70_001 + n
+      const mine = n % 3 === 1
+      const state = mine ? ([2, 1, 2, -1, 2] as const)[(n - 1) / 3]! : 2
+      const sellers = [...new Set(goods.filter((one) => one.code_goods === code).map((one) => one.id_company))]
+      const told = state === 2 ? sellers.slice(0, n % 5) : []
+      messages.set(
+        id,
+        told.map((id_company, m) => ({
+          id: 80_001 + n * 10 + m,
+          id_company,
+          content: ANSWERS[(n + m) % ANSWERS.length]!,
+          ltm_create: now - (n + 1) * 5_000_000 + (m + 1) * 1_800_000,
+          list: m ? [] : [{ id: 85_001 + n, content: '请报含税单价和交期。', ltm_create: now - n * 5_000_000 }],
+        })),
+      )
+      const category = parts.find((part) => part.code === code)?.path[1] ?? categories[0]!
+      return {
+        id,
+        uid: mine ? buyer.user.id : 6_001 + n,
+        id_company: mine ? buyer.company!.company_id : n % 4 === 2 ? 0 : 2_301 + n,
+        code,
+        id_category: desc || n % 4 === 3 ? category.id_catelog : 0,
+        brand,
+        pack,
+        batch_no,
+        amount,
+        desc,
+        phone: '',
+        qq: '',
+        wechat: '',
+        day_valid: Number(days),
+        count_reply: told.length,
+        state,
+        ltm_create: now - (n + 1) * 5_400_000,
+        hot: (n * 37) % 113,
+      }
+    },
+  )
+  return { seeks, messages }
+}

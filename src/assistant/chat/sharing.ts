@@ -1,0 +1,62 @@
+import { ref } from 'vue'
+import { toast } from '../../shell/over'
+import { aiServer, aiUrl } from '../../shell/server'
+import { copyContent } from './actions'
+import type { Conversation, Run } from './records'
+
+/** Runs are being chosen to be shared. */
+export const startShare = ref(false)
+
+export function shareDialogue(run: Run): void {
+  run.checked = true
+  startShare.value = true
+}
+
+export const allChecked = ({ list }: Conversation): boolean => list.every(({ checked }) => checked)
+
+export function checkedDialogueAll(conversation: Conversation): void {
+  const all = allChecked(conversation)
+  for (const run of conversation.list) run.checked = !all
+}
+
+export function cancelShare({ list }: Conversation): void {
+  startShare.value = false
+  for (const run of list) run.checked = false
+}
+
+/** Copies the address under which others can read what is shared. Whether there is one. */
+async function copyAddress(session_id: string, more: { chat_run_ids: string[]; is_current_all?: true }) {
+  const answer = await aiServer.post<string>('/agent/share', { session_id, ...more })
+  if (!answer) return false
+  if (answer.res !== 's' || !answer.data) {
+    toast('生成分享链接失败')
+    return false
+  }
+  await copyContent(`${aiUrl}?shareId=${answer.data}`)
+  return true
+}
+
+const chosen = ({ list }: Conversation): Run[] => {
+  const runs = list.filter(({ checked }) => checked)
+  if (!runs.length) toast('请先勾选要分享的对话')
+  return runs
+}
+
+export async function copyLink(conversation: Conversation): Promise<void> {
+  const runs = chosen(conversation)
+  if (!runs.length) return
+  const chat_run_ids = runs.flatMap(({ run_id }) => run_id ?? [])
+  // The service knows nothing of a question that it has refused.
+  if (!chat_run_ids.length) toast('生成分享链接失败')
+  else if (await copyAddress(conversation.id, { chat_run_ids })) cancelShare(conversation)
+}
+
+export async function copyText(conversation: Conversation): Promise<void> {
+  const runs = chosen(conversation)
+  if (!runs.length) return
+  await copyContent(runs.map(({ content }) => `${content}\n\n`).join(''))
+  cancelShare(conversation)
+}
+
+/** The address of a whole conversation. */
+export const copyShareLink = (session_id: string) => copyAddress(session_id, { chat_run_ids: [], is_current_all: true })

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest'
+import { http } from '../../platform/http'
+import { storage } from '../../platform/storage'
+import type { Screen } from '../../shell/navigation'
+import { over, settle } from '../../shell/over'
+import { askPrice, HAND_OVER } from './ask_price'
+
+const kept = new Map<string, string>()
+const opened: [string, object?][] = []
+const screen = { open: (...to: [string, object?]) => opened.push(to), state: { shown: true } } as unknown as Screen
+
+beforeEach(() => {
+  kept.clear()
+  opened.length = 0
+  over.questions.length = 0
+  Object.assign(storage, {
+    get: (key: string) => kept.get(key) ?? '',
+    set: (key: string, value: string) => kept.set(key, value),
+  })
+})
+
+const answer = (user: object | undefined) => {
+  http.send = async () => user && { status: 200, text: JSON.stringify(user) }
+}
+const seller = (id_company: number) => ({ id_company, code_goods: 'LM358DR' })
+
+test('the sellers go on to the form, without the own store', async () => {
+  answer({ user: { id: 1 }, id_company: '2102' })
+  await askPrice(screen, [seller(2111), seller(2102), seller(2113)], 'LM358')
+  const record = JSON.parse(kept.get(HAND_OVER)!)
+  expect(record).toMatchObject({ code: 'LM358', store_list: [{ id_company: 2111 }, { id_company: 2113 }] })
+  expect(record.ls_id).toMatch(/^[1-9]\d{0,14}$/)
+  expect(opened).toEqual([['/moduleIC/pages/goods/q_price', { id: record.ls_id }]])
+})
+
+test('who has no company owns no store, not even that of company 1', async () => {
+  answer({ user: { id: 1 }, id_company: 0 })
+  await askPrice(screen, [seller(1)], 'LM358')
+  expect(opened).toHaveLength(1)
+})
+
+test.each([
+  ['the own store alone', { user: { id: 1 }, id_company: 2102 }, [seller(2102)], '不可以对自己进行询价'],
+  ['nothing chosen', { user: { id: 1 }, id_company: 2102 }, [], '请勾选型号'],
+  ['signed out', { res: 's' }, [seller(2102)], '询价前请先登录'],
+])('%s opens no form', async (_, who, chosen, text) => {
+  answer(who)
+  const asking = askPrice(screen, chosen, 'LM358')
+  await expect.poll(() => over.questions[0]?.text).toBe(text)
+  settle(true)
+  await asking
+  expect(kept.has(HAND_OVER)).toBe(false)
+  expect(opened.map(([path]) => path)).toEqual(text === '询价前请先登录' ? ['/pages/personal/login'] : [])
+})
+
+test('a record that could not be kept, a server that is silent, or a user who has gone on opens nothing', async () => {
+  answer(undefined)
+  await askPrice(screen, [seller(2111)], 'LM358')
+  answer({ user: { id: 1 } })
+  screen.state.shown = false
+  await askPrice(screen, [seller(2111)], 'LM358')
+  screen.state.shown = true
+  storage.set = () => {}
+  await askPrice(screen, [seller(2111)], 'LM358')
+  expect(opened).toEqual([])
+})

@@ -1,0 +1,143 @@
+import { computed, ref } from 'vue'
+import type { ListState } from '../../shell/guards'
+import { settings } from '../../settings'
+import type { Screen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+import type { Listing, Offer, PriceTier } from './listing'
+import {
+  type Designated,
+  lowestPrices,
+  pagesOf,
+  readDesignated,
+  readRecommended,
+  type RecommendedStore,
+  shuffle,
+} from './recommended'
+import { firstPicture, logoOf, orgTypeOf, picturesOf, type Store } from '../stores/store'
+
+/** A card of the hot list. Its fields fill in as they are read. */
+export interface HotOffer extends Offer {
+  pricelist?: PriceTier[]
+  price_cn_min?: number
+  price_hk_min?: number
+}
+
+const MOST = 20
+
+/** From the top of the list down, so that what is seen first is read first and a search can come between. */
+async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
+  const waiting = [...list].values() // a shuffle meanwhile must not change whose turn it is
+  const lane = async () => {
+    for (const one of waiting) await read(one)
+  }
+  await Promise.all([lane(), lane()])
+}
+
+/** What stands on the mall's home: recommended stores, three to a page, and the goods to show first. */
+export function useFront(screen: Screen) {
+  const selected = ref<RecommendedStore[]>([])
+  const pages = ref<RecommendedStore[][]>([])
+  const designated = ref<HotOffer[]>([])
+  const general = ref<HotOffer[]>([])
+  const isRotating = ref(false)
+  /** Of the whole; the goods come last. */
+  const state = ref<ListState>('loading')
+
+  async function load(): Promise<void> {
+    state.value = 'loading'
+    const [goods, stores] = await Promise.all([
+      server.text(settings.designatedGoods),
+      server.text(settings.recommendedStores),
+    ])
+    if (stores === undefined) return void (state.value = 'failed')
+    selected.value = readRecommended(stores, Date.now())
+    const first = readDesignated(goods ?? '', Date.now())
+    void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
+    void fewAtATime(selected.value, readStore)
+    pages.value = pagesOf(selected.value)
+  }
+
+  async function readStore(store: RecommendedStore): Promise<void> {
+    const cookie = { header: 'cookie' } as const
+    const pictures = server.get<{ url_pic: string }[]>(`/anon/icshop/pics/${store.id}`, {}, { ...cookie, type: 'form' })
+    const goods = server.post<{ totalCount: number }>(
+      '/anon/ic/query/',
+      { page_no: 1, page_size: 3, id_company: store.id, code: '' },
+      cookie,
+    )
+    const info = server.get<Store>(`/anon/icshop/info/${store.id}`)
+    for (const reading of [pictures, goods]) {
+      void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
+    }
+    await Promise.all([
+      pictures.then((answer) => answer?.res === 's' && (store.url_pic = answer.data?.[0]?.url_pic)),
+      goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount)),
+      info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data)),
+    ])
+  }
+
+  async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
+    const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
+    state.value = answer ? 'end' : 'failed'
+    if (!answer) return
+    if (answer.res === 's') general.value = listOf(answer.data).slice(0, MOST)
+    void fewAtATime(general.value, readOffer)
+    await readDesignatedGoods(first)
+  }
+
+  async function readOffer(offer: HotOffer): Promise<void> {
+    const { id, id_company } = offer
+    await Promise.all([
+      readPrices(offer).then((tiers) => (offer.pricelist = tiers)),
+      orgTypeOf(id_company).then((type) => (offer.org_type = type)),
+      server.get<Listing>(`/anon/ic/goods/${id}`).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
+      picturesOf(id_company).then((read) => (offer.logo_img = firstPicture(read?.data))),
+    ])
+  }
+
+  async function readPrices(offer: HotOffer): Promise<PriceTier[] | undefined> {
+    const answer = await server.get<PriceTier[]>(`/anon/ic/price/${offer.id}`)
+    if (answer?.res !== 's' || !answer.data) return
+    Object.assign(offer, lowestPrices(answer.data))
+    return answer.data
+  }
+
+  /** One after another; what can't be read ends the list. */
+  async function readDesignatedGoods(first: Designated[]): Promise<void> {
+    for (const { id, id_company } of first) {
+      const read = await server.get<HotOffer>(`/anon/ic/goods/${id}`)
+      if (read?.res !== 's' || !read.data) return
+      const whole = await readSeller(read.data, id_company)
+      designated.value.push(read.data)
+      if (!whole) return
+      void readPrices(designated.value.at(-1)!)
+    }
+  }
+
+  /** Whether every question about the seller was answered. */
+  async function readSeller(offer: HotOffer, id_company: string): Promise<boolean> {
+    const pictures = await picturesOf(offer.id_company)
+    if (!pictures) return false
+    offer.logo_img = logoOf(pictures.data)
+
+    const store = await server.get<Store>(`/anon/icshop/info/${id_company}`)
+    if (!store) return false
+    if (store.res === 's' && store.data) {
+      offer.company_name = store.data.name
+      offer.level = store.data.level
+    }
+
+    const types = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company])
+    if (types?.res === 's') offer.org_type = Object.values(types.data ?? {})[0]
+    return !!types
+  }
+
+  function random(): void {
+    pages.value = shuffle(selected.value)
+    isRotating.value = true
+    screen.after(1_000, () => (isRotating.value = false))
+  }
+
+  const hot = computed(() => [...designated.value, ...general.value])
+  return { load, state, pages, hot, isRotating, random }
+}

@@ -1,0 +1,34 @@
+import { listOf, server } from '../../shell/server'
+
+/** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
+export interface Category {
+  id_catelog: number
+  id_catelog_parent: number
+  level: 1 | 2 | 3
+  name_catelog: string
+  val_catelog: string
+}
+
+/** What each category is called, by its id. */
+export async function categoryNames(): Promise<Map<string, string>> {
+  const answer = await server.get<Category[]>('/anon/ic/categorys')
+  return new Map(listOf(answer?.data).map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
+}
+
+export interface Section {
+  category: Category
+  subCategoryList: Category[]
+}
+
+/** Two levels, in the server's order. What comes before its parent, or lies deeper, has no place in them. */
+export function sectionsOf(categories: Category[]): Section[] {
+  const sections: Section[] = []
+  for (const category of categories) {
+    if (Number(category.id_catelog_parent) === 0) sections.push({ category, subCategoryList: [] })
+    else {
+      const parent = sections.find(({ category: { id_catelog } }) => id_catelog === category.id_catelog_parent)
+      parent?.subCategoryList.push(category)
+    }
+  }
+  return sections
+}

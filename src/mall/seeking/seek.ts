@@ -1,0 +1,67 @@
+import { timestampToTime3 } from '../../common/time'
+import { storage } from '../../platform/storage'
+import { listOf, server } from '../../shell/server'
+
+/** What a buyer is looking for, published for every seller to read. */
+export interface PurchaseRequest {
+  id: number
+  /** Who published it, and his company; 0 without one. */
+  uid: number
+  id_company: number
+  code: string
+  id_category: number
+  brand: string
+  pack: string
+  batch_no: string
+  amount: string
+  desc: string
+  phone: string
+  qq: string
+  wechat: string
+  day_valid: number
+  /** Messages of sellers. */
+  count_reply: number
+  /** 1 in review, 2 approved, -1 rejected. */
+  state: 1 | 2 | -1
+  ltm_create: number
+}
+
+/** A seller's message about a request, with the publisher's replies under it. */
+export interface SellerMessage {
+  id: number
+  id_company: number
+  content: string
+  ltm_create: number
+  list: BuyerReply[]
+}
+
+export interface BuyerReply {
+  id: number
+  content: string
+  ltm_create: number
+}
+
+const SIZE = 10
+
+/** A page of a list of requests, for `usePages`. */
+export async function seekPage(path: string, query: { page: number; order?: number; code?: string }) {
+  const answer = await server.get<{ list?: PurchaseRequest[]; totalCount: number }>(path, { ...query, size: SIZE })
+  if (answer?.res !== 's' || !answer.data) return
+  const { list, totalCount } = answer.data
+  return { rows: listOf(list), last: query.page * SIZE >= totalCount }
+}
+
+/** 2026-3-5 09:07 */
+export const seekTime = (time: number): string => timestampToTime3(time).replace(/-0/g, '-')
+
+/** Left by the category picker for the form that opened it, and read once. */
+const CATEGORY = 'seek_category_linshi_data'
+
+export function takeCategory(): { id: string; name: string } | undefined {
+  const record = storage.get(CATEGORY)
+  storage.remove(CATEGORY)
+  if (!record) return
+  const { cate_id, cate_name } = JSON.parse(record) as Record<string, string>
+  const deepest = (levels = '') => levels.split(':').at(-1)!
+  return { id: deepest(cate_id), name: deepest(cate_name) }
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import type { Offer } from '../offers/listing'
+import { bringForward, type Group, tick } from './ticks'
+
+const groups = (count: number): Group[] =>
+  Array.from({ length: count }, (_, n) => ({ offers: [1, 2, 3].map((m) => ({ id: n * 10 + m }) as Offer) }))
+
+test('ten stores at most, and one offer of each', () => {
+  const list = groups(11)
+  for (const group of list.slice(0, 10)) expect(tick(list, group, group.offers[0]!)).toBe(true)
+  expect(tick(list, list[10]!, list[10]!.offers[0]!)).toBe(false)
+
+  const [first] = list as [Group]
+  expect(tick(list, first, first.offers[1]!)).toBe(true) // moves
+  expect(list.filter(({ ticked }) => ticked)).toHaveLength(10)
+  expect(tick(list, first, first.offers[2]!)).toBe(false) // its first offer has no tick that could move
+  expect(tick(list, first, first.offers[1]!)).toBe(true) // off again
+  expect(tick(list, list[10]!, list[10]!.offers[2]!)).toBe(true)
+})
+
+test('the ticked offer stands for its store', () => {
+  const [group] = groups(1) as [Group]
+  bringForward(group)
+  tick([group], group, group.offers[2]!)
+  bringForward(group)
+  expect(group.offers.map(({ id }) => id)).toEqual([3, 1, 2])
+})

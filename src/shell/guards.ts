@@ -1,0 +1,131 @@
+import { type Ref, ref, shallowRef } from 'vue'
+import { useScreen } from './navigation'
+
+/**
+ * What is started by a tap runs once at a time: a second tap does nothing until the first one's work is done, the pause
+ * after its success included (`await screen.wait(1000)`). `busy` tells the template.
+ */
+export function useOnce<Args extends unknown[]>(run: (...args: Args) => Promise<unknown>) {
+  const busy = ref(false)
+  async function once(...args: Args): Promise<void> {
+    if (busy.value) return
+    busy.value = true
+    try {
+      await run(...args)
+    } finally {
+      busy.value = false
+    }
+  }
+  return Object.defineProperty(once, 'busy', { get: () => busy.value }) as typeof once & { readonly busy: boolean }
+}
+
+/**
+ * Only the latest of several loads counts. `await latest(work)` goes on with the answer, unless a newer load has started
+ * or the screen has closed meanwhile: then what stands behind it never happens.
+ */
+export function useLatest() {
+  const screen = useScreen()
+  let turn = 0
+  screen.on('close', () => (turn = NaN))
+  return <T>(work: Promise<T>): Promise<T> => {
+    const mine = ++turn
+    return new Promise((done, fail) =>
+      work.then(
+        (value) => mine === turn && done(value),
+        (error) => mine === turn && fail(error),
+      ),
+    )
+  }
+}
+
+/** What stands below the rows of a list, or in their place; `face.vue` draws it. */
+export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
+
+/**
+ * A list that comes page by page. `ask` gives the rows of a page, and whether it is the last one; nothing when the
+ * request failed. A page that failed is asked for again, and rows of an earlier load never join a later one.
+ */
+export function usePages<Row>(ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | undefined>) {
+  const latest = useLatest()
+  const rows: Ref<Row[]> = shallowRef([])
+  const state = ref<ListState>('loading')
+  let next = 1
+  let asking = false
+
+  async function load(page: number): Promise<void> {
+    asking = true
+    // An answer that made no sense to the screen is none.
+    const answer = await latest(ask(page).catch((error) => void console.error(error)))
+    asking = false
+    if (!answer) {
+      state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'
+      return
+    }
+    rows.value = page === 1 ? answer.rows : [...rows.value, ...answer.rows]
+    next = page + 1
+    state.value = !rows.value.length ? 'empty' : answer.last ? 'end' : 'more'
+  }
+
+  return {
+    rows,
+    state,
+    /** From the first page. `keep` leaves the rows on screen until the new ones are there. */
+    async reload(keep = false): Promise<void> {
+      if (!keep || !rows.value.length) {
+        rows.value = []
+        state.value = 'loading'
+      }
+      next = 1
+      await load(1)
+    },
+    /** The next page, unless it is on its way or there is none. */
+    async more(): Promise<void> {
+      if (asking || !['more', 'stuck', 'failed'].includes(state.value)) return
+      state.value = rows.value.length ? 'more' : 'loading'
+      await load(next)
+    },
+  }
+}
+
+/** Seconds that run down to 0, and end with the screen. They follow the clock, also through a pause of the app. */
+export function useCountdown() {
+  const screen = useScreen()
+  const left = ref(0)
+  let stop = () => {}
+  return {
+    left,
+    start(seconds: number): void {
+      const end = Date.now() + seconds * 1_000
+      stop()
+      left.value = Math.max(0, Math.ceil(seconds))
+      stop = screen.every(1_000, () => {
+        left.value = Math.max(0, Math.round((end - Date.now()) / 1_000))
+        if (!left.value) stop()
+      })
+    },
+  }
+}
+
+/** Asks again and again, `ms` after each answer, until `ask` says that it is over or the screen closes. */
+export function usePoll(ms: number, ask: () => Promise<boolean>) {
+  const screen = useScreen()
+  let turn = 0
+  async function next(mine: number): Promise<void> {
+    const over = await ask()
+    if (!over && mine === turn) screen.after(ms, () => mine === turn && next(mine))
+  }
+  return {
+    /** Starts anew; an earlier run ends. */
+    start: () => void next(++turn),
+    stop: () => void turn++,
+  }
+}
+
+/** The system's back closes what lies over the screen before the screen itself: `useBack(show, false)`. */
+export function useBack<T>(shown: Ref<T>, closed: T): void {
+  useScreen().on('back', () => {
+    if (shown.value === closed) return false
+    shown.value = closed
+    return true
+  })
+}

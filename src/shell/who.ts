@@ -1,0 +1,52 @@
+import { listOf, server } from './server'
+import { store, type User, type UserAnswer } from './store'
+
+/**
+ * What could not be asked. It is neither yes nor no: what stands on the screen stays, or shows "-", and the next tap asks
+ * again. It is a thing of its own, so that the compiler stops whoever takes it for "there is none":
+ *
+ *     const company = await askCompany()
+ *     if (company === unknown) return
+ *     if (!company) return tell('…') // there is none
+ */
+export const unknown: unique symbol = Symbol('not known')
+export type Known<T> = T | typeof unknown
+
+/** An answer read as what it tells, for functions like those below. */
+export const known = <Answer, T>(answer: Answer | undefined, read: (answer: Answer) => T): Known<T> =>
+  answer === undefined ? unknown : read(answer)
+
+export interface Company {
+  company_id: number | string
+  company_name?: string
+  /** 1 enterprise, 2 individual business; 0 none yet. */
+  org_type?: number
+  /** 2: the contract with the partner bank is signed. */
+  sign_status?: number
+  mch_id?: string
+  id_bank_member?: string
+}
+
+/** Who is signed in; `null` is nobody. His company's id is empty while he has none. */
+export async function askUser(): Promise<Known<(User & { id_company: string }) | null>> {
+  const answer = await server.get<never, UserAnswer>('/get/user')
+  if (answer?.user) Object.assign(store, { user: answer, hasLogin: true })
+  return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
+}
+
+/** The company of who is signed in. */
+export async function askCompany(): Promise<Known<Company | null>> {
+  const answer = await server.get<never, { company?: Company | null }>('/get/company')
+  return known(answer, ({ company }) => (company && idOf(company.company_id) ? company : null))
+}
+
+/** The roles of who is signed in: 1 member, 2 administrator, 9 with a store, 10 with the prospecting plan. */
+export async function askRoles(): Promise<Known<number[]>> {
+  const answer = await server.get<never, { roles?: number[] | null }>('/get/roles')
+  const roles = known(answer, (given) => listOf(given.roles))
+  if (roles !== unknown) store.roles = roles
+  return roles
+}
+
+/** An id as text; 0 stands for none. */
+export const idOf = (id: number | string | null | undefined): string => (Number(id) ? String(id) : '')
