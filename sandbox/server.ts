@@ -6,16 +6,8 @@ import { Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
 import type { PushMessage } from '../src/platform/push'
-import { account } from './account/account'
-import { assistant } from './assistant/assistant'
-import { banks } from './wallet/banks'
-import { config } from './config'
-import { fileHost } from './files/file_host'
-import { mall } from './mall/mall'
-import { members } from './account/members'
 import { page } from './page'
-import { personal } from './personal/personal'
-import { picturesApi } from './files/pictures_api'
+import * as rooms from './rooms'
 import { cookieLine, World } from './world/world'
 
 /** The next answers of a path, in place of the real ones. */
@@ -34,41 +26,49 @@ interface Next {
 export interface Sandbox {
   address: string
   world: () => World
+  /** What the app has asked for and no room answers. */
+  missing: string[]
   close: () => Promise<void>
 }
 
 type Env = { Bindings: HttpBindings }
 
-/** Each room answers the paths that its screens ask for. */
-const rooms: ((app: Hono, world: World) => void)[] = [
-  config,
-  fileHost,
-  account,
-  members,
-  personal,
-  assistant,
-  mall,
-  picturesApi,
-  banks,
-]
-
-function build(world: World): Hono {
+function build(world: World, missing: string[]): Hono {
   const app = new Hono()
-  for (const room of rooms) room(app, world)
-  app.notFound((c) => c.json({ res: 'f', msg: '沙箱没有这个接口' }, 404))
+  for (const room of Object.values<(app: Hono, world: World) => void>(rooms)) room(app, world)
+  refuseHidden(app)
+  app.notFound((c) => {
+    const request = `${c.req.method} ${c.req.path}`
+    missing.push(request)
+    console.warn(`The sandbox has no ${request}`)
+    return c.json({ res: 'f', msg: '沙箱没有这个接口' }, 404)
+  })
   return app
+}
+
+/** Two rooms that answer the same path would each believe that it is theirs; the second one is never asked. */
+function refuseHidden({ routes }: Hono): void {
+  const own = routes.filter(({ path }) => !path.includes('*'))
+  const covers = (one: string[], other: string[]) =>
+    one.length === other.length && one.every((part, n) => part === other[n] || /^:\w+$/.test(part))
+  for (const [n, { method, path }] of own.entries()) {
+    const first = own.slice(0, n).find((one) => one.method === method && covers(one.path.split('/'), path.split('/')))
+    if (first) throw new Error(`${method} ${path} is never asked: ${first.path} stands before it`)
+  }
 }
 
 /** Starts the servers on one port of this machine. `dev` serves the app's sources in place of the built app. */
 export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}): Promise<Sandbox> {
   let world = new World()
-  let inner = build(world)
+  const missing: string[] = []
+  let inner = build(world, missing)
   let nexts: Next[] = []
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
     world = new World()
-    inner = build(world)
+    missing.length = 0
+    inner = build(world, missing)
     nexts = []
     journal = []
     wechat = undefined
@@ -180,6 +180,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
     world: () => world,
+    missing,
     close: async () => {
       await vite?.close()
       for (const client of events.clients) client.terminate()

@@ -33,6 +33,7 @@ export function usePhone() {
   afterEach(async () => {
     await Promise.all(contexts.map((context) => context.close()))
     contexts = []
+    errors.push(...sandbox.missing.map((request) => `The sandbox has no ${request}`))
     await ask('/sandbox/reset', {})
     expect(errors.splice(0)).toEqual([])
   })

@@ -1,0 +1,10 @@
+// Each room answers the paths that its screens ask for. A new one joins by a line here.
+export { account } from './account/account'
+export { assistant } from './assistant/assistant'
+export { banks } from './wallet/banks'
+export { config } from './config'
+export { fileHost } from './files/file_host'
+export { mall } from './mall/mall'
+export { members } from './account/members'
+export { personal } from './personal/personal'
+export { picturesApi } from './files/pictures_api'
