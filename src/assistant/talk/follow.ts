@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onMounted, type ShallowRef, watch } from 'vue'
-import { chat } from './chat'
+import { chat } from '../chat/chat'
 
 const NEAR = 80
 /** As long as a flick can go on after the finger has left. */

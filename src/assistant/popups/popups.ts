@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { Run, Suggestion } from './records'
+import type { Run, Suggestion } from '../chat/records'
 
 /** What an answer has opened over the tab. The run stays while its popup slides away. */
 export const opened = shallowReactive({
