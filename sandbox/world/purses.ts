@@ -1,0 +1,74 @@
+import type { BankCard } from '../../src/common/bank/cards'
+import type { Movement } from '../../src/wallet/statements/movement'
+import { type Coins, coinsOf } from './coins'
+import type { Person, World } from './world'
+
+/** The partner bank's e-account, in fen. */
+export interface Account {
+  balance: number
+  deposit: number
+  /** Paid by buyers, and not yet the seller's own. */
+  frozenAmount: number
+  /** "12" of an enterprise, "13" of an individual business. */
+  userType: string
+}
+
+export interface Card extends BankCard {
+  /** In fen: its bank refuses quick payments above it. */
+  limit?: number
+  /** Closed at its bank since it was bound: what is sent there comes back. */
+  closed?: boolean
+}
+
+/** What a company owns; who has no company has a purse of his own. How orders are paid stands in `payments.ts`. */
+export interface Purse {
+  account?: Account
+  coins: Coins
+  cards: Card[]
+  /** Newest first. */
+  topUps: Movement[]
+  withdrawals: Movement[]
+}
+
+const purses = () => new Map<number, Purse>()
+
+/** Whose purse somebody uses. Ids of companies and people never meet. */
+export const holderOf = ({ company, user }: Person): number => company?.company_id ?? user.id
+
+export function purseOf(world: World, holder: number): Purse {
+  const all = world.part(purses)
+  const known = all.get(holder) ?? { coins: coinsOf(0), cards: [], topUps: [], withdrawals: [] }
+  all.set(holder, known)
+  if (!known.account && world.companies.has(holder)) {
+    const userType = world.companies.get(holder)!.org_type === 2 ? '13' : '12'
+    known.account = { balance: 0, deposit: 0, frozenAmount: 0, userType }
+  }
+  return known
+}
+
+/** The e-account of a company. */
+export function accountOf(world: World, company: number): Account {
+  const { account } = purseOf(world, company)
+  if (!account) throw new Error(`${company} has no e-account`)
+  return account
+}
+
+/** What lies outside the e-accounts: together with them it always adds up to nothing. */
+export const outside = () => ({ cards: 0, platform: 0 })
+
+type Place<Pocket extends string> = [Record<Pocket, number>, Pocket]
+
+/** The one way in which money moves: what leaves one place arrives at the other. False when there isn't enough. */
+export function move<From extends string, To extends string>(
+  world: World,
+  fen: number,
+  [from, pocket]: Place<From>,
+  [to, other]: Place<To>,
+): boolean {
+  if (!Number.isSafeInteger(fen) || fen < 0) throw new Error(`${fen} is no amount of fen`)
+  const endless = (from as object) === world.part(outside)
+  if (!endless && from[pocket] < fen) return false
+  from[pocket] -= fen
+  to[other] += fen
+  return true
+}
