@@ -124,6 +124,8 @@ export class World {
   readonly sessions = new Map<string, Person>()
   readonly codes: Code[] = []
   private readonly parts = new Map<unknown, unknown>()
+  /** When somebody of a company last asked for anything. */
+  private readonly seen = new Map<number, number>()
   private readonly due = new Set<{ at: number; run: () => void }>()
   private skew = 0
   private count = 0
@@ -192,7 +194,14 @@ export class World {
 
   /** Who asks, by the session in the cookie line. */
   who(c: Context): Person | undefined {
-    return this.sessions.get(sessionOf(c.req.raw.headers))
+    const person = this.sessions.get(sessionOf(c.req.raw.headers))
+    if (person?.company) this.seen.set(person.company.company_id, Date.now())
+    return person
+  }
+
+  /** Whether somebody is at work for this company. Of a trade between two, the sandbox plays the side that nobody does. */
+  isPlayed(id_company: number): boolean {
+    return Date.now() - (this.seen.get(id_company) ?? 0) < 5 * 60_000
   }
 
   /** Ends the session that asks; the person's others go on. */
