@@ -52,6 +52,7 @@ function seedPeople(): Person[] {
   const haitu = company(2101, '深圳市海图智能设备有限公司')
   const landuo = company(2102, '深圳市澜朵微电子有限公司')
   const mingfan = company(2103, '东莞市鸣帆电子科技有限公司')
+  const chengli = company(2114, '厦门澄狸半导体有限公司')
   const person = (id: number, uname: string, uphone: string, rest: Omit<Person, 'user' | 'password'>): Person => ({
     // Members of certified companies, in either coding.
     user: {
@@ -100,6 +101,12 @@ function seedPeople(): Person[] {
       roles: [1, 2],
     }),
     person(5108, '方琪', '15800008850', { company: mingfan, roles: [1] }),
+    person(5110, '苏澄', '15700009961', {
+      as: 'shopkeeper',
+      good: '卖家：旗舰店，保证金不足，报不了价',
+      company: chengli,
+      roles: [1, 2, 9],
+    }),
     {
       as: 'wechat',
       good: '只用微信登录过：没有手机和邮箱，可以绑定或合并',
