@@ -1,15 +1,27 @@
 /// <reference types="vite/client" />
+import 'vue'
 
-interface ImportMetaEnv {
-  readonly [name: `VITE_${string}`]: string | undefined
+declare module 'vue' {
+  /** What a component from a library hands on to its outermost element, though its types don't say so. */
+  interface ComponentCustomProps {
+    role?: string
+    inert?: boolean
+    onKeydown?: (event: KeyboardEvent) => unknown
+  }
 }
 
-interface Window {
-  /** What was tapped before the app was alive; see `index.html`. */
-  early?: HTMLElement
-  /** Put there by the phone shells before the page's own scripts run. */
-  Capacitor?: { isNativePlatform(): boolean; getPlatform(): 'ios' | 'android' | 'web' }
-}
+declare global {
+  interface ImportMetaEnv {
+    readonly [name: `VITE_${string}`]: string | undefined
+  }
 
-/** The installed version where no app store has installed one. */
-declare const __VERSION__: string
+  interface Window {
+    /** What was tapped before the app was alive; see `index.html`. */
+    early?: HTMLElement
+    /** Put there by the phone shells before the page's own scripts run. */
+    Capacitor?: { isNativePlatform(): boolean; getPlatform(): 'ios' | 'android' | 'web' }
+  }
+
+  /** The installed version where no app store has installed one. */
+  const __VERSION__: string
+}
