@@ -1,0 +1,148 @@
+import type { Context, Hono } from 'hono'
+import type { EnquiryLine, SentEnquiry } from '../../src/enquiry/record'
+import { contactOf, enquiries, type KeptEnquiry, type KeptQuotation, sendEnquiry } from '../world/enquiries'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+
+/** A page of a list, and how much there is in all. */
+export function pageOf<T>(c: Context, list: T[]): Response {
+  const size = Number(c.req.query('size') ?? 10)
+  const from = (Number(c.req.query('page') ?? 1) - 1) * size
+  const totalPage = Math.ceil(list.length / size)
+  return ok(c, { list: list.slice(from, from + size), totalCount: list.length, totalPage })
+}
+
+/** The search text, in small letters. It comes in the classic escape, `%u7535`, which no reader of a query undoes. */
+export const searched = (c: Context): string =>
+  unescape(/[?&]code=([^&]*)/.exec(c.req.url)?.[1] ?? '')
+    .trim()
+    .toLowerCase()
+
+const holds = (code: string, part: { code: string }) => part.code.toLowerCase().includes(code)
+
+/** What a buyer does: he asks, reads the answers, puts them away, asks again. */
+export function buyersEnquiries(app: Hono, world: World): void {
+  const kept = () => world.part(enquiries)
+  const answersTo = (enquiry: KeptEnquiry) =>
+    kept().quotations.filter(({ id_enquiry, ignored }) => id_enquiry === enquiry.id && !ignored)
+  const valid = ({ ltm_expired }: { ltm_expired: number }) => ltm_expired > world.now()
+
+  app.post('/enquiry/do', async (c) => {
+    const sent = await fieldsOf(c)
+    return signedIn(c, world, ({ user, company }) => {
+      const ids = ((sent.ids ?? []) as (number | string)[]).map(Number)
+      const details = (sent.details ?? []) as Omit<EnquiryLine, 'id'>[]
+      if (!ids.length) return no(c, '请选择要询价的店铺')
+      if (ids.includes(company?.company_id ?? 0)) return no(c, '不可以对自己进行询价')
+      if (ids.some((id) => !world.companies.has(id))) return no(c, '询价的店铺不存在')
+      if (!details.length || details.length > 4) return no(c, '询价型号为1至4个')
+      if (details.some(({ code, count }) => !code || !Number.isInteger(count) || Number(count) < 1))
+        return no(c, '请填写型号和采购数量')
+      if (!sent.desc_goods || !sent.id_division || !Number(sent.hour_expired)) return no(c, '请填写完整的询价信息')
+      const { id } = sendEnquiry(
+        world,
+        {
+          uid: user.id,
+          details,
+          desc_goods: String(sent.desc_goods),
+          id_division: String(sent.id_division),
+          has_tax: sent.has_tax as number,
+          is_showip: sent.is_showip as number,
+          hour_expired: Number(sent.hour_expired),
+        },
+        ids,
+      )
+      return ok(c, { id })
+    })
+  })
+
+  app.get('/enquiry/list', (c) =>
+    signedIn(c, world, ({ user }) => {
+      const mine = kept()
+        .enquiries.filter(
+          (enquiry) => enquiry.uid === user.id && enquiry.details.some((line) => holds(searched(c), line)),
+        )
+        // What has run out without an answer that still holds is over.
+        .filter((enquiry) => valid(enquiry) || answersTo(enquiry).some(valid))
+        .map((enquiry): SentEnquiry => {
+          const answers = answersTo(enquiry)
+          return { ...enquiry, count_quotation: answers.length, has_new_quo: answers.some(({ seen }) => !seen) }
+        })
+      return pageOf(c, mine)
+    }),
+  )
+  app.get('/enquiry/list/expired', (c) =>
+    signedIn(c, world, (person) => {
+      const over = kept().quotations.filter((one) => isFor(person, one) && !one.ignored && !valid(one))
+      return pageOf(
+        c,
+        over.filter((one) => holds(searched(c), one)).sort((a, b) => b.ltm_expired - a.ltm_expired),
+      )
+    }),
+  )
+
+  const enquiryOf = (id: unknown) => kept().enquiries.find((enquiry) => enquiry.id === Number(id))
+  const isFor = ({ user }: Person, quotation: KeptQuotation) => enquiryOf(quotation.id_enquiry)?.uid === user.id
+  /** Goes on with one of the quotations that somebody has received. */
+  const received = (c: Context, run: (quotation: KeptQuotation) => void) =>
+    signedIn(c, world, (person) => {
+      const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
+      if (!quotation || !isFor(person, quotation)) return no(c, '报价单不存在')
+      run(quotation)
+      return ok(c)
+    })
+
+  app.post('/enquiry/read/quotations/:id', (c) =>
+    signedIn(c, world, ({ user }) => {
+      const enquiry = enquiryOf(c.req.param('id'))
+      if (enquiry?.uid !== user.id) return no(c, '询价单不存在')
+      for (const quotation of answersTo(enquiry)) quotation.seen = true
+      return ok(c)
+    }),
+  )
+  app.post('/enquiry/ignore/:id', (c) => received(c, (quotation) => (quotation.ignored = true)))
+  app.post('/enquiry/reEnquiry/:id', (c) =>
+    received(c, ({ id_enquiry, id_company }) => {
+      const { details, ...written } = enquiryOf(id_enquiry)!
+      sendEnquiry(world, { ...written, details }, [id_company])
+    }),
+  )
+
+  // ---- One enquiry, for its buyer and for the stores that he asked ----
+
+  const lastFirst = <T extends KeptEnquiry>(enquiry: T): T => ({ ...enquiry, details: enquiry.details.toReversed() })
+  const open = (c: Context, find: () => KeptEnquiry | undefined, run: (enquiry: KeptEnquiry) => unknown) =>
+    signedIn(c, world, ({ user, company }) => {
+      const enquiry = find()
+      const asked = enquiry?.asked.some(({ id_company }) => id_company === company?.company_id)
+      return enquiry && (asked || enquiry.uid === user.id) ? ok(c, run(enquiry)) : no(c, '询价单不存在')
+    })
+  const byId = (c: Context) => () => enquiryOf(c.req.param('id'))
+
+  app.get('/enquiry/get/details/:id', (c) => open(c, byId(c), (enquiry) => lastFirst(enquiry).details))
+  app.get('/enquiry/get/specifications/:id', (c) => open(c, byId(c), ({ specifications }) => specifications))
+  app.get('/enquiry/get/quotations/:id', (c) =>
+    open(c, byId(c), (enquiry) => {
+      const answers = answersTo(enquiry)
+      return answers.length ? answers : null
+    }),
+  )
+  app.get('/enquiry/get/by/detailId/:id', (c) => {
+    const line = Number(c.req.param('id'))
+    return open(c, () => kept().enquiries.find(({ details }) => details.some(({ id }) => id === line)), lastFirst)
+  })
+  app.get('/enquiry/get/:id', (c) => open(c, byId(c), lastFirst))
+
+  /** A buyer's name and phone: for stores that he has opened them to, and for those that have quoted him. */
+  app.get('/anon/user/getphone/:uid', (c) => {
+    const uid = Number(c.req.param('uid'))
+    const id_company = world.who(c)?.company?.company_id
+    const known = kept().enquiries.some(
+      (enquiry) =>
+        enquiry.uid === uid &&
+        ((Number(enquiry.is_showip) && enquiry.asked.some((one) => one.id_company === id_company)) ||
+          kept().quotations.some((one) => one.id_enquiry === enquiry.id && one.id_company === id_company)),
+    )
+    const contact = contactOf(world, uid)
+    return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : no(c, '报价后可查看')
+  })
+}

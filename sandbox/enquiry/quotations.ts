@@ -1,0 +1,180 @@
+import type { Context, Hono } from 'hono'
+import type { ReceivedEnquiry, Tier } from '../../src/enquiry/record'
+import { addListing, enquiries, type KeptEnquiry, quote, type Quoted } from '../world/enquiries'
+import { market } from '../world/market'
+import { accountOf } from '../world/purses'
+import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { pageOf, searched } from './enquiries'
+
+/** In fen: who holds less may not quote. */
+const LEAST_DEPOSIT = 500_000
+const WHOLE = /^[1-9]\d*$/
+
+/** What a seller does: he reads what is asked, binds his stock to it and quotes. */
+export function sellersQuotations(app: Hono, world: World): void {
+  const kept = () => world.part(enquiries)
+  /** Goes on with the store of who asks. */
+  const asSeller = (c: Context, run: (id_company: number, uid: number) => Response) =>
+    signedIn(c, world, ({ user, company, roles }) =>
+      company && roles.includes(9) ? run(company.company_id, user.id) : no(c, '您还未开通店铺'),
+    )
+  const markOf = (enquiry: KeptEnquiry | undefined, id_company: number) =>
+    enquiry?.asked.find((one) => one.id_company === id_company)
+  const enquiryOf = (id: unknown) => kept().enquiries.find((enquiry) => enquiry.id === Number(id))
+
+  /** What was answered has left the inbox, unless the answer was taken back. */
+  app.get('/quotation/enquiry/list', (c) =>
+    asSeller(c, (id_company) => {
+      const answered = kept().quotations.filter((one) => one.id_company === id_company && !one.flag_recall)
+      const inbox = kept().enquiries.flatMap((enquiry): ReceivedEnquiry[] => {
+        const mark = markOf(enquiry, id_company)
+        if (!mark || mark.ignored || answered.some(({ id_enquiry }) => id_enquiry === enquiry.id)) return []
+        if (!enquiry.details.some(({ code }) => code.toLowerCase().includes(searched(c)))) return []
+        return [{ ...enquiry, flag_read: mark.read ? 1 : 0 }]
+      })
+      return pageOf(c, inbox)
+    }),
+  )
+  app.post('/quotation/read/enquirys', async (c) => {
+    const ids = await c.req.json<number[]>()
+    return asSeller(c, (id_company) => {
+      for (const id of ids) Object.assign(markOf(enquiryOf(id), id_company) ?? {}, { read: true })
+      return ok(c)
+    })
+  })
+  app.post('/quotation/delete/:id', (c) =>
+    asSeller(c, (id_company) => {
+      const mark = markOf(enquiryOf(c.req.param('id')), id_company)
+      if (!mark) return no(c, '询价单不存在')
+      mark.ignored = true
+      return ok(c)
+    }),
+  )
+
+  app.get('/quotation/list', (c) =>
+    asSeller(c, (id_company) => {
+      const own = kept().quotations.filter((one) => one.id_company === id_company)
+      return pageOf(
+        c,
+        own.filter(({ code }) => code.toLowerCase().includes(searched(c))),
+      )
+    }),
+  )
+  app.get('/quotation/recall/:id', (c) =>
+    asSeller(c, (id_company) => {
+      const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
+      if (quotation?.id_company !== id_company) return no(c, '报价单不存在')
+      if (quotation.ltm_expired <= world.now()) return no(c, '报价已过期')
+      quotation.flag_recall = 1
+      return ok(c)
+    }),
+  )
+  app.get('/get/quotation/:id', (c) =>
+    signedIn(c, world, () => {
+      const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
+      return quotation ? ok(c, quotation) : no(c, '报价单不存在')
+    }),
+  )
+
+  // ---- The stock that answers a line ----
+
+  const goodsOf = (id_company: number) => world.part(market).goods.filter((one) => one.id_company === id_company)
+
+  app.get('/quotation/query/goodsIC/by/code', (c) =>
+    asSeller(c, (id_company) => {
+      const code = (c.req.query('code') ?? '').toUpperCase()
+      const found = goodsOf(id_company).filter((one) => one.code_goods.toUpperCase().includes(code))
+      return ok(c, found.length ? found : undefined)
+    }),
+  )
+  app.post('/quotation/add/stock', async (c) => {
+    const sent = await fieldsOf(c)
+    return asSeller(c, (id_company) => {
+      const text = (name: string) => String(sent[name] ?? '')
+      if (!text('code_goods') || !WHOLE.test(text('stock'))) return no(c, '请填写型号和库存')
+      return ok(
+        c,
+        addListing(world, id_company, {
+          code: text('code_goods'),
+          brand: text('brand_goods'),
+          goods_package: text('package_goods'),
+          batch_no: text('batch_no'),
+          stock: Number(sent.stock),
+        }),
+      )
+    })
+  })
+  app.post('/ic/update/stock/:id', (c) =>
+    asSeller(c, (id_company) => {
+      const listing = goodsOf(id_company).find(({ id }) => id === Number(c.req.param('id')))
+      const stock = c.req.query('stock') ?? ''
+      if (!listing) return no(c, '商品不存在')
+      if (!/^[1-9]\d{0,7}$/.test(stock)) return no(c, '请输入8位以内的正整数')
+      if (Number(stock) < listing.stock_withhold) return no(c, `已有订单占用${listing.stock_withhold}个库存`)
+      listing.stock = Number(stock)
+      return ok(c)
+    }),
+  )
+  app.post('/quotation/connect/:line/:goods', (c) =>
+    asSeller(c, (id_company) => {
+      const [line, goods] = [Number(c.req.param('line')), Number(c.req.param('goods'))]
+      const enquiry = kept().enquiries.find(({ details }) => details.some(({ id }) => id === line))
+      if (!markOf(enquiry, id_company)) return no(c, '询价单不存在')
+      if (!goodsOf(id_company).some(({ id }) => id === goods)) return no(c, '库存不存在')
+      const id = world.id()
+      kept().drafts.set(id, { line, goods })
+      return ok(c, { id, id_goods: goods })
+    }),
+  )
+
+  // ---- Quoting ----
+
+  app.post('/quotation/do', async (c) => {
+    const sent = await c.req.json<(Quoted & { id_enquiry_detail: number })[]>()
+    return asSeller(c, (id_company, uid) => {
+      if (!sent.length) return no(c, '请填写报价信息')
+      if (accountOf(world, id_company).deposit < LEAST_DEPOSIT) return no(c, '店铺当前可用保证金不足，请充值保证金')
+      const lines = sent.map((one) => {
+        const draft = kept().drafts.get(one.id)
+        const enquiry = kept().enquiries.find(({ details }) => details.some(({ id }) => id === draft?.line))
+        const line = enquiry?.details.find(({ id }) => id === one.id_enquiry_detail)
+        return { one, enquiry, line: draft?.line === line?.id && draft?.goods === one.id_goods ? line : undefined }
+      })
+      if (lines.some(({ line }) => !line)) return no(c, '请先绑定库存')
+      if (lines.some(({ enquiry }) => enquiry!.ltm_expired <= world.now())) return no(c, '询价已过期')
+      if (sent.some(({ list }) => !isLadder(list))) return no(c, '梯度价格有误')
+
+      for (const { one, enquiry, line } of lines) {
+        const { id, id_goods, code, brand, goods_package, batch_no, day_delivery, qty_unit } = one
+        const { min_unit, min_buy, list, limit_freepost, desc_goods, hour_expired } = one
+        quote(
+          world,
+          kept(),
+          enquiry!,
+          line!,
+          { id_company, uid },
+          {
+            ...{ id, id_goods, code, brand, goods_package, batch_no, day_delivery, qty_unit },
+            ...{ min_unit, min_buy, list, limit_freepost, desc_goods, hour_expired: Number(hour_expired) },
+          },
+        )
+        kept().drafts.delete(id)
+      }
+      return ok(c)
+    })
+  })
+}
+
+/** One to three tiers that begin with a quantity, rise without gaps and cost something. */
+const isLadder = (list: Tier[] | undefined): boolean =>
+  !!list?.length &&
+  list.length <= 3 &&
+  list.every(
+    ({ min_qty, max_qty, price }, n) =>
+      WHOLE.test(String(min_qty)) &&
+      WHOLE.test(String(max_qty)) &&
+      Number(min_qty) <= Number(max_qty) &&
+      (!n || Number(min_qty) === Number(list[n - 1]!.max_qty) + 1) &&
+      Number.isInteger(price) &&
+      price > 0,
+  )

@@ -1,0 +1,15 @@
+import type { Figure, Quotation, Tier } from './record'
+
+/** The tier that holds a quantity. A ladder has no gaps, but a beginning and an end. */
+export const tierFor = (tiers: Tier[], quantity: number): Tier | undefined =>
+  tiers.find(({ min_qty, max_qty }) => Number(min_qty) <= quantity && quantity <= Number(max_qty))
+
+/** The tier at which a quantity can be ordered: it must also fill whole packages. */
+export const orderable = ({ list, min_unit }: Pick<Quotation, 'list' | 'min_unit'>, quantity: number) =>
+  quantity % Number(min_unit) ? undefined : tierFor(list, quantity)
+
+/** The unit in which a quotation counts. */
+export const unitOf = (qty_unit: Figure | undefined): '个' | '千个' => (Number(qty_unit) === 2 ? '千个' : '个')
+
+/** How many pieces one of it is. */
+export const piecesOf = (qty_unit: Figure | undefined): number => (Number(qty_unit) === 2 ? 1_000 : 1)
