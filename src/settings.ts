@@ -18,6 +18,9 @@ export const settings = {
   recommendedStores: env.VITE_RECOMMENDED_STORES ?? '/static/js/libs/recommendedStores.js',
   selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
+  /** Tells the device's public address, which WeChat Pay wants for some purchases. Empty: the web host does. */
+  addressService: env.VITE_ADDRESS_SERVICE ?? '',
+
   /** The app's page in the app store. */
   storePage: env.VITE_STORE_PAGE ?? '/store',
 

@@ -1,0 +1,92 @@
+import { wechat } from '../platform/wechat'
+import { type HeaderSet, server } from '../shell/server'
+
+/** One attempt to pay for something that the platform sells. Amounts are in 1/1,000 yuan. */
+export interface PaymentRecord {
+  id_payment: number | string
+  id_ref?: number | string
+  money?: number
+  /** 2: paid, once there is a `pay_no` too. */
+  state_pay?: number | string
+  /** The same of the consulting fee. */
+  pay_flag?: number | string
+  pay_no?: string
+  ltm_pay?: number
+  ltm_expire?: number
+  id_use?: number
+}
+
+export interface Sale {
+  /** Path word of the payment record, and of the question about it where that is another. */
+  kind: string
+  query?: string
+  /** What WeChat says is being paid for, unless the purchase says so itself. */
+  body?: string
+  /** How `total_fee` counts the price: whole yuan cut down, or 1/1,000 yuan as it is. The others send none. */
+  fee?: 'yuan' | 'milli'
+  /** Sends the device's public address. */
+  address?: true
+  /** Sends the amount with the payment record. */
+  money?: true
+  /** Asks once whether it has been paid; otherwise again and again, every so many milliseconds. */
+  once?: true
+  pace?: number
+  header?: HeaderSet
+  /** Tells what the server says against the question. */
+  loud?: true
+}
+
+/** Everything that is paid through WeChat on the main API. */
+export const SALES = {
+  companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', money: true },
+  ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan' },
+  storePackage: { kind: 'icshop', fee: 'milli', address: true },
+  storeDeposit: { kind: 'icshop', fee: 'yuan' },
+  priceIndex: { kind: 'icquery', body: '购买查价套餐', fee: 'milli', address: true },
+  prospecting: { kind: 'epcorder', query: 'epc', body: '购买拓客套餐', fee: 'milli', address: true, money: true },
+  auctionService: { kind: 'serv', once: true },
+  consulting: { kind: 'consult', body: '平台咨询服务费', pace: 5_000, header: 'cookie', loud: true },
+} satisfies Record<string, Sale>
+
+export type SaleName = keyof typeof SALES
+
+/** How a payment stands. Its record is missing in `data` when the server knows of none. */
+export function askPayment(name: SaleName, out_trade_no: number | string) {
+  const { kind, query = kind, header }: Sale = SALES[name]
+  return server.get<PaymentRecord | null>(`/wechat/pay/query/${query}`, { type: 'APP', out_trade_no }, { header })
+}
+
+export const isPaid = (payment: PaymentRecord | null | undefined): boolean =>
+  Number(payment?.pay_flag) === 2 || (Number(payment?.state_pay) === 2 && !!payment?.pay_no)
+
+/** What a receipt tells of a payment; nothing while the server doesn't answer or refuses. */
+export async function askReceipt(id_payment: string): Promise<PaymentRecord | undefined> {
+  const answer = await server.get<PaymentRecord>(`/payment/get/${encodeURIComponent(id_payment)}`)
+  return answer?.res === 's' ? answer.data : undefined
+}
+
+export interface Prepay {
+  appid: string
+  nonce_str: string
+  mch_id: string
+  prepay_id: string
+  time: number | string
+  sign: string
+}
+
+/** Opens WeChat Pay with what the server has prepared and signed. False when the user broke it off, or it failed. */
+export const payInWechat = ({ appid, nonce_str, mch_id, prepay_id, time, sign }: Prepay): Promise<boolean> =>
+  wechat
+    .pay({
+      appid,
+      noncestr: nonce_str,
+      package: 'Sign=WXPay',
+      partnerid: mch_id,
+      prepayid: prepay_id,
+      timestamp: time,
+      sign,
+    })
+    .then(
+      () => true,
+      () => false,
+    )
