@@ -1,3 +1,5 @@
+import { server } from '../../shell/server'
+
 /** One part number that a seller offers from stock. */
 export interface Listing {
   id: number
@@ -48,3 +50,5 @@ export interface Delivery {
   type_delivery: 1 | 2
   day_delivery: number
 }
+
+export const askListing = (id: number | string) => server.get<Listing>(`/anon/ic/goods/${id}`)

@@ -58,6 +58,9 @@ export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
   return answer?.res === 's' ? (answer.data?.[id_company] ?? 0) : undefined
 }
 
+export const askCompanyName = (id_company: Id) =>
+  server.get<{ company_name: string }>(`/anon/company/get/companyname/${id_company}`)
+
 export const picturesOf = (id_company: Id) => server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`)
 
 /** The logo where a store stands among others: its first picture. */
