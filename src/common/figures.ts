@@ -1,4 +1,5 @@
-import { type FunctionalComponent, h } from 'vue'
+import { type FunctionalComponent, h, type PropType } from 'vue'
+import { type Amount, moneyText, type Written } from './money'
 
 // Written as functions because a template would put a blank between the two.
 
@@ -7,7 +8,38 @@ export const Fact: FunctionalComponent<{ label: string; value?: string | number 
   h('span', [h('i', label), value])
 Fact.props = ['label', 'value']
 
-/** An amount behind its sign, "￥" or "$". */
-export const Price: FunctionalComponent<{ sign: string; value: string | number }> = ({ sign, value }) =>
-  h('span', { class: 'price' }, [h('small', { class: { yen: sign === '￥' } }, sign), value])
-Price.props = ['sign', 'value']
+interface MoneyProps extends Written {
+  of: Amount
+  /** "￥", "¥", "$" … */
+  sign?: string
+  /** "+" before what came in. */
+  plus?: boolean
+  /** The decimals step back behind the yuan. */
+  small?: boolean
+}
+
+/**
+ * Money, everywhere: `<Money class="price" sign="￥" :of="order.money_order" unit="fen" />`. Its figure is never cut, and
+ * stands in columns with others. Orange and with a small sign as a `.price`, otherwise like the text around it.
+ */
+export const Money: FunctionalComponent<MoneyProps> = ({ of, sign, plus, small, ...written }) => {
+  const text = moneyText(of, written)
+  if (text === '-') return h('span', { class: 'money' }, text)
+  const [, minus, whole, rest] = /^(-?)([^.]+)(.*)$/.exec(text)!
+  const lead = minus || (plus && Number(of) > 0 ? '+' : '')
+  return h('span', { class: 'money' }, [
+    lead,
+    sign && h('small', { class: ['sign', { yen: sign === '￥' }] }, sign),
+    whole,
+    small && rest ? h('small', rest) : rest,
+  ])
+}
+Money.props = {
+  of: [Number, String],
+  unit: { type: String as PropType<Written['unit']>, required: true },
+  decimals: Number,
+  grouped: Boolean,
+  sign: String,
+  plus: Boolean,
+  small: Boolean,
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { $counter, changeNum, lineTotal, money_unit, toThousand, toThousandfen, yuan } from './money'
+import { $counter, changeNum, lineTotal, money_unit, moneyText, toThousand, toThousandfen, yuan } from './money'
 
 test.each([
   [$counter.numToFixed(123_456), 12.3456],
@@ -28,6 +28,16 @@ test.each([
   [toThousand(1_000, 21), '1.000'],
   [toThousandfen(1_000_000, 2), '1,000.00'],
   [changeNum(1_234.5), '1,234.50'],
+  [moneyText(12_864_050, { unit: 'fen' }), '128640.50'],
+  [moneyText(395_250, { unit: 'fen', decimals: 0 }), '3952.5'],
+  [moneyText(0, { unit: 'fen' }), '0.00'],
+  [moneyText(undefined, { unit: 'fen' }), '-'],
+  [moneyText('n/a', { unit: 'price' }), '-'],
+  [moneyText(3_185, { unit: 'price' }), '0.3185'],
+  [moneyText(-2_860, { unit: 'milli' }), '-2.86'],
+  [moneyText(50_375, { unit: 'milli', decimals: 2 }), '50.375'],
+  [moneyText(3.8592, { unit: 'yuan' }), '3.86'],
+  [moneyText(5_760_000, { unit: 'milli', grouped: true }), '5,760.000'],
   [money_unit('3'), 'HK$'],
   [money_unit(5), ''],
 ])('%s is %s', (got, want) => expect(got).toBe(want))

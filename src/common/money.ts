@@ -61,7 +61,37 @@ export const toThousandfen = (amount?: number | string | null, decimals?: number
 export const changeNum = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(Number(amount) || 0, decimalsOf(decimals, 20, 2))
 
-/** An amount of the e-account, which is in fen: 987 is 9.87. */
-export const fenToYuan = (amount?: number | string | null): string => ((Number(amount) || 0) / 100).toFixed(2)
+/**
+ * What amounts are counted in: how many make a yuan, with how many decimals they are exact, and how many of these always
+ * stand. Goods have their `price` in 1/10,000 yuan; coins, bids and store fees count in `milli`; the bank counts in `fen`.
+ * `yuan` is for what was typed or calculated.
+ */
+const UNITS = {
+  price: { divisor: 10_000, exact: 4, always: 0 },
+  milli: { divisor: 1_000, exact: 3, always: 0 },
+  fen: { divisor: 100, exact: 2, always: 2 },
+  yuan: { divisor: 1, exact: 2, always: 2 },
+}
+
+export type Amount = number | string | null | undefined
+
+export interface Written {
+  unit: keyof typeof UNITS
+  /** How many decimals stand in any case, if only as zeros. None that says something is left out. */
+  decimals?: number
+  /** Grouped in threes with exactly three decimals, or as many as are given: the auctions' way. */
+  grouped?: boolean
+}
+
+/** An amount as it is read, in yuan. "-" stands for one that is not known, which is something else than 0. */
+export function moneyText(amount: Amount, { unit, decimals, grouped: inThrees }: Written): string {
+  if (amount === null || amount === undefined || amount === '' || Number.isNaN(Number(amount))) return '-'
+  const { divisor, exact, always } = UNITS[unit]
+  const value = $counter.numToFixed(amount, divisor, exact)
+  if (inThrees) return String(grouped(value, decimals ?? 3))
+  const [whole, rest = ''] = String(value).split('.')
+  const shown = rest.padEnd(decimals ?? always, '0')
+  return shown ? `${whole}.${shown}` : whole!
+}
 
 export const money_unit = (code: number | string): string => ['¥', '¥', '$', 'HK$', 'NT$'][Number(code)] ?? ''

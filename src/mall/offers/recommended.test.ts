@@ -50,8 +50,8 @@ test('pages of three, without a gap and without a store twice on the first round
 test('the lowest price of each currency', () => {
   const tier = (price_cn: number, price_hk: number) => ({ quantity: 1, price_cn, price_hk })
   expect(lowestPrices([tier(78_100, 0), tier(66_200, 9_000), tier(0, 8_800)])).toEqual({
-    price_cn_min: 6.62,
-    price_hk_min: 0.88,
+    price_cn_min: 66_200,
+    price_hk_min: 8_800,
   })
   expect(lowestPrices([tier(0, 0)])).toEqual({ price_cn_min: undefined, price_hk_min: undefined })
 })

@@ -1,4 +1,3 @@
-import { $counter } from '../../common/money'
 import type { PriceTier } from './listing'
 import type { Store } from '../stores/store'
 
@@ -81,11 +80,11 @@ export function shuffle<T>(stores: T[]): T[][] {
   return inThrees(stores)
 }
 
-/** The lowest price of a ladder in yuan and in dollars; what has none stays unset. */
+/** The lowest price of a ladder in yuan and in dollars, in 1/10,000; what has none stays unset. */
 export function lowestPrices(tiers: PriceTier[]): { price_cn_min?: number; price_hk_min?: number } {
   const lowest = (field: 'price_cn' | 'price_hk') => {
     const prices = tiers.map((tier) => Number(tier[field])).filter((price) => price > 0)
-    return prices.length ? $counter.numToFixed(Math.min(...prices)) : undefined
+    return prices.length ? Math.min(...prices) : undefined
   }
   return { price_cn_min: lowest('price_cn'), price_hk_min: lowest('price_hk') }
 }

@@ -22,6 +22,7 @@ import {
   UserRoundPlus,
 } from '@lucide/vue'
 import { useScreen } from '../../shell/navigation'
+import type { Plain } from '../../shell/routes'
 import { store } from '../../shell/store'
 import { type Standing, useGates } from './gates'
 
@@ -40,9 +41,9 @@ export function useEntries(standing: Standing) {
   const screen = useScreen()
   const { checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember } = useGates(standing)
 
-  const to = (path: string) => () => screen.open(path)
+  const to = (path: Plain) => () => screen.open(path)
   /** Leads nowhere while nobody is signed in. */
-  const signedIn = (path: string) => () => store.hasLogin && screen.open(path)
+  const signedIn = (path: Plain) => () => store.hasLogin && screen.open(path)
   const addresses: Entry = {
     label: '收货地址',
     icon: MapPin,

@@ -1,6 +1,7 @@
 import { useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { ask, tell, toast } from '../../shell/over'
+import type { Plain } from '../../shell/routes'
 import { handleResponseData, server } from '../../shell/server'
 import { store, type UserAnswer } from '../../shell/store'
 
@@ -20,7 +21,7 @@ const path = {
   seller_order_list: '/moduleIC/pages/list/seller_order_list',
   refresh: '/moduleIC/pages/list/refresh_list',
   account_balance: '/moduleIC/pages/list/account_balance',
-}
+} as const
 const FOR_STORES: (keyof typeof path)[] = ['offer_list', 'seller_order_list', 'refresh']
 const FOR_COMPANIES: (keyof typeof path)[] = [...FOR_STORES, 'account_balance']
 
@@ -40,7 +41,7 @@ export function useGates(standing: Standing) {
     return screen.state.shown ? answer : undefined
   }
 
-  async function offer(question: string, way: string): Promise<void> {
+  async function offer(question: string, way: Plain): Promise<void> {
     if (await ask(question)) screen.open(way)
   }
 
@@ -65,7 +66,7 @@ export function useGates(standing: Standing) {
   }
 
   /** For what only an open store can do. */
-  async function getStoreJurisdiction(way: string): Promise<void> {
+  async function getStoreJurisdiction(way: Plain): Promise<void> {
     if (!store.hasLogin) return offer('您还未登录，不能执行此操作，是否前往登录？', '/pages/personal/login')
     if (!isCompany()) return
     const answer = await look<{ state: number; ltm_expire: number } | null, object>('/icshop/info')
