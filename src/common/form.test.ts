@@ -1,27 +1,55 @@
-import { reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
 import { useForm } from './form'
 
-test('a wrong text gives way to what is wrong with it, a missing one to its question', () => {
+const COUNT = { hint: '数量？', fits: /^[1-9]\d*$/, wrong: '正整数' }
+
+test('a wrong text gives way to what is wrong with it, and is not sent without it unseen', async () => {
   const value = reactive({ code: '', count: '007', note: '' })
+  const rules = { code: { hint: '型号', missing: '型号？', fits: /^.{2,40}$/ }, count: COUNT }
+  const form = useForm(value, rules, { empties: true, whenLeft: true })
+  expect(form.field('code')).toMatchObject({ placeholder: '型号', wrong: '' })
+
+  form.field('count').onLeft()
+  value.code = 'AB'
+  expect(form.check()).toBe(false) // the tap that left the count
+  expect([value.count, form.wrong('count'), form.wrong('code')]).toEqual(['', '正整数', ''])
+  expect(form.check()).toBe(true) // nobody has to give one
+
+  value.code = ''
+  expect(form.check()).toBe(false)
+  expect(form.wrong('code')).toBe('型号？')
+  value.code = 'A'
+  await nextTick()
+  expect(form.wrong('code')).toBe('') // answered, though not yet right
+})
+
+test('a mark under its text stays until the text is right, whichever field that takes', async () => {
+  const told: string[] = []
+  const value = reactive({ phone: '1', pwd: 'abc', again: 'abd' })
+  const rules = () => ({
+    phone: { missing: '手机？', fits: /^\d+$/, wrong: '数字' },
+    again: { missing: '确认？', also: (again: string) => again !== value.pwd && '不一致' },
+  })
+  const form = useForm(value, rules, { tell: (words) => told.push(words) })
+  expect(form.check('phone')).toBe(true)
+  form.say('phone', '已注册')
+  expect(form.check()).toBe(false)
+  expect([told, form.wrong('again')]).toEqual([['已注册'], '不一致'])
+
+  value.pwd = 'abd'
+  await nextTick()
+  expect([form.wrong('phone'), form.wrong('again')]).toEqual(['已注册', ''])
+  value.phone = '2'
+  await nextTick()
+  expect(form.check()).toBe(true)
+})
+
+test('a check that ends at the first fault marks no other', () => {
   const form = useForm(
-    {
-      code: { reg: /^.{2,40}$/s, must: true, t0: '型号？', t2: '2-40位' },
-      count: { reg: /^[1-9]\d*$/, t0: '数量？', t2: '正整数' },
-      note: { reg: /^.{1,5}$/s, t0: '备注？', t2: '太长' },
-    },
-    value,
+    reactive({ a: '', b: '' }),
+    { a: { missing: 'a？' }, b: { missing: 'b？' } },
+    { firstOnly: true },
   )
-  const seen = () => (['code', 'count', 'note'] as const).map((name) => [form.bad(name), form.hint(name)])
-  expect(form.checkAll()).toBe(false)
-  expect(value.count).toBe('')
-  expect(seen()).toEqual([
-    [true, '型号？'],
-    [true, '正整数'],
-    [false, '备注？'],
-  ])
-  value.code = 'A\n'
-  expect(form.checkAll()).toBe(false) // nobody has read yet that the count has gone
-  expect(form.hint('count')).toBe('正整数')
-  expect(form.checkAll()).toBe(true)
+  expect([form.check(), form.wrong('a'), form.wrong('b')]).toEqual([false, 'a？', ''])
 })

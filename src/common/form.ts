@@ -1,45 +1,139 @@
-import { reactive } from 'vue'
+import { type ComponentPublicInstance, type MaybeRefOrGetter, nextTick, reactive, toValue, watch } from 'vue'
+import { useOnce } from '../shell/guards'
 
-/** A field that says in its own empty box what it wants, and what was wrong with the text it had. */
-export interface FieldRule {
-  reg: RegExp
-  must?: boolean
-  /** Asked for. */
-  t0: string
-  /** Said once a wrong text has been emptied. */
-  t2: string
+/** What a field must hold, and what the user reads when it doesn't. */
+export interface Rule<Value = string> {
+  /** Stands in the empty box. */
+  hint?: string
+  /** Said when nothing was given. Without these words the field may stay empty. */
+  missing?: string
+  /** What was given must fit, or `wrong` is said. */
+  fits?: RegExp
+  wrong?: string
+  /** Says whatever else is wrong with what was given. */
+  also?: (given: Value) => string | false | undefined
 }
 
-/** 0 good, 1 missing, 2 wrong. */
-export type FieldState = 0 | 1 | 2
+/** In the order in which they are checked. */
+export type Rules<Values> = { [Name in keyof Values]?: Rule<Values[Name]> }
 
-/** Checks the texts of a form: when a field is left, and all of them before anything is sent. */
-export function useForm<Name extends string>(rules: Record<Name, FieldRule>, value: Record<NoInfer<Name>, string>) {
-  const names = Object.keys(rules) as Name[]
-  const type = reactive(Object.fromEntries(names.map((name) => [name, 0]))) as Record<Name, FieldState>
+interface Options {
+  /** Fields are checked when they are left, not on sending alone. */
+  whenLeft?: boolean
+  /** Wrong text is taken out, and what is said of it stands in the empty box. Otherwise it stands under the text. */
+  empties?: boolean
+  /** The check ends at the first fault. Otherwise all are marked. */
+  firstOnly?: boolean
+  /** Tells the first fault elsewhere too, on sending: `screen.banner`, `toast` or `tell`. */
+  tell?: (words: string) => unknown
+}
 
-  /** Fields whose text has just gone. The tap that leaves a field may be the one that sends the form. */
+/**
+ * Values under their rules. What is wrong is marked at its field, and the first of it comes into view.
+ *
+ *     const value = reactive({ code: '', count: '' })
+ *     const form = useForm(value, { code: { hint: '请输入型号', missing: '请输入型号' } }, { whenLeft: true })
+ *     const publish = form.send(async () => { … })
+ *
+ *     <Field label="型号" v-bind="form.field('code')" />
+ *     <button :disabled="publish.busy" @click="publish">发布</button>
+ *
+ * Rules that change with what was chosen or loaded come from a function.
+ */
+export function useForm<Values extends object>(
+  value: Values,
+  rules: MaybeRefOrGetter<Rules<NoInfer<Values>>>,
+  { whenLeft, empties, firstOnly, tell }: Options = {},
+) {
+  type Name = keyof Values & string
+
+  /** The marked fields: what is said, and of what. */
+  const marks = reactive(new Map<Name, { words: string; of: unknown }>())
+  /** What no rule can know, such as that a number is taken. */
+  const known = new Map<Name, { words: string; of: unknown }>()
+  /** Emptied as they were left, perhaps by the very tap that sends the form: nobody has read it yet. */
   const emptied = new Set<Name>()
+  const parts = new Map<Name, Part>()
 
-  function check(name: Name): boolean {
-    emptied.delete(name)
-    const { reg, must } = rules[name]
-    if (!value[name]) type[name] = must ? 1 : 0
-    else if (reg.test(value[name])) type[name] = 0
-    else {
-      value[name] = ''
-      type[name] = 2
+  function judge(name: Name): string {
+    const { missing = '', fits, wrong = missing, also } = toValue(rules)[name] ?? {}
+    const given = value[name]
+    if (isEmpty(given)) return missing
+    if (known.get(name)?.of === given) return known.get(name)!.words
+    if (fits && !fits.test(String(given))) return wrong
+    return also?.(given) || ''
+  }
+
+  /** Checks a field and marks it: what is wrong with it. */
+  function mark(name: Name): string {
+    const words = judge(name)
+    if (words && empties && !isEmpty(value[name])) {
+      value[name] = '' as Values[Name]
       emptied.add(name)
     }
-    return type[name] === 0
+    if (words) marks.set(name, { words, of: value[name] })
+    else marks.delete(name)
+    return words
+  }
+
+  // An empty box is answered by anything, a wrong text by a right one; that can be the other of two passwords.
+  watch(value, () => {
+    for (const [name, { of }] of marks) if (isEmpty(of) ? !isEmpty(value[name]) : !judge(name)) marks.delete(name)
+  })
+
+  const wrong = (name: Name): string => marks.get(name)?.words ?? ''
+
+  /** Whether all fields, or those named, are right. */
+  function check(...names: Name[]): boolean {
+    if (!names.length) names = Object.keys(toValue(rules)) as Name[]
+    const faulty = (name: Name) => (emptied.has(name) && isEmpty(value[name])) || mark(name)
+    const first = firstOnly ? names.find(faulty) : names.filter(faulty)[0]
+    emptied.clear()
+    if (!first) return true
+    tell?.(wrong(first))
+    void reveal(parts.get(first))
+    return false
   }
 
   return {
     check,
-    /** Every field, so that each one shows its state. What has been emptied stays wrong for once. */
-    checkAll: (): boolean =>
-      names.map((name) => (emptied.delete(name) && !value[name] ? false : check(name))).every(Boolean),
-    bad: (name: Name): boolean => type[name] !== 0,
-    hint: (name: Name): string => (type[name] === 2 ? rules[name].t2 : rules[name].t0),
+    wrong,
+    /** Says of what a field holds now what no rule can know. */
+    say(name: Name, words: string): void {
+      known.set(name, { words, of: value[name] })
+      mark(name)
+    },
+    /** What the row of a field needs. */
+    field: <N extends Name>(name: N) => ({
+      modelValue: value[name],
+      'onUpdate:modelValue': (given: Values[N]) => void (value[name] = given),
+      placeholder: toValue(rules)[name]?.hint,
+      wrong: wrong(name),
+      onLeft: () => void (whenLeft && mark(name)),
+      ref: (part: Part) => void parts.set(name, part),
+    }),
+    /** What the form's button does: once at a time, and only when all is right. */
+    send: (run: () => Promise<unknown>) =>
+      useOnce(async () => {
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the keyboard gives way
+        if (check()) await run()
+      }),
   }
+}
+
+/** 0 is a choice that hasn't been made. */
+const isEmpty = (given: unknown) => !given || (Array.isArray(given) && !given.length)
+
+type Part = Element | ComponentPublicInstance | null | undefined
+let sought: Part
+
+/** Of several forms that are checked together, the first one's fault. */
+async function reveal(part: Part): Promise<void> {
+  if (sought || !part) return
+  sought = part
+  await nextTick()
+  const node: Element | Text = '$el' in part ? part.$el : part
+  const element = node instanceof Element ? node : node.nextElementSibling // a row with its sheet beside it
+  element?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  sought = undefined
 }
