@@ -29,7 +29,11 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
       openid: 'sandbox-open',
       nickname: '微信用户',
     }),
-  pay: (order) => ask('微信支付', (plugin) => plugin.pay(order), undefined),
+  async pay(order) {
+    await ask('微信支付', (plugin) => plugin.pay(order), undefined)
+    // Nobody else tells the sandbox's server that the money has come.
+    if (onSandbox && !device.native) await fetch(`/sandbox/paid/${order.prepayid}`, { method: 'POST' }).catch(() => {})
+  },
   share: (card) => ask('微信分享', (plugin) => plugin.share(card), undefined),
 }
 

@@ -1,4 +1,4 @@
-import { http } from '../platform/http'
+import { http, type HttpRequest } from '../platform/http'
 import { settings } from '../settings'
 import { toast } from './over'
 import { afterPaint } from './painting'
@@ -61,7 +61,7 @@ function encode(values: Values): string {
 const steps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
 
 async function text(
-  method: 'GET' | 'POST',
+  method: HttpRequest['method'],
   url: string,
   headers: Record<string, string>,
   body?: string | FormData,
@@ -80,7 +80,7 @@ async function text(
  */
 export function connect(base: string) {
   async function send<A>(
-    method: 'GET' | 'POST',
+    method: HttpRequest['method'],
     path: string,
     headers: Record<string, string>,
     body?: string | FormData,
@@ -115,6 +115,11 @@ export function connect(base: string) {
       const ready = !body || typeof body === 'string'
       const sent = ready ? body : type === 'form' ? encode(body as Values) : JSON.stringify(body)
       return send<Answer<T> & More>('POST', path, headerOf(header, type), sent, ofDevice)
+    },
+
+    /** Without a body: what a few endpoints want where others take a `post`. */
+    put<T = unknown, More = object>(path: string) {
+      return send<Answer<T> & More>('PUT', path, headerOf('session'))
     },
 
     /**
