@@ -1,0 +1,92 @@
+import type { Context, Hono } from 'hono'
+import { mayDelete, type Side } from '../../src/order/state'
+import { seedOrders } from '../world/first_orders'
+import { TASK_TIMES } from '../world/order_moves'
+import { sideOf, type Trade, tradeOf, trades } from '../world/orders'
+import { holderOf } from '../world/purses'
+import { no, ok, signedIn, type World } from '../world/world'
+
+/** Goes on with an order, when who asks has to do with it. */
+export const withTrade = (
+  c: Context,
+  world: World,
+  run: (trade: Trade, side: Side) => Response,
+  id: unknown = c.req.param('id'),
+): Response =>
+  signedIn(c, world, (person) => {
+    const trade = tradeOf(world, id)
+    const side = trade && sideOf(trade, person)
+    return side ? run(trade!, side) : no(c, '订单不存在')
+  })
+
+/** Orders as both sides read them. */
+export function orders(app: Hono, world: World): void {
+  seedOrders(world)
+
+  app.get('/icorder/page/:side{buyer|saler}', (c) =>
+    signedIn(c, world, (person) => {
+      const side = c.req.param('side') === 'buyer' ? 'buyer' : 'seller'
+      const { state, state_main, bargain, page = 1, size = 6 } = c.req.query()
+      const list = world
+        .part(trades)
+        .filter((trade) => sideOf(trade, person) === side && !trade.deleted.includes(side))
+        .map(({ order }) => order)
+        .filter((order) => !Number(state) || order.state_order === Number(state))
+        .filter((order) => !Number(state_main) || order.state_main === Number(state_main))
+        .filter((order) => !Number(bargain) || order.bargain === Number(bargain))
+      const from = (Number(page) - 1) * Number(size)
+      return ok(c, { list: list.slice(from, from + Number(size)), pageSize: Number(size), totalCount: list.length })
+    }),
+  )
+  app.get('/icorder/buyer/:id', (c) =>
+    withTrade(c, world, ({ order }, side) => (side === 'buyer' ? ok(c, order) : no(c, '订单不存在'))),
+  )
+  app.get('/icorder/saler/:id', (c) =>
+    withTrade(c, world, ({ order }, side) => (side === 'seller' ? ok(c, order) : no(c, '订单不存在'))),
+  )
+  app.get('/icorder/:id', (c) => withTrade(c, world, ({ order }) => ok(c, order)))
+  app.get('/icorder/log/:id/:state', (c) =>
+    withTrade(c, world, ({ log }) =>
+      ok(c, log.findLast(({ state_order }) => state_order === Number(c.req.param('state'))) ?? null),
+    ),
+  )
+  app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
+  app.get('/icorder/task/times', (c) => ok(c, TASK_TIMES))
+
+  app.post('/icorder/delete/:id', (c) =>
+    withTrade(c, world, (trade, side) => {
+      if (!mayDelete(side, trade.order.state_order)) return no(c, '该状态不能删除')
+      trade.deleted.push(side)
+      return ok(c)
+    }),
+  )
+
+  app.get('/icorder/read/1/saler', (c) =>
+    signedIn(c, world, (person) =>
+      ok(
+        c,
+        world
+          .part(trades)
+          .filter((trade) => trade.unread && sideOf(trade, person) === 'seller')
+          .map(({ order: { id_order, state_order, state_main } }) => ({ id_order, state_order, state_main })),
+      ),
+    ),
+  )
+  app.post('/icorder/read/:id', (c) =>
+    withTrade(c, world, (trade) => {
+      trade.unread = false
+      return ok(c)
+    }),
+  )
+
+  /** The other side of a trade: a company, or somebody who has none. */
+  app.get('/icbuyersaler/info/:id', (c) =>
+    signedIn(c, world, () => {
+      const id = Number(c.req.param('id'))
+      const person = world.people.find((known) => holderOf(known) === id)
+      const company_name = world.companies.get(id)?.company_name ?? person?.user.uname
+      if (company_name === undefined) return no(c, '公司不存在')
+      return ok(c, { id, company_name, phone: person?.user.uphone ?? `1380000${id}` })
+    }),
+  )
+}

@@ -1,0 +1,67 @@
+import type { Context, Hono } from 'hono'
+import type { OrderPicture } from '../../src/order/record'
+import { no, ok, type World } from '../world/world'
+import { withTrade } from './orders'
+
+/** What was sent up, by the last part of its address. */
+const files = () => new Map<string, File>()
+
+/** Pictures of orders by group and place: 1 to 6 show what was shipped, 17 why somebody wants to return it. */
+export function orderPictures(app: Hono, world: World): void {
+  /** Their addresses are whole ones. */
+  const shown = (c: Context, pictures: OrderPicture[]) =>
+    pictures.map((picture) => ({ ...picture, url_pic: new URL(picture.url_pic, c.req.url).href }))
+
+  app.get('/icorder/pics/:id', (c) =>
+    withTrade(c, world, ({ pictures }) => {
+      const proof = pictures.filter(({ p_group }) => p_group)
+      return ok(c, shown(c, proof))
+    }),
+  )
+  app.get('/icorder/pics/:id/:group', (c) =>
+    withTrade(c, world, ({ pictures }) => {
+      const group = pictures.filter(({ p_group }) => p_group === Number(c.req.param('group')))
+      return ok(c, shown(c, group))
+    }),
+  )
+  /** One picture. Before anything is shipped, the first group's is the buyer's proof of his transfer. */
+  app.get('/icorder/pic/:id/:group', (c) =>
+    withTrade(c, world, ({ order, pictures }) => {
+      const asked = Number(c.req.param('group'))
+      const group = asked === 1 && order.type_pay === 1 && order.state_order <= 3 ? 0 : asked
+      const [picture] = shown(
+        c,
+        pictures.filter(({ p_group }) => p_group === group),
+      )
+      return ok(c, picture)
+    }),
+  )
+
+  app.post('/icorder/picfile/:id/:group/:index', async (c) => {
+    const { img } = await c.req.parseBody()
+    const [p_group, p_index] = [Number(c.req.param('group')), Number(c.req.param('index'))]
+    // This answer is text that holds the envelope.
+    const answer = await withTrade(c, world, ({ pictures }) => {
+      if (!(img instanceof File) || !img.type.startsWith('image/')) return no(c, '请上传图片')
+      if (!(p_index >= 1 && p_index <= 4)) return no(c, '图片位置有误')
+      const name = `${world.id()}.png`
+      world.part(files).set(name, img)
+      const same = pictures.findIndex((one) => one.p_group === p_group && one.p_index === p_index)
+      if (same >= 0) pictures.splice(same, 1)
+      pictures.push({ p_group, p_index, url_pic: `/icorder/file/${name}` })
+      return ok(c)
+    }).text()
+    return c.text(answer)
+  })
+  app.post('/icorder/delpic/:id/:group/:index', (c) =>
+    withTrade(c, world, (trade) => {
+      const [group, index] = [Number(c.req.param('group')), Number(c.req.param('index'))]
+      trade.pictures = trade.pictures.filter(({ p_group, p_index }) => p_group !== group || p_index !== index)
+      return ok(c)
+    }),
+  )
+  app.get('/icorder/file/:name', (c) => {
+    const file = world.part(files).get(c.req.param('name'))
+    return file ? new Response(file) : c.notFound()
+  })
+}

@@ -1,0 +1,214 @@
+import type { Bargain } from '../../src/enquiry/record'
+import { checkState } from '../../src/order/state'
+import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
+import { market } from './market'
+import { letTimeRun, priceOrder, purchaseOf } from './order_moves'
+import { addTrade, DAY, HOUR, type Trade } from './orders'
+import { bookPaid } from './payments'
+import { rowsOf } from './sellers'
+import type { World } from './world'
+
+/**
+ * The orders that are there from the beginning: state, part number, quantity, days ago, days of delivery, seller, buyer,
+ * and what is special. Between the buyer and the seller who are people there is one in each state.
+ */
+const FIRST = `
+1   | STM32F103C8T6      | 3000   | 0.3 | 3  | 2102 | 2101 | tax
+21  | STM32F407VGT6      | 400    | 0.1 | 5  | 2102 | 2101 | bargain
+22  | TPS5430DDAR        | 2000   | 0.6 | 3  | 2102 | 2101 | bargain tax
+2   | MAX3232ESE+        | 1500   | 0.2 | 5  | 2102 | 2101 | transfer
+3   | STM32F103C8T6      | 3000   | 1.2 | 3  | 2102 | 2101 | bargain tax elsewhere
+11  | LM2596S-5.0        | 800    | 1.5 | 7  | 2102 | 2101 |
+4   | STM32F103VET6      | 1000   | 1   | 4  | 2102 | 2101 | tax
+5   | CH340G             | 5000   | 6   | 5  | 2102 | 2101 | transfer tax
+6   | STM32F103RCT6      | 1200   | 24  | 5  | 2102 | 2101 | tax
+7   | MP1584EN-LF-Z      | 600    | 160 | 3  | 2102 | 2101 |
+8   | SP3485EN-L/TR      | 2000   | 44  | 3  | 2102 | 2101 |
+-8  | W5500              | 300    | 9   | 3  | 2102 | 2101 |
+9   | STM32H743VIT6      | 100    | 12  | 2  | 2102 | 2101 | forfeit
+-1  | ATMEGA328P-AU      | 500    | 13  | 5  | 2102 | 2101 |
+-2  | TJA1050T/CM        | 4000   | 17  | 5  | 2102 | 2101 | more
+-3  | LPC1768FBD100      | 90     | 52  | 7  | 2102 | 2101 |
+-4  | TP4056             | 20000  | 61  | 3  | 2102 | 2101 | forfeit dispute
+-6  | CP2102-GMR         | 700    | 66  | 3  | 2102 | 2101 |
+31  | GD32F303CCT6       | 2500   | 6   | 3  | 2102 | 2101 | dispute
+32  | STM32F103CBT6      | 3000   | 5   | 3  | 2102 | 2101 |
+33  | TPS54331DR         | 6000   | 8   | 3  | 2102 | 2101 |
+34  | BQ24075RGTR        | 900    | 11  | 5  | 2102 | 2101 |
+35  | STM32G030F6P6      | 8000   | 33  | 5  | 2102 | 2101 |
+36  | LM7805CT           | 4000   | 10  | 3  | 2102 | 2101 | dispute
+-5  | PIC16F877A-I/PT    | 200    | 26  | 5  | 2102 | 2101 | dispute
+-51 | STM8S003F3P6       | 10000  | 40  | 3  | 2102 | 2101 | dispute forfeit
+41  | ATTINY85-20SU      | 1500   | 7   | 3  | 2102 | 2101 | dispute transfer
+13  | MP2307DN-LF-Z      | 3000   | 14  | 3  | 2102 | 2101 | dispute transfer
+4   | GRM188R71H104KA93D | 400    | 5   | 4  | 2126 | 2101 | thousands
+3   | ESP32-WROOM-32E    | 1200   | 0.9 | 15 | 2113 | 2101 | more
+3   | W25Q64JVSSIQ       | 6000   | 2   | 5  | 2117 | 2101 | transfer tax
+6   | LM358DR            | 50000  | 31  | 3  | 2131 | 2101 |
+6   | IRF540NPBF         | 800    | 70  | 2  | 2121 | 2101 | tax
+3   | STM32F407ZGT6      | 60     | 1.6 | 3  | 2102 | 2103 | tax
+4   | W5500              | 1500   | 3   | 5  | 2102 | 2114 |
+6   | STM32F103C8T6      | 10000  | 19  | 3  | 2102 | 2123 | tax
+`
+
+/** The state that each one comes from. */
+const FORMER: Record<number, number> = {
+  ...{ 22: 21, 2: 1, 3: 2, 11: 3, 4: 3, 5: 4, 6: 5, 7: 6, 8: 1, 9: 3, 41: 4, 13: 41 },
+  ...{ 31: 4, 32: 4, 33: 32, 34: 33, 35: 34, 36: 32, [-8]: 1, [-1]: 11, [-2]: 3, [-3]: 3, [-4]: 31, [-6]: 1 },
+  ...{ [-5]: 36, [-51]: -5 },
+}
+const ADDRESSES: Record<number, string> = {
+  2101: '沈予安;13800005168;高新南一道 66 号 3 号厂房收货处',
+}
+const SHIPPED = ['bill', 'pack', 'label', 'chip', 'box', 'reel']
+
+export function seedOrders(world: World): void {
+  for (const [state, code = '', quantity, ago, days, seller, buyer, marks = ''] of rowsOf(FIRST)) {
+    const is = (mark: string) => marks.split(' ').includes(mark)
+    const at = Math.round(world.now() - Number(ago) * DAY)
+    const pieces = Number(quantity) * (is('thousands') ? 1_000 : 1)
+    const quotation = quotationOf(world, code, Number(seller), at, {
+      pieces: is('more') ? pieces / 2 : pieces,
+      has_tax: is('tax') ? 1 : 0,
+      day_delivery: Number(days),
+      qty_unit: is('thousands') ? 2 : 1,
+    })
+    const trade = addTrade(
+      world,
+      {
+        buyer: Number(buyer),
+        quotation,
+        quantity: Number(quantity),
+        price: quotation.price,
+        addr: ADDRESSES[Number(buyer)] ?? '收货组;13900006271;科技园二路 8 号仓库',
+        id_division: is('elsewhere') ? '320505' : '440305',
+      },
+      at,
+    )
+    if (is('bargain')) agree(trade, Number(state) !== 21)
+    priceOrder(world, trade)
+    bring(world, trade, Number(state), Number(ago) * DAY)
+    bookMoney(world, trade, is('transfer'))
+
+    const { order } = trade
+    if (is('dispute')) order.flag_dispute = 1
+    if (is('forfeit')) Object.assign(order, { forfeit: Math.floor((order.money_order * 3) / 100), state_main: 1 })
+    if (Number(state) === -4) order.state_main = 2
+    if (Number(state) === 32) order.reason_return = '到货 3000 个中有 500 个的丝印批号与订单不符，申请整批退回'
+  }
+}
+
+/** An enquiry of long ago, which stands in nobody's list any more, and what the seller answered. */
+function quotationOf(
+  world: World,
+  code: string,
+  id_company: number,
+  at: number,
+  given: { pieces: number; has_tax: number; day_delivery: number; qty_unit: number },
+): KeptQuotation {
+  const { goods, parts } = world.part(market)
+  const { brand = '', pack = '', price = 10_000 } = parts.find((part) => part.code === code) ?? {}
+  const { pieces, has_tax, day_delivery, qty_unit } = given
+  const line = {
+    id: world.id(),
+    code,
+    brand,
+    goods_package: pack,
+    batch_no: '2024+',
+    count: pieces,
+    ltm_delivery: at + 10 * DAY,
+    flag_replace: 0,
+  }
+  const enquiry: KeptEnquiry = {
+    id: world.id(),
+    uid: 0,
+    details: [line],
+    desc_goods: '全新原装正品，整盘未拆封',
+    id_division: '440305',
+    has_tax,
+    ltm_create: at - 5 * HOUR,
+    ltm_expired: at,
+    hour_expired: 5,
+    is_showip: 1,
+    asked: [],
+    specifications: [],
+    type_buyer: 1,
+  }
+  const own = goods.find((one) => one.id_company === id_company && one.code_goods === code)
+  const listing = own ?? addListing(world, id_company, { ...line, stock: pieces * 3 })
+  const unit = qty_unit === 2 ? 1_000 : 1
+  const quotation: KeptQuotation = {
+    id: world.id(),
+    id_enquiry: enquiry.id,
+    id_enquiry_detail: line.id,
+    id_goods: listing.id,
+    id_company,
+    uid: world.people.find(({ company }) => company?.company_id === id_company)?.user.id ?? id_company * 10,
+    code,
+    brand,
+    goods_package: pack,
+    batch_no: '2024+',
+    day_delivery,
+    qty_unit,
+    min_unit: 1,
+    min_buy: 1,
+    list: [{ min_qty: 1, max_qty: (pieces * 4) / unit, price: price * unit }],
+    price: price * unit,
+    limit_freepost: 500,
+    desc_goods: '全新原装正品，原厂未拆封整盘',
+    stock: 0,
+    ltm_expired: at + DAY,
+    flag_recall: 0,
+    id_division: enquiry.id_division,
+    has_tax,
+    seen: true,
+    ignored: false,
+  }
+  const kept = world.part(enquiries)
+  kept.enquiries.push(enquiry)
+  kept.quotations.push(quotation)
+  return quotation
+}
+
+/** The buyer proposed a price 3 % lower; when the seller has answered, they met half way. */
+function agree(trade: Trade, answered: boolean): void {
+  const line = trade.order.details[0]!
+  const wanted = Math.round(line.price * 0.97)
+  const bargain: Bargain = { price: wanted, qty: line.quantity, b_price: wanted, b_qty: 0, s_price: 0, s_qty: 0 }
+  line.price = wanted
+  if (answered) line.price = bargain.s_price = Math.round(wanted * 1.01)
+  Object.assign(trade, { bargain })
+  trade.order.bargain = 1
+}
+
+/** Puts an order into its state, with the way that led there. */
+function bring(world: World, trade: Trade, state: number, ago: number): void {
+  const { order, log } = trade
+  const way = [state]
+  while (FORMER[way[0]!]) way.unshift(FORMER[way[0]!]!)
+  if (order.bargain && way[0] === 1) way.splice(0, 1, 21, 22)
+  for (const [n, state_order] of way.entries()) {
+    log.push({ state_order, ltm_create: Math.round(order.ltm_create + (ago * 0.8 * n) / way.length) })
+  }
+  order.state_order = state
+  trade.unread = Number(ago) < 2 * DAY
+  if (way.includes(4)) {
+    trade.pictures = SHIPPED.map((name, n) => ({ p_group: n + 1, p_index: 1, url_pic: `/app/orders/${name}.png` }))
+  }
+  trade.held = [1, 22, 2, 3, 11].includes(state)
+  letTimeRun(world, trade)
+}
+
+/** What had been paid before today. Money of trades that have ended has long gone on. */
+function bookMoney(world: World, trade: Trade, transfer: boolean): void {
+  const { order, log } = trade
+  const paidAt = log.find(({ state_order }) => state_order === 2)?.ltm_create
+  if (!paidAt) return
+  order.type_pay = transfer ? 1 : 2
+  if (transfer) {
+    order.money_verify = 23
+    trade.pictures.push({ p_group: 0, p_index: 1, url_pic: '/app/orders/paid.png' })
+  } else if (checkState(order.state_order) && ![6, 7, 35].includes(order.state_order)) {
+    bookPaid(world, purchaseOf(trade), '00', paidAt)
+  }
+}

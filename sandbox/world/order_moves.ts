@@ -1,0 +1,210 @@
+import { orderable, piecesOf } from '../../src/enquiry/ladder'
+import type { Bargain } from '../../src/enquiry/record'
+import type { Order } from '../../src/order/record'
+import { checkState, type Side } from '../../src/order/state'
+import { enquiries, type KeptQuotation } from './enquiries'
+import { market } from './market'
+import { notify } from './notices'
+import { addTrade, DAY, type Trade } from './orders'
+import { forfeit, paymentOf, type Purchase, refundOrder, releaseOrder } from './payments'
+import { holderOf } from './purses'
+import type { Person, World } from './world'
+
+/** How long each step may take: GET `/icorder/task/times`. */
+export const TASK_TIMES = {
+  LTM_RCV_END: 3 * DAY,
+  LTM_AGREE_RETURN: 3 * DAY,
+  LTM_RETURN_SEND: 5 * DAY,
+  LTM_RECV_RETURN: 10 * DAY,
+}
+
+type Next = [at: number, state: number]
+
+/** What time alone makes of an order: when, and which state then. `since` is when it came into its present one. */
+const BY_TIME: Record<number, (order: Order, since: number) => Next | undefined> = {
+  1: ({ ltm_pay_end }) => [ltm_pay_end, -8],
+  22: ({ ltm_pay_end }) => [ltm_pay_end, -8],
+  // A transfer is matched by hand.
+  2: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 2_000, 3]),
+  3: ({ ltm_receive }) => [ltm_receive, 9],
+  4: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + TASK_TIMES.LTM_RCV_END, 5],
+  // Who was paid by transfer has to ask for his money.
+  5: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 6]),
+  32: (_, since) => [since + TASK_TIMES.LTM_AGREE_RETURN, 33],
+  33: (_, since) => [since + TASK_TIMES.LTM_RETURN_SEND, 5],
+  34: (_, since) => [since + TASK_TIMES.LTM_RECV_RETURN, 35],
+}
+
+/** Whom a new state concerns, and what he is told. */
+const NEWS: Record<number, [to: Side, title: string]> = {
+  21: ['seller', '买家发起议价'],
+  22: ['buyer', '卖家已确认议价单'],
+  3: ['seller', '买家已付款，请发货'],
+  11: ['seller', '买家申请取消订单'],
+  4: ['buyer', '卖家已发货'],
+  5: ['seller', '买家已确认收货'],
+  6: ['seller', '货款已转入余额'],
+  9: ['buyer', '卖家逾期未发货'],
+  [-8]: ['buyer', '订单逾期未支付'],
+  [-1]: ['seller', '买家取消订单'],
+  [-2]: ['buyer', '卖家取消订单'],
+  32: ['seller', '买家申请退货'],
+  33: ['buyer', '卖家同意退货'],
+  34: ['seller', '买家已寄回货物'],
+  35: ['buyer', '退货结束，货款已退回'],
+}
+
+/**
+ * What the sandbox does some seconds after an order has come into a state, for the side that nobody plays:
+ * `world.part(absent).set(4, ['buyer', receive])`. Each room adds what it knows to do.
+ */
+export const absent = () => new Map<number, [side: Side, act: (world: World, trade: Trade) => unknown]>()
+
+/** Brings an order into another state, with all that follows. Whether it may go there has been asked before. */
+export function move(world: World, trade: Trade, state: number): void {
+  const { order, log } = trade
+  order.state_order = state
+  log.push({ state_order: state, ltm_create: world.now() })
+  trade.unread = true
+  settleStock(world, trade)
+  if (state === 9) punish(world, trade, 3)
+  if (state === 6) releaseOrder(world, order.id_order)
+  if (state === 35 || !checkState(state)) refundOrder(world, order.id_order)
+  order.state_main = order.forfeit ? 1 : state === -4 ? 2 : 0
+
+  tell(world, trade)
+  letAbsentAct(world, trade)
+  letTimeRun(world, trade)
+}
+
+const isHere = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
+
+/** Waits for what time makes of an order. Call it again when one of its deadlines has changed. */
+export function letTimeRun(world: World, trade: Trade): void {
+  const { order, log } = trade
+  const here = log.at(-1)!
+  const next = () => BY_TIME[order.state_order]?.(order, here.ltm_create)
+  const [at] = next() ?? []
+  if (!at) return
+  world.after(at - world.now(), () => {
+    const [due, state] = (isHere(trade, here) && next()) || []
+    if (!due || due > world.now()) return
+    // While the bank works on a payment, its order can't expire.
+    if (state === -8 && isPaying(world, trade)) world.after(5_000, () => letTimeRun(world, trade))
+    else move(world, trade, state!)
+  })
+}
+
+function letAbsentAct(world: World, trade: Trade): void {
+  const here = trade.log.at(-1)
+  const [side, act] = world.part(absent).get(trade.order.state_order) ?? []
+  if (!act) return
+  const holder = side === 'buyer' ? trade.order.id_buyer : trade.order.id_saler
+  world.after(8_000, () => {
+    if (isHere(trade, here) && !world.isPlayed(holder)) act(world, trade)
+  })
+}
+
+function tell(world: World, { order }: Trade): void {
+  const [to, content_msg] = NEWS[order.state_order] ?? []
+  if (!content_msg) return
+  const code = quotationOf(world, order)?.code ?? ''
+  notify(world, to === 'buyer' ? order.id_buyer : order.id_saler, {
+    type_msg: { 21: 85, 22: 86 }[order.state_order] ?? 40,
+    id_ref: order.id_order,
+    content_msg,
+    text: `订单 ${order.id_order} <b>${code}</b>`,
+  })
+}
+
+const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>
+  world.part(enquiries).quotations.find(({ id }) => id === details[0]!.id_quotation)
+
+/** An order withholds its goods from the stock until they are shipped, or until it ends without. */
+function settleStock(world: World, trade: Trade): void {
+  const { state_order, details } = trade.order
+  const holds = [1, 22, 2, 3, 11].includes(state_order)
+  if (holds === trade.held) return
+  trade.held = holds
+  const { id_goods, quantity } = details[0]!
+  const goods = world.part(market).goods.find(({ id }) => id === id_goods)
+  const pieces = quantity * piecesOf(quotationOf(world, trade.order)?.qty_unit)
+  if (!goods) return
+  goods.stock_withhold += holds ? pieces : -pieces
+  if (state_order === 4) goods.stock -= pieces
+}
+
+// ---- Money ----
+
+/** An order as the bank sees it: `payOrder(world, purchaseOf(trade), way, () => paid(world, trade))`. */
+export const purchaseOf = ({ order }: Trade): Purchase => ({
+  id_order: order.id_order,
+  payer: order.id_buyer,
+  payee: order.id_saler,
+  amount: order.money_order,
+  serv_fee: order.serv_fee,
+})
+
+export function paid(world: World, trade: Trade): void {
+  const days = Number(quotationOf(world, trade.order)?.day_delivery)
+  Object.assign(trade.order, { type_pay: 2, ltm_receive: world.now() + days * DAY })
+  move(world, trade, 2)
+}
+
+/** Whether the bank is at work on a payment. Until it has told how that ended, nothing pays, renews or cancels. */
+export const isPaying = (world: World, { order }: Trade): boolean =>
+  String(paymentOf(world, order.id_order)?.entry.status) === '20'
+
+/** Takes so many hundredths of an order's amount from the seller's deposit, for the buyer. */
+export function punish(world: World, trade: Trade, percent: number): void {
+  const { amount, ...purchase } = purchaseOf(trade)
+  const fen = Math.floor((amount * percent) / 100)
+  if (forfeit(world, { ...purchase, amount: fen })) trade.order.forfeit = fen
+}
+
+/** What an order costs: its line's price by its quantity, cut to fen, and the fee, which the best stores don't pay. */
+export function priceOrder(world: World, { order }: Trade): void {
+  const line = order.details[0]!
+  order.money_order = Math.floor((line.price * line.quantity) / 100)
+  const free = world.part(market).stores.get(order.id_saler)?.level === 40
+  order.serv_fee = free ? 0 : Math.floor(order.money_order / 100)
+}
+
+// ---- How an order begins ----
+
+export interface Wanted {
+  buyer: Person
+  quotation: KeptQuotation
+  /** In the quotation's unit. */
+  quantity: number
+  to: { uname: string; phone: string; address: string; id_division: string }
+  /** The buyer's proposal, of which `price` and `qty` count: the order begins in 21 then. */
+  bargain?: Bargain
+}
+
+/** A text says why there is no order. */
+export function createOrder(world: World, { buyer, quotation, quantity, to, bargain }: Wanted): Trade | string {
+  const listing = world.part(market).goods.find(({ id }) => id === quotation.id_goods)
+  const unit = bargain ? bargain.price : orderable(quotation, quantity)?.price
+  if (quotation.id_company === holderOf(buyer)) return '不能购买自己的商品'
+  if (quotation.flag_recall || quotation.ltm_expired < world.now()) return '该报价已失效'
+  if (!Number.isSafeInteger(quantity) || quantity < 1) return '数量有误'
+  if (!unit || !Number.isSafeInteger(unit) || unit < 1) return bargain ? '单价有误' : '该数量没有对应的报价'
+  if (!listing || quantity * piecesOf(quotation.qty_unit) > listing.stock - listing.stock_withhold) return '库存不足'
+  if (Number(quotation.has_tax) && /^(71|81|82|99)/.test(to.id_division)) return '含税商品只能寄往中国大陆'
+
+  const addr = [to.uname, to.phone, to.address].join(';')
+  const trade = addTrade(world, {
+    buyer: holderOf(buyer),
+    quotation,
+    quantity,
+    price: unit,
+    addr,
+    id_division: to.id_division,
+  })
+  trade.bargain = bargain
+  trade.order.bargain = bargain ? 1 : 0
+  priceOrder(world, trade)
+  move(world, trade, bargain ? 21 : 1)
+  return trade
+}

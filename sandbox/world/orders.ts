@@ -1,0 +1,105 @@
+import { piecesOf } from '../../src/enquiry/ladder'
+import type { Bargain } from '../../src/enquiry/record'
+import type { Order, OrderPicture, StateLog, TaxRequest } from '../../src/order/record'
+import type { Side } from '../../src/order/state'
+import { enquiries, type KeptQuotation } from './enquiries'
+import { holderOf } from './purses'
+import type { Person, World } from './world'
+
+/** An order with what the servers keep beside it. How it moves from state to state stands in `order_moves.ts`. */
+export interface Trade {
+  order: Order
+  /** Every state that it came into, the present one last. */
+  log: StateLog[]
+  pictures: OrderPicture[]
+  bargain?: Bargain
+  tax?: TaxRequest
+  /** The seller has not opened it since something happened. */
+  unread: boolean
+  /** Who has taken it off his list. */
+  deleted: Side[]
+  /** Its goods are put aside in the seller's stock. */
+  held: boolean
+}
+
+/** All orders, the newest first: `world.part(trades)`. */
+export const trades = (): Trade[] => []
+
+export const tradeOf = (world: World, id_order: unknown): Trade | undefined =>
+  world.part(trades).find(({ order }) => order.id_order === String(id_order))
+
+/** On which side somebody stands in an order; none: it is not his business. */
+export function sideOf({ order }: Trade, person: Person): Side | undefined {
+  const holder = holderOf(person)
+  if (holder === order.id_buyer) return 'buyer'
+  return holder === order.id_saler ? 'seller' : undefined
+}
+
+export const HOUR = 3_600_000
+export const DAY = 24 * HOUR
+const PAY_TIME = 48 * HOUR
+
+export interface Bought {
+  /** `holderOf(buyer)`. */
+  buyer: number
+  quotation: KeptQuotation
+  /** In the quotation's unit, and the price of one in 1/10,000 yuan. */
+  quantity: number
+  price: number
+  addr: string
+  id_division: string
+}
+
+/** A new order, which is in no state yet: `move` puts it into its first one. */
+export function addTrade(world: World, bought: Bought, at = world.now()): Trade {
+  const { buyer, quotation, quantity, price, addr, id_division } = bought
+  const lines = world.part(enquiries).enquiries.flatMap(({ details }) => details)
+  const wanted = Number(lines.find(({ id }) => id === quotation.id_enquiry_detail)?.count)
+  const order: Order = {
+    id_order: numberOf(world, at),
+    id_saler: quotation.id_company,
+    id_company_saler: quotation.id_company,
+    id_buyer: buyer,
+    state_order: 0,
+    state_main: 0,
+    bargain: 0,
+    type_pay: 0,
+    state_payment: 0,
+    money_order: 0,
+    money_verify: 0,
+    serv_fee: 0,
+    forfeit: 0,
+    ltm_create: at,
+    ltm_pay_end: at + PAY_TIME,
+    ltm_receive: at + Number(quotation.day_delivery) * DAY,
+    delay_days: 0,
+    flag_dispute: 0,
+    flag_aboveq: quantity * piecesOf(quotation.qty_unit) > wanted ? 1 : 0,
+    addr,
+    id_division,
+    reason_return: '',
+    details: [
+      {
+        id: world.id(),
+        id_goods: quotation.id_goods,
+        id_quotation: quotation.id,
+        quantity,
+        price,
+        has_tax: Number(quotation.has_tax),
+        id_addr: quotation.id_division,
+      },
+    ],
+  }
+  const trade: Trade = { order, log: [], pictures: [], unread: false, deleted: [], held: false }
+  const all = world.part(trades)
+  const place = all.findIndex((other) => other.order.ltm_create <= at)
+  all.splice(place < 0 ? all.length : place, 0, trade)
+  return trade
+}
+
+/** The moment of its creation, and two digits that tell orders of the same second apart. */
+function numberOf(world: World, at: number): string {
+  const second = new Date(at + 8 * HOUR).toISOString().replace(/\D/g, '').slice(0, 14)
+  const taken = world.part(trades).filter(({ order }) => order.id_order.startsWith(second)).length
+  return second + String(taken + 16)
+}
