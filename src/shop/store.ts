@@ -1,0 +1,14 @@
+import type { Store } from '../mall/stores/store'
+import { type Answer, server } from '../shell/server'
+import { type Known, known } from '../shell/who'
+
+/**
+ * The store of who is signed in; `null`: his company has none. For a tap that is to tell why it can't be had:
+ * `askStore((answer) => screen.took(answer))`.
+ */
+export async function askStore(
+  took = (answer: Answer | undefined) => answer?.res === 's',
+): Promise<Known<Store | null>> {
+  const answer = await server.get<Store | null>('/icshop/info')
+  return known(took(answer) ? answer : undefined, ({ data }) => data ?? null)
+}

@@ -1,0 +1,35 @@
+import { type Answer, server } from '../shell/server'
+import { type Known, known } from '../shell/who'
+
+/** The e-account at the partner bank. Amounts are in fen. */
+export interface Account {
+  balance: number
+  /** Held for the store: who wants to quote needs 500,000 of it. */
+  deposit: number
+  /** Paid by buyers who have not received their goods yet. */
+  frozenAmount: number
+  /** "15" and "20" pay from the balance. */
+  userType: string
+}
+
+const amount = (given: unknown) => Number(given) || 0
+
+/**
+ * The e-account of who is signed in; `null`: he has none. For a tap that is to tell why it can't be had:
+ * `askAccount((answer) => screen.took(answer))`.
+ */
+export async function askAccount(
+  took = (answer: Answer | undefined) => answer?.res === 's',
+): Promise<Known<Account | null>> {
+  const answer = await server.get<Partial<Account> | null>('/zjpay/eaccount')
+  return known(took(answer) ? answer : undefined, ({ data }) => {
+    if (!data) return null
+    const { balance, deposit, frozenAmount, userType } = data
+    return {
+      balance: amount(balance),
+      deposit: amount(deposit),
+      frozenAmount: amount(frozenAmount),
+      userType: String(userType ?? ''),
+    }
+  })
+}
