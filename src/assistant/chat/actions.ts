@@ -1,7 +1,7 @@
 import { clipboard } from '../../platform/clipboard'
 import { toast } from '../../shell/over'
 import { aiServer } from '../../shell/server'
-import { chat } from './chat'
+import { took } from './client'
 import type { Run } from './records'
 
 export async function copyContent(text: string): Promise<void> {
@@ -9,18 +9,22 @@ export async function copyContent(text: string): Promise<void> {
 }
 
 /** Likes (0) or dislikes (1) an answer. It shows at once, and is taken back when the service refuses it. */
-export async function answerVote(run: Run, vote_status: 0 | 1, vote_reason: string | null = null, words = '') {
+export async function answerVote(
+  session_id: string,
+  run: Run,
+  vote_status: 0 | 1,
+  vote_reason: string | null = null,
+  words = '',
+): Promise<void> {
   const before = run.vote_status
   run.vote_status = vote_status
   if (!run.run_id) return
   const answer = await aiServer.post('/agent/chat/vote', {
-    session_id: chat.currentChatId,
+    session_id,
     chat_run_id: run.run_id,
     vote_status: vote_status === 0 ? '0' : 1, // the service takes a like as text and a dislike as a number
     vote_reason,
     vote_other_content: words,
   })
-  if (answer?.res === 's') return
-  run.vote_status = before
-  if (answer?.msg) toast(answer.msg)
+  if (!took(answer)) run.vote_status = before
 }

@@ -1,22 +1,34 @@
 import { watch } from 'vue'
 import { toUUID } from '../../common/text'
+import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { aiServer } from '../../shell/server'
+import { unknown } from '../../shell/who'
+import { getUserBalance } from '../beans/balance'
 import { chat, cost, current, lastRun, maxLength } from './chat'
-import { getBalance, signedIn } from './client'
-import { aiStream2 } from './loop'
+import { signedIn, took } from './client'
+import { aiStream2, rest } from './loop'
 import type { Conversation, Run } from './records'
 import { newRun } from './run'
+
+/** What is asked is what stood there at the tap: while it is tested, the user may write on or open another conversation. */
+const question = (text: string) => ({
+  text,
+  agent: chat.apiData,
+  mode: chat.modeData.value,
+  fileList: [...chat.fileList],
+  quoteList: [...chat.quoteList],
+  sessionId: chat.sessionId,
+  conversation: current.value,
+})
+type Question = ReturnType<typeof question>
 
 /** Sends the question that has been written, unless something speaks against it; then it stays where it is. */
 export async function askQuestion(text: string): Promise<void> {
   if (!text.trim() || !chat.apiData.id || chat.isAsking) return
   chat.isAsking = true
-  const asked = current.value // the user may open another one while the tests run
-  if (await mayAsk(text)) {
-    const conversation = asked ?? (await newConversation(text))
-    if (conversation) await _aiAsk(conversation, text)
-  }
+  const asked = question(text)
+  if (await mayAsk(text)) await _aiAsk(asked)
   chat.isAsking = false
 }
 
@@ -26,12 +38,13 @@ async function mayAsk(text: string): Promise<boolean> {
     toast(`请输入不超过${maxLength}个字符的提问！`)
     return false
   }
-  const beans = await getBalance()
-  if (!beans) return false
-  const [balance, freeTimes] = [Number(beans.balance) || 0, Number(beans.freeTimes) || 0]
-  Object.assign(chat, { balance, freeTimes })
-  if (freeTimes >= 1 || balance >= cost.value) return true
-  chat.popup = balance || freeTimes ? 'shortage' : 'firstTopUp'
+  const beans = await getUserBalance()
+  if (beans === unknown) {
+    toast(LOST)
+    return false
+  }
+  if (beans.freeTimes >= 1 || beans.balance >= cost.value) return true
+  chat.popup = beans.balance || beans.freeTimes ? 'shortage' : 'firstTopUp'
   return false
 }
 
@@ -45,47 +58,54 @@ export async function createNewSession(): Promise<string | undefined> {
   }
 }
 
-async function newConversation(title: string): Promise<Conversation | undefined> {
-  const id = chat.sessionId || (await createNewSession())
+async function newConversation({ text: title, sessionId }: Question): Promise<Conversation | undefined> {
+  const id = sessionId || (await createNewSession())
   if (!id) return undefined
-  chat.historyDialogueData.unshift({ id, title, status: 'stream', list: [], is_share: false })
-  chat.currentChatId = id
-  return current.value
+  const conversation: Conversation = { id, title, status: 'stream', list: [], is_share: false }
+  chat.historyDialogueData.unshift(conversation)
+  chat.currentChatId ||= id
+  return chat.historyDialogueData[0]
 }
 
-async function _aiAsk(conversation: Conversation, text: string): Promise<void> {
-  const { apiData, modeData, fileList, quoteList } = chat
-  conversation.list.push({ ...newRun(text, apiData.agent_id), fileList, quoteList, loading: true })
+async function _aiAsk(asked: Question): Promise<void> {
+  const { text, agent, mode, fileList, quoteList } = asked
+  const conversation = asked.conversation ?? (await newConversation(asked))
+  if (!conversation) return toast(LOST)
+  conversation.list.push({ ...newRun(text, agent.agent_id), fileList, quoteList, loading: true })
   const run = conversation.list.at(-1)!
   conversation.status = 'stream'
   toTop(conversation)
-  Object.assign(chat, {
-    iptValue: '',
-    fileList: [],
-    quoteList: [],
-    sessionId: '',
-    showFullScreen: false,
-    autoScroll: true,
-  })
+  clear(asked)
+  if (conversation === current.value) chat.autoScroll = true
 
   const answer = await aiServer.post('/agent/app/ask', {
     messages: text,
     session_id: conversation.id,
-    model: apiData.id,
+    model: agent.id,
     chat_source: 'APP',
     files: fileList.map(({ id }) => ({ id })),
     reference_thread_ids: quoteList.map(({ id }) => id),
-    reasoning_effort: modeData.value,
+    reasoning_effort: mode,
     disable_clarification: 0,
   })
-  if (answer?.res === 's') return void aiStream2(conversation, run)
-  run.error_content = answer?.msg ?? ''
+  if (took(answer, { say: (why) => (run.error_content = why) })) return void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
 }
 
+/** Takes what has been sent out of the entry. What has been written or added since then stays. */
+function clear({ text, fileList, quoteList, sessionId }: Question): void {
+  if (chat.iptValue.startsWith(text)) chat.iptValue = chat.iptValue.slice(text.length)
+  if (!chat.iptValue) chat.showFullScreen = false
+  if (chat.sessionId === sessionId) chat.sessionId = ''
+  chat.fileList = chat.fileList.filter((file) => !fileList.includes(file))
+  chat.quoteList = chat.quoteList.filter((quote) => !quoteList.includes(quote))
+}
+
+/** Puts a conversation first. A list that has been loaded anew may hold it a second time. */
 export function toTop(conversation: Conversation): void {
-  chat.historyDialogueData = [conversation, ...chat.historyDialogueData.filter((other) => other !== conversation)]
+  const others = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
+  chat.historyDialogueData = [conversation, ...others]
 }
 
 /** Asks the service to stop the answer on screen. It ends through its loop, as every answer does. */
@@ -95,7 +115,10 @@ export async function cancelChat(): Promise<void> {
   const run_id = await nameOf(run, conversation)
   if (!run_id) return
   const answer = await aiServer.post(`/agent/cancel/${conversation.id}/${run_id}`)
-  if (answer?.res === 's' && answer.data) toast('对话已停止')
+  if (!took(answer) || !answer.data) return
+  toast('对话已停止')
+  run.status = 'interrupted'
+  if (conversation.status === 'running') rest(conversation, run)
 }
 
 /** A run's id comes with its first event, which may still be on the way: until the answer is no longer followed. */

@@ -1,4 +1,3 @@
-import { file_type } from '../../common/text'
 import { files } from '../../platform/files'
 import { base64 } from '../../platform/http'
 import { picture } from '../../platform/picture'
@@ -7,7 +6,7 @@ import { toast } from '../../shell/over'
 import { aiServer } from '../../shell/server'
 import { createNewSession } from './ask'
 import { chat } from './chat'
-import { fileAddress } from './client'
+import { fileAddress, took } from './client'
 import type { Attachment, Quote } from './records'
 
 const MOST = 3
@@ -32,7 +31,7 @@ async function handleSingleImage(file: File): Promise<boolean> {
 
   const answer = await aiServer.post<{ data?: { data?: Omit<Attachment, 'path'> } }>(
     `/agent/upload/file/app/${session}`,
-    { file_name: small.name, content_type: `image/${file_type(small.name)}`, file_data: await base64(small) },
+    { file_name: `${Date.now()}.jpg`, content_type: 'image/jpg', file_data: await base64(small) },
   )
   const record = answer?.res === 's' ? answer.data?.data?.data : undefined
   if (record) chat.fileList.push({ ...record, path: fileAddress(record.url) })
@@ -49,8 +48,7 @@ export async function delFile(file: Attachment): Promise<void> {
   const session = chat.currentChatId || chat.sessionId
   if (session && !file.is_quote) {
     const answer = await during('删除中...', aiServer.post(`/agent/delete/file/${session}/${file.id}`))
-    if (!answer) return toast('删除失败')
-    if (answer.res !== 's') return
+    if (!took(answer, { lost: '删除失败' })) return
   }
   chat.fileList = chat.fileList.filter(({ id }) => id !== file.id)
 }

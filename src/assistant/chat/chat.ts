@@ -18,8 +18,8 @@ export const modeList = [
 export const chat = reactive({
   /** Empty until the agents have arrived, and while the service is under maintenance. */
   apiList: [] as Agent[],
-  /** They have been asked for, with or without success. */
-  isListed: false,
+  /** They have not arrived within a moment. */
+  noAgents: false,
   /** The chosen agent. */
   apiData: {} as Partial<Agent>,
   modeData: modeList[1]!,
@@ -44,7 +44,7 @@ export const chat = reactive({
 
   /** Known once the list of conversations has been opened. */
   userInfo: undefined as User | undefined,
-  balance: 0,
+  balance: undefined as number | undefined,
   freeTimes: 0,
   /** Pictures that are being looked at, and which of them. */
   seen: { pictures: [] as string[], at: undefined as number | undefined },
@@ -55,11 +55,16 @@ export const chat = reactive({
 export const current = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
 export const lastRun = computed(() => current.value?.list.at(-1))
 
+/** The user's phone number with its middle hidden. Whoever signed up by mail or WeChat has none. */
+export const maskPhone = computed(() => {
+  const phone = chat.userInfo?.uphone ?? ''
+  return phone.length === 11 ? phone.replace(/^(...).{4}/, '$1****') : phone
+})
+
 /** What the assistant asks back in the conversation on screen: its run waits for the answers. */
 export const planList = computed((): Question[] | undefined => {
   const run = current.value?.is_share ? undefined : lastRun.value
-  if (run?.status !== 'waiting_for_input' || run.loading) return undefined
-  return run.metadata?.clarification?.interrupts?.at(-1)?.questions ?? []
+  return run?.status === 'waiting_for_input' && !run.loading ? run.planList : undefined
 })
 
 /** The part numbers of the last answer on screen, for which suppliers are suggested. */
@@ -67,6 +72,11 @@ export const codeList = computed((): string[] => {
   const run = current.value?.is_share ? undefined : lastRun.value
   return run?.status === 'success' && !run.loading ? run.codeList : []
 })
+
+/** The questions that are left; unknown until the balance has been read. */
+export const worth = computed(
+  () => chat.freeTimes || (chat.balance === undefined ? undefined : Math.floor(chat.balance / cost.value)),
+)
 
 /** Beans for a question. */
 export const cost = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))

@@ -1,8 +1,10 @@
 import { during } from '../../shell/loading'
-import { open } from '../../shell/navigation'
-import { ai, aiServer } from '../../shell/server'
+import { LOST, open, type Screen, screens } from '../../shell/navigation'
+import { toast } from '../../shell/over'
+import { TABS } from '../../shell/registry'
+import { ai, type Answer, aiServer } from '../../shell/server'
 import type { User } from '../../shell/store'
-import type { Balance } from './records'
+import { type Known, known, unknown } from '../../shell/who'
 
 /** Where a file of the AI service is shown from. */
 export const fileAddress = (url: string): string => `${ai}/aifile/file?fileUrl=${url}`
@@ -13,25 +15,38 @@ export async function inner<T>(path: string, body?: Record<string, unknown>): Pr
   return answer?.res === 's' && answer.data?.code === 200 ? (answer.data.data ?? undefined) : undefined
 }
 
-/** Who is signed in at the AI service: nobody is `null`, no answer `undefined`. */
-export async function getUser(): Promise<User | null | undefined> {
+/** `screen.took` of the tab, for what works on it without being a part of its page. */
+export const took = <A extends Answer>(answer: A | undefined, judging?: Parameters<Screen['took']>[1]): answer is A =>
+  screens
+    .roots()
+    .find(({ route }) => route.path === TABS.assistant)!
+    .took(answer, judging)
+
+/** Who is signed in at the AI service; `null` is nobody. */
+export async function getUser(): Promise<Known<User | null>> {
   const answer = await aiServer.get<never, { user?: User | null }>('/get/user')
-  return answer && (Object.keys(answer.user ?? {}).length ? answer.user : null)
+  return known(answer, ({ user }) => (user && Object.keys(user).length ? user : null))
 }
 
-/** The test before everything that needs a user. Who is signed out is sent to the sign-in screen. */
-export async function signedIn(): Promise<boolean> {
+/** The same before what needs a user: who is signed out is led to the sign-in, unless he has gone elsewhere meanwhile. */
+export async function getUserOrSignIn(): Promise<Known<User | null>> {
+  const from = screens.top()
   const user = await getUser()
-  if (user === null) open('/pages/personal/login')
-  return !!user
+  if (user === null && screens.top() === from) open('/pages/personal/login')
+  return user
 }
 
-/** The same after a tap that opens something: a slow answer is seen to be on its way. */
+/** The test that a tap begins with. */
+export async function signedIn(): Promise<boolean> {
+  const user = await getUserOrSignIn()
+  if (user === unknown) toast(LOST)
+  return user !== unknown && user !== null
+}
+
+/** The same for a tap that opens another screen: a slow answer is seen to be on its way. */
 export const maySee = (): Promise<boolean> => during('加载中', signedIn())
 
 export async function toTopUp(): Promise<void> {
-  if (await maySee()) open('/subPages/views/aiQA/topUp')
+  const from = screens.top()
+  if ((await maySee()) && screens.top() === from) open('/subPages/views/aiQA/topUp')
 }
-
-/** This answer has no envelope. */
-export const getBalance = (): Promise<Balance | undefined> => aiServer.get<never, Balance>('/balance/get')

@@ -5,6 +5,7 @@ import { chat } from './chat'
 import { inner } from './client'
 import { due } from './pace'
 import type { AnswerEvent, Conversation, Run, ServerRun } from './records'
+import { readEvent } from './read'
 import { getStreamDataApp, settle } from './run'
 
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))
@@ -35,7 +36,8 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
 
   if (word !== 'FINISH') {
     // One answer was lost, and the run may still go on: opening the conversation follows it again.
-    conversation.status = 'running'
+    if (run.status === 'interrupted') rest(conversation, run)
+    else conversation.status = 'running'
     return
   }
   run.loading = false
@@ -43,6 +45,12 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   if (isListed(conversation)) await getCurrentChatData(conversation, run)
   // Only now: what is offered under a conversation at rest must not jump when its last answer gets its buttons.
   if (conversation.status === 'stream' && run === conversation.list.at(-1)) conversation.status = 'success'
+}
+
+/** The user has stopped the run, and nobody is left who could tell how it ended. */
+export function rest(conversation: Conversation, run: Run): void {
+  run.loading = false
+  conversation.status = 'interrupted'
 }
 
 /** A list that starts again drops what stood in it. */
@@ -59,7 +67,7 @@ async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void):
 /** Texts that are no answer event are passed over. */
 function readPiece(text: string): AnswerEvent[] {
   try {
-    return text.trimStart().startsWith('{') ? [JSON.parse(text)] : []
+    return text.trimStart().startsWith('{') ? [readEvent(JSON.parse(text))] : []
   } catch {
     return []
   }

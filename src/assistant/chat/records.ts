@@ -15,7 +15,6 @@ export interface Conversation {
   list: Run[]
   /** Opened by a link: only to be read. */
   is_share: boolean
-  share_id?: string
 }
 
 /** One question and its answer, as the service tells it. */
@@ -45,7 +44,10 @@ export interface Run {
   /** Comes with the reload of the ended run. */
   status?: Status
   agent_id?: string
-  metadata?: ServerRun['metadata']
+  /** Sent back with the answers to `planList`. */
+  agent_config_id?: string
+  /** What the assistant asks back, while the run waits for it. */
+  planList: Question[]
   problem_text: string
   /** The answer's text, as the copy button takes it. */
   content: string
@@ -81,9 +83,12 @@ export interface AnswerEvent {
   run_id?: string
   content?: string
   reasoning_content?: string
-  metadata?: MessageMetadata & { tool_call_id?: string; status?: string }
+  metadata?: Result
   tool_calls?: Partial<ToolCall>[]
 }
+
+/** On a "tool_call_result" also: which call it answers, and how that went. */
+type Result = MessageMetadata & { tool_call_id?: string; status?: string }
 
 export interface MessageMetadata {
   /** The reasoning box, or the research box, is closed. */
@@ -105,7 +110,7 @@ export interface Message {
 }
 
 /** An answer event joined from its pieces. Not every one is shown. */
-export type MergedEvent = Message & Pick<AnswerEvent, 'reasoning_content' | 'metadata'>
+export type MergedEvent = Message & Pick<AnswerEvent, 'run_id' | 'reasoning_content'> & { metadata: Result }
 
 export interface ToolCall {
   index: number

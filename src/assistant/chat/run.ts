@@ -1,4 +1,5 @@
 import { fileAddress } from './client'
+import { readCall, readEvent, readQuestions, recordsOf, textOf, wordsOf } from './read'
 import type { AnswerEvent, MergedEvent, Message, Run, ServerRun, ToolCall } from './records'
 
 const ALLOW_EVENT_TYPES = [
@@ -29,6 +30,7 @@ export const newRun = (problem_text: string, agent_id?: string): Run => ({
   isFold: true,
   checked: false,
   vote_status: '-1',
+  planList: [],
   codeList: [],
   questionList: [],
   referenceList: [],
@@ -44,7 +46,7 @@ export function mergeStreamData(run: Run, piece: AnswerEvent): void {
 
   const known = run.dataList.findLast(({ id }) => id === piece.id)
   if (!known) {
-    run.dataList.push(whole(piece))
+    run.dataList.push(readEvent(piece))
     return
   }
   const { metadata } = known
@@ -62,20 +64,9 @@ export function mergeStreamData(run: Run, piece: AnswerEvent): void {
       same.name ||= call.name ?? ''
       same.id ||= call.id ?? ''
       same.args += call.args ?? ''
-    } else known.tool_calls.push(wholeCall(call))
+    } else known.tool_calls.push(readCall(call))
   }
 }
-
-/** An event with everything that drawing relies on. It is a copy: what is joined to it must not change the answer. */
-const whole = (event: AnswerEvent): MergedEvent => ({
-  ...event,
-  id: event.id ?? '',
-  event_type: event.event_type ?? '',
-  content: String(event.content ?? ''),
-  metadata: { ...event.metadata },
-  tool_calls: (event.tool_calls ?? []).map(wholeCall),
-})
-const wholeCall = (call: Partial<ToolCall>): ToolCall => ({ name: '', id: '', args: '', ...call, index: call.index! })
 
 /** Gives each tool call its arguments, its result and its state. Events without tool calls stay the same objects. */
 export function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
@@ -97,12 +88,13 @@ export function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[
 
 function parsed(args: string): ToolCall['params'] {
   try {
-    return JSON.parse(args)
+    return Object(JSON.parse(args)) // "null" is whole JSON too, but no arguments
   } catch {
     return args
   }
 }
 
+const eventsOf = ({ events }: ServerRun): MergedEvent[] => recordsOf(events).map(readEvent)
 const shownOf = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isShown)
 
 /** Takes pieces that have arrived into a run that is being followed. */
@@ -131,30 +123,32 @@ const answered = (run: ServerRun) => ({
   status: run.status,
   ...(run.agent_id && { agent_id: run.agent_id }),
   ...(run.vote_status !== undefined && { vote_status: run.vote_status }),
-  metadata: run.metadata,
+  agent_config_id: run.metadata?.agent_config_id,
+  planList: readQuestions(run),
   hide_data: run.status === 'success',
-  codeList: run.codes ?? [],
-  questionList: run.suggestions ?? [],
-  referenceList: run.documents ?? [],
-  productList: run.products ?? [],
-  fileList: (run.kwargs?.attachments ?? []).map((file) => ({ ...file, path: fileAddress(file.url) })),
-  quoteList: (run.kwargs?.thread_references ?? []).map((quote) => ({ ...quote, id: quote.thread_id })),
+  codeList: wordsOf(run.codes),
+  questionList: wordsOf(run.suggestions),
+  referenceList: recordsOf(run.documents),
+  productList: recordsOf(run.products),
+  fileList: recordsOf(run.kwargs?.attachments).map((file) => ({ ...file, path: fileAddress(file.url) })),
+  quoteList: recordsOf(run.kwargs?.thread_references).map((quote) => ({ ...quote, id: quote.thread_id })),
 })
 
 /** A run as it is loaded with its conversation. One that was shared tells nothing about a failure. */
 export const assemble = (run: ServerRun, shared = false): Run => ({
-  ...newRun(run.first_human_message ?? ''),
+  ...newRun(textOf(run.first_human_message)),
   ...answered(run),
-  content: run.last_ai_message ?? '',
-  error_content: shared ? '' : (run.error ?? ''),
-  messageList: folded(shownOf((run.events ?? []).map(whole))),
+  content: textOf(run.last_ai_message),
+  error_content: shared ? '' : textOf(run.error),
+  messageList: folded(shownOf(eventsOf(run))),
 })
 
 /** Lays the final record over a run that was followed here. Whether the service had one. */
 export function settle(run: Run, final: ServerRun): boolean {
-  if (!final.events?.length) return false
-  const complete = final.events.some(({ event_type }) => event_type === 'run_completed')
-  const messageList = folded(complete ? shownOf(final.events.map(whole)) : run.messageList)
-  Object.assign(run, answered(final), { messageList, loading: false, error_content: final.error ?? '' })
+  const events = eventsOf(final)
+  if (!events.length) return false
+  const complete = events.some(({ event_type }) => event_type === 'run_completed')
+  const messageList = folded(complete ? shownOf(events) : run.messageList)
+  Object.assign(run, answered(final), { messageList, loading: false, error_content: textOf(final.error) })
   return true
 }

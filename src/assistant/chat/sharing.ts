@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { toast } from '../../shell/over'
 import { aiServer, aiUrl } from '../../shell/server'
 import { copyContent } from './actions'
+import { took } from './client'
 import type { Conversation, Run } from './records'
 
 /** Runs are being chosen to be shared. */
@@ -27,9 +28,10 @@ export function cancelShare({ list }: Conversation): void {
 /** Copies the address under which others can read what is shared. Whether there is one. */
 async function copyAddress(session_id: string, more: { chat_run_ids: string[]; is_current_all?: true }) {
   const answer = await aiServer.post<string>('/agent/share', { session_id, ...more })
-  if (!answer) return false
-  if (answer.res !== 's' || !answer.data) {
-    toast('生成分享链接失败')
+  const refused = () => toast('生成分享链接失败')
+  if (!took(answer, { say: (why, way) => (way === 2 ? refused() : toast(why)) })) return false
+  if (!answer.data) {
+    refused()
     return false
   }
   await copyContent(`${aiUrl}?shareId=${answer.data}`)

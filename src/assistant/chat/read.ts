@@ -1,0 +1,45 @@
+import { listOf } from '../../shell/server'
+import type { AnswerEvent, MergedEvent, Question, ServerRun, ToolCall } from './records'
+
+/**
+ * The service's answers come from a language model and its tools, and can hold anything. One senseless field must not
+ * take the rest of an answer with it: here every field becomes what its type says, or is left out.
+ */
+export const recordsOf = <T>(list: T[] | null | undefined): T[] => listOf(list).filter(isRecord)
+export const wordsOf = (list: string[] | null | undefined): string[] => listOf(list).map(textOf).filter(Boolean)
+export const textOf = (given: unknown): string =>
+  typeof given === 'string' || typeof given === 'number' ? String(given) : ''
+
+const isRecord = (given: unknown) => !!given && typeof given === 'object' && !Array.isArray(given)
+
+/** An event with everything that drawing relies on. It is a copy: what is joined to it must not change the answer. */
+export function readEvent(event: AnswerEvent): MergedEvent {
+  const metadata = recordsOf([event.metadata])[0] ?? {}
+  return {
+    id: textOf(event.id),
+    event_type: textOf(event.event_type),
+    category: textOf(event.category),
+    run_id: textOf(event.run_id),
+    content: textOf(event.content),
+    reasoning_content: textOf(event.reasoning_content),
+    metadata: { ...metadata, reasoning_content: textOf(metadata.reasoning_content) },
+    tool_calls: recordsOf(event.tool_calls).map(readCall),
+  }
+}
+
+export const readCall = (call: Partial<ToolCall>): ToolCall => ({
+  ...call,
+  index: Number(call.index),
+  id: textOf(call.id),
+  name: textOf(call.name),
+  args: textOf(call.args),
+})
+
+/** What a run asks back: the questions of its last interruption. */
+export function readQuestions({ metadata }: ServerRun): Question[] {
+  const { questions } = recordsOf(metadata?.clarification?.interrupts).at(-1) ?? {}
+  return recordsOf(questions).map((question) => ({
+    ...question,
+    options: recordsOf(question.options).map((option) => ({ ...option, value: textOf(option.value) })),
+  }))
+}

@@ -1,0 +1,78 @@
+import { watch } from 'vue'
+import { storage } from '../../platform/storage'
+import { aiServer } from '../../shell/server'
+import { store } from '../../shell/store'
+import { renewSession } from '../../shell/user'
+import { getUserBalance } from '../beans/balance'
+import { getHistoryDialogueList } from '../history/history'
+import { chat, current } from './chat'
+import { getUser } from './client'
+import { getShareData, itemClick, leave } from './conversations'
+import { recordsOf } from './read'
+import type { Agent } from './records'
+
+const MOMENT = 3_000
+const AGAIN = 10_000
+let again: ReturnType<typeof setTimeout> | undefined
+
+async function getAgents(): Promise<void> {
+  clearTimeout(again)
+  const late = setTimeout(() => (chat.noAgents = true), MOMENT)
+  const answer = await aiServer.get<{ data?: Agent[] }>('/api/agent/list')
+  clearTimeout(late)
+  chat.apiList = answer?.res === 's' ? recordsOf(answer.data?.data) : []
+  chat.apiData = chat.apiList[0] ?? {}
+  chat.noAgents = !chat.apiList.length
+  // Nothing can be asked without them, and one lost answer must not be the end of it.
+  if (chat.noAgents) again = setTimeout(getAgents, AGAIN)
+}
+
+/** Once, when the tab has been painted. */
+export async function onLoad(shareId: string | null): Promise<void> {
+  if (shareId) void getShareData(shareId)
+  if ((await getUser()) !== null) return
+  // A session that has run out is renewed while the app starts.
+  if (store.head.userkey && (await renewSession()) && (await getUser()) !== null) {
+    void getUserData()
+    return getHistoryDialogueList()
+  }
+  chat.popup = 'signIn'
+}
+
+let userId = ''
+/** The tab came back to an answer at this time. */
+let backAt = 0
+
+// A phone that has slept during an answer finds its connection dead, but only a moment after it has woken.
+watch(
+  () => current.value?.status,
+  (status, before) => {
+    if (before !== 'stream' || status !== 'running' || Date.now() > backAt + 5_000) return
+    backAt = 0 // once: it may still be without a network
+    void itemClick(current.value!)
+  },
+)
+
+/** The tab has come to the front. Whoever uses it now finds nothing of the user before. */
+export function onShow(): void {
+  backAt = current.value?.status === 'stream' ? Date.now() : 0
+  if (!chat.apiList.length) void getAgents()
+  const now = storage.get('Cookie') && storage.get('userId') // a sign-out leaves the id, but no session
+  if (now !== userId) {
+    leave()
+    Object.assign(chat, { historyDialogueData: [], userInfo: undefined, balance: undefined, freeTimes: 0 })
+    if (userId) chat.iptValue = '' // who has just signed in goes on with his question
+    userId = now
+    if (!now) return
+    if (chat.popup === 'signIn') chat.popup = ''
+    void getUserData()
+    void getHistoryDialogueList(true)
+  } else if (current.value?.status === 'running') void itemClick(current.value)
+}
+
+async function getUserData(): Promise<void> {
+  if ((await getUser()) === null) return
+  await getUserBalance()
+  const most = (await aiServer.get('/balance/free/max')) as number | undefined
+  if (chat.freeTimes && chat.freeTimes === most) chat.popup = 'freeTrial'
+}

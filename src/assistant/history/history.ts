@@ -1,0 +1,101 @@
+import { reactive } from 'vue'
+import { tell, toast } from '../../shell/over'
+import { aiServer } from '../../shell/server'
+import { unknown } from '../../shell/who'
+import { getUserBalance } from '../beans/balance'
+import { clearData, toTop } from '../chat/ask'
+import { chat, current } from '../chat/chat'
+import { getUserOrSignIn, inner, took } from '../chat/client'
+import { isOurs, type Listed, unopened } from '../chat/conversations'
+import { recordsOf } from '../chat/read'
+import type { Conversation } from '../chat/records'
+
+const page_size = 20
+
+/** How far the list of conversations has been loaded. */
+export const paging = reactive({
+  current_page: 0,
+  totalLength: 0,
+  /** A page is on its way. */
+  loadingMore: false,
+  /** The last one did not come. */
+  failed: false,
+  /** Stays for a second after it, so that the refresh mark is seen to turn. */
+  isLoading: false,
+})
+let load = 0
+
+/** Loads the next page of the list, or starts again from the first. Starting again ends whatever is being followed. */
+export async function getHistoryDialogueList(again = false): Promise<void> {
+  if (again) {
+    Object.assign(paging, { current_page: 0, totalLength: 0 })
+    chat.historyDialogueData = []
+  }
+  const mine = ++load
+  paging.loadingMore = paging.isLoading = true
+  const body = { current_page: paging.current_page + 1, page_size, is_pinned: -1 }
+  const page = await inner<{ records?: Listed[]; total?: number }>('/agent/chat/list', body)
+  if (mine !== load) return
+
+  if (page) {
+    paging.current_page++
+    paging.totalLength = page.total ?? 0
+    const known = new Set(chat.historyDialogueData.map(({ id }) => id))
+    chat.historyDialogueData.push(
+      ...recordsOf(page.records)
+        .filter(({ id }) => !known.has(id))
+        .map(unopened),
+    )
+  }
+  paging.failed = !page
+  paging.loadingMore = false
+  setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
+}
+
+/** The end of the list has been reached. */
+export function scrolltolower(): void {
+  const pages = Math.ceil(paging.totalLength / page_size)
+  if (!paging.loadingMore && paging.current_page < pages) void getHistoryDialogueList()
+}
+
+export function onRefresh(): void {
+  if (paging.isLoading) return
+  clearData()
+  void getHistoryDialogueList(true)
+}
+
+/** Before the list of conversations opens. Whether it may. */
+export async function getUserInfo(): Promise<boolean> {
+  const user = await getUserOrSignIn()
+  if (user === unknown) void tell('服务繁忙，请稍后重试！', '')
+  if (user === unknown || !user) return false
+  chat.userInfo = user
+  void getUserBalance()
+  // A question may have been asked although the first page never came.
+  const none = !chat.historyDialogueData.length
+  if (none || !paging.current_page) void getHistoryDialogueList(none)
+  return true
+}
+
+/** Shows the new title at once, and the old one again when the service refuses it. */
+export async function rename(conversation: Conversation, title: string): Promise<void> {
+  const before = conversation.title
+  if (title.trim() === before) return
+  conversation.title = title.trim()
+  const answer = await aiServer.post('/agent/chat/update', { session_id: conversation.id, title })
+  if (!took(answer)) {
+    conversation.title = before
+    return
+  }
+  // The list may have been loaded anew meanwhile.
+  const listed = chat.historyDialogueData.find(({ id }) => id === conversation.id)
+  if (listed) toTop(Object.assign(listed, { title: title.trim() }))
+}
+
+export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
+  const answer = await aiServer.post('/agent/chat/del', { session_id: conversation.id })
+  if (!isOurs(conversation) && !took(answer)) return
+  toast('删除成功！', 2_000, 'good')
+  if (conversation === current.value) clearData()
+  chat.historyDialogueData = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
+}
