@@ -1,0 +1,58 @@
+import { ref } from 'vue'
+import { usePages } from '../../shell/guards'
+import { useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+
+const SIZE = 10
+
+/**
+ * A list of enquiries or quotations, each made ready by `show`. Rows can be taken out. Those behind them move up on the
+ * server, so the next page to ask for is the one in which the shown rows end: it adds what isn't there yet.
+ */
+export function useList<Sent extends { id: number }, Row extends { id: number }>(
+  path: string,
+  code: string,
+  show: (sent: Sent) => Row,
+) {
+  /** Why there is no list. */
+  const why = ref<string>()
+
+  async function ask(page: number): Promise<{ list: Sent[]; last: boolean } | undefined> {
+    // The servers want the text in the classic escape, which `server.get` would encode once more.
+    const search = code && `&code=${escape(code)}`
+    const answer = await server.get<{ list?: Sent[]; totalPage?: number }>(`${path}?page=${page}&size=${SIZE}${search}`)
+    why.value = answer?.msg
+    if (answer?.res !== 's') return
+    return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
+  }
+
+  const { rows, state, reload, more } = usePages<Row>(async (page) => {
+    const there = new Set(page === 1 ? [] : rows.value.map(({ id }) => id))
+    const fresh: Sent[] = []
+    let last = false
+    for (let next = Math.floor(there.size / SIZE) + 1; next <= page && !last; next++) {
+      const answer = await ask(next)
+      if (!answer) return
+      fresh.push(...answer.list.filter(({ id }) => !there.has(id)))
+      last = answer.last
+    }
+    return { rows: fresh.map(show), last }
+  })
+
+  function take(row: Row): void {
+    rows.value = rows.value.filter((other) => other !== row)
+    if (rows.value.length) return
+    if (state.value === 'end') state.value = 'empty'
+    else void reload()
+  }
+
+  void reload()
+  return { rows, state, why, more, take }
+}
+
+/** Of two lists the one that shows, and the text that filters each: one in the query belongs to the list that it names. */
+export function useHalves() {
+  const { type, code = '' } = useScreen().query
+  const half = ref<1 | 2>(code && type !== '1' ? 2 : 1)
+  return { half, first: half.value === 1 ? code : '', second: half.value === 2 ? code : '' }
+}
