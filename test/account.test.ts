@@ -1,8 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { screens } from '../src/account/screens'
 import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
+sweep(phone, screens)
 
 /** Has a code sent, and reads it where it arrives. */
 async function codeFor(page: Page, to: string): Promise<string> {

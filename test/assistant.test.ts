@@ -1,8 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { screens } from '../src/assistant/screens'
 import { usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
+sweep(phone, screens)
 
 async function ask(page: Page, question: string): Promise<void> {
   await page.getByLabel('提问').fill(question)

@@ -1,8 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { screens } from '../src/common/screens'
 import { usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
+sweep(phone, screens)
 
 /** What the widgets have handed over, a line each. */
 const got = (page: Page) => page.locator('output p').allInnerTexts()

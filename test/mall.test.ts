@@ -3,9 +3,13 @@ import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall/mall'
 import { RECOMMENDED } from '../sandbox/world/sellers'
 import { market } from '../sandbox/world/market'
+import { screens } from '../src/mall/screens'
 import { on, usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
+sweep(phone, screens)
+
 const MALL = '/pages/ic_index/ic_components'
 const SEARCH = '/moduleIC/pages/list/ic_search'
 

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
+import { screens } from '../src/personal/screens'
 import { on, press, usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
+sweep(phone, screens)
+
 const MINE = '/pages/personal/personal'
 
 test('a seller sees what he owns and what is new, and keeps his view', async () => {

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { registerScreens } from '../src/screens'
-import { allRoutes, TABS } from '../src/shell/registry'
+import { TABS } from '../src/shell/registry'
 import { alive, press, usePhone } from './phone'
 
 const phone = usePhone()
@@ -226,78 +225,3 @@ test('the search bar remembers what was searched, and forgets what is held down 
   await page.getByRole('button', { name: '删除 LM358DR' }).click()
   expect(JSON.parse((await kept())!).map(({ t }: { t: string }) => t)).toEqual(['STM32F103', 'SS34'])
 })
-
-/** How the servers can behave towards somebody. Without bodies the sandbox answers as it does. */
-const SERVERS: Record<string, { as: string; bodies?: string[]; silent?: true }> = {
-  'signed in': { as: 'buyer' },
-  'signed out': { as: '' },
-  refusing: { as: 'buyer', bodies: ['{"res":"f","msg":"暂停服务"}'] },
-  'empty-handed': { as: 'seller', bodies: ['{"res":"s","data":null}'] },
-  nonsense: { as: 'buyer', bodies: ['<!doctype html>', '', '{"res":"s"}'] },
-  silent: { as: 'buyer', bodies: [], silent: true },
-}
-
-test('every screen stands, whatever the servers answer, and keeps no indicator up', async () => {
-  registerScreens()
-  const routes = allRoutes().map(({ path }) => path)
-  const sweep = async ([name, { as, bodies, silent }]: [string, (typeof SERVERS)[string]]) => {
-    const page = await phone.open(as, TABS.personal, { deviceScaleFactor: 1 })
-    await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
-    if (bodies) await page.evaluate(answerWith, bodies)
-    if (silent) await page.clock.install()
-
-    const faults: string[] = []
-    for (let n = 0; n < routes.length; n += 50) {
-      faults.push(...(await page.evaluate(openAll, routes.slice(n, n + 50))))
-      // What nobody answers is given up after a minute; some screens then ask for something else.
-      for (let minutes = 0; silent && minutes < 3; minutes++) await page.clock.fastForward(61_000)
-      faults.push(...(await page.evaluate(indicators)))
-    }
-    return faults.map((fault) => `${name}: ${fault}`)
-  }
-  expect((await Promise.all(Object.entries(SERVERS).map(sweep))).flat()).toEqual([])
-}, 300_000)
-
-/** In the page: every request gets one of these answers in turn, the third one as a failure; or none at all. */
-function answerWith(bodies: string[]): void {
-  let asked = 0
-  window.fetch = (_, init) =>
-    new Promise((done, fail) => {
-      const body = bodies[asked++ % bodies.length]
-      if (body !== undefined) done(new Response(body, { status: body === bodies[2] ? 500 : 200 }))
-      else init?.signal?.addEventListener('abort', () => fail(new Error('aborted')))
-    })
-}
-
-/** In the page: opens the screens on each other, and tells those that never stood. */
-async function openAll(routes: string[]): Promise<string[]> {
-  const top = () => document.querySelector('.screen:not(.under)')
-  const failed: string[] = []
-  for (const route of routes) {
-    const before = top()
-    const end = Date.now() + 10_000
-    location.hash = route
-    const stands = () => top() !== before && top()?.querySelector('.page > *')
-    while (!stands() && Date.now() < end) await new Promise((done) => setTimeout(done, 5))
-    if (!stands()) failed.push(route)
-  }
-  return failed
-}
-
-/** In the page: tells the screens that still say that they load when they have had the time to end. */
-async function indicators(): Promise<string[]> {
-  const left = () => [...document.querySelectorAll('.bones, .busy')]
-  const over = async (ms: number) => {
-    const end = Date.now() + ms
-    while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
-  }
-  await over(8_000)
-  // A late sign-in can cover a screen before its first moment on top, which is when it starts to load.
-  const covered = left()[0]?.closest('.screen.under:not(.root)')
-  while (covered?.isConnected && covered.matches('.under')) {
-    history.back()
-    await new Promise((done) => setTimeout(done, 50))
-  }
-  await over(8_000)
-  return left().map((element) => `${element.closest('.screen')?.ariaLabel} still loads`)
-}

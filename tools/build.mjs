@@ -1,7 +1,17 @@
 // Builds the app, compressed beforehand, for whoever serves it.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { mkdtemp } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { createHash } from 'node:crypto'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { findBrowser } from './setup.mjs'
@@ -54,32 +64,63 @@ async function firstPaint(build) {
   }
 }
 
-const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', 'tools/build.mjs']
+const SOURCES = [
+  'src',
+  'public',
+  'test/gallery',
+  'index.html',
+  'vite.config.ts',
+  'package-lock.json',
+  'tools/build.mjs',
+]
 
-function newest(path) {
-  const { mtimeMs } = statSync(path)
-  if (!statSync(path).isDirectory()) return mtimeMs
-  return Math.max(mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))))
+/** Tells one state of the sources, and of the settings that go into a build, from another. */
+function fingerprint() {
+  const settings = Object.entries(process.env).filter(([key]) => key.startsWith('VITE_'))
+  const hash = createHash('sha256').update(JSON.stringify(settings))
+  const add = (path) => {
+    if (statSync(path).isDirectory()) for (const name of readdirSync(path).sort()) add(join(path, name))
+    else hash.update(path).update(readFileSync(path))
+  }
+  SOURCES.forEach(add)
+  return hash.digest('hex').slice(0, 16)
 }
 
 /** Builds into `dist` unless that already holds these sources, built with these settings. */
 export async function buildOnce() {
-  const settings = Object.entries(process.env).filter(([key]) => key.startsWith('VITE_'))
-  const state = JSON.stringify([Math.max(...SOURCES.map(newest)), settings])
-  try {
-    if (readFileSync('dist/built', 'utf8') === state) return
-  } catch {
-    // Not built yet.
-  }
+  const state = fingerprint()
+  if (existsSync('dist/built') && readFileSync('dist/built', 'utf8') === state) return
   await build('dist')
   writeFileSync('dist/built', state)
 }
 
-/** For the browser roads: a build of their own, so that several runs can go side by side. */
+const BUILDS = 'node_modules/.builds'
+const HOUR = 3_600_000 // longer than any run
+
+/** For the browser roads: the build of these sources, made when there is none yet. Several runs can go side by side. */
 export default async function setup({ provide }) {
-  const dist = await mkdtemp(join(tmpdir(), 'kalvo-'))
-  await build(dist)
-  provide('dist', dist)
+  mkdirSync(BUILDS, { recursive: true })
+  for (const name of readdirSync(BUILDS)) {
+    const used = statSync(join(BUILDS, name), { throwIfNoEntry: false })?.mtimeMs
+    if (used < Date.now() - HOUR) rmSync(join(BUILDS, name), { recursive: true, force: true })
+  }
+  provide('dist', await builtFor(fingerprint()))
   provide('browser', findBrowser())
-  return () => rmSync(dist, { recursive: true, force: true })
+}
+
+async function builtFor(state) {
+  const kept = join(BUILDS, state)
+  if (existsSync(kept)) {
+    utimesSync(kept, new Date(), new Date())
+    return kept
+  }
+  const made = mkdtempSync(join(BUILDS, 'new-'))
+  await build(made)
+  if (fingerprint() !== state) return made // somebody has written meanwhile: nobody knows what it holds
+  try {
+    renameSync(made, kept)
+    return kept
+  } catch {
+    return made // another run was faster
+  }
 }

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { Route } from '../src/shell/registry'
+import type { usePhone } from './phone'
+
+/** How the servers can behave towards somebody. Without bodies the sandbox answers as it does. */
+const SERVERS: { servers: string; as: string; bodies?: string[]; silent?: true }[] = [
+  { servers: 'sound', as: 'buyer' },
+  { servers: 'sound, for somebody signed out', as: '' },
+  { servers: 'refusing', as: 'buyer', bodies: ['{"res":"f","msg":"暂停服务"}'] },
+  { servers: 'empty-handed', as: 'seller', bodies: ['{"res":"s","data":null}'] },
+  { servers: 'senseless', as: 'buyer', bodies: ['<!doctype html>', '', '{"res":"s"}'] },
+  { servers: 'silent', as: 'buyer', bodies: [], silent: true },
+]
+
+/**
+ * Every screen of a room stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
+ * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=8001' }`.
+ */
+export function sweep(phone: ReturnType<typeof usePhone>, room: Route[], queries: Record<string, string> = {}): void {
+  const addresses = room.map(({ path }) => (queries[path] ? `${path}?${queries[path]}` : path))
+
+  test.each(SERVERS)('every screen stands when the servers are $servers', async ({ as, bodies, silent }) => {
+    // From a screen that no room has, so that each of them opens.
+    const page = await phone.open(as, '/gallery', { deviceScaleFactor: 1 })
+    await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
+    if (bodies) await page.evaluate(answerWith, bodies)
+    if (silent) await page.clock.install()
+
+    const failed = await page.evaluate(openAll, addresses)
+    // What nobody answers is given up after a minute; some screens then ask for something else.
+    for (let minutes = 0; silent && minutes < 3; minutes++) await page.clock.fastForward(61_000)
+    expect([...failed, ...(await page.evaluate(indicators))]).toEqual([])
+  })
+}
+
+/** In the page: every request gets one of these answers in turn, the third one as a failure; or none at all. */
+function answerWith(bodies: string[]): void {
+  let asked = 0
+  window.fetch = (_, init) =>
+    new Promise((done, fail) => {
+      const body = bodies[asked++ % bodies.length]
+      if (body !== undefined) done(new Response(body, { status: body === bodies[2] ? 500 : 200 }))
+      else init?.signal?.addEventListener('abort', () => fail(new Error('aborted')))
+    })
+}
+
+/** In the page: opens the screens on each other, and tells those that never stood. */
+async function openAll(addresses: string[]): Promise<string[]> {
+  const top = () => document.querySelector('.screen:not(.under)')
+  const failed: string[] = []
+  for (const address of addresses) {
+    const before = top()
+    const end = Date.now() + 10_000
+    location.hash = address
+    const stands = () => top() !== before && top()?.querySelector('.page > *')
+    while (!stands() && Date.now() < end) await new Promise((done) => setTimeout(done, 5))
+    if (!stands()) failed.push(`${address} never stood`)
+  }
+  return failed
+}
+
+/** In the page: tells the screens that still say that they load when they have had the time to end. */
+async function indicators(): Promise<string[]> {
+  const left = () => [...document.querySelectorAll('.bones, .busy')]
+  const over = async (ms: number) => {
+    const end = Date.now() + ms
+    while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
+  }
+  await over(8_000)
+  // A late sign-in can cover a screen before its first moment on top, which is when it starts to load.
+  const covered = left()[0]?.closest('.screen.under:not(.root)')
+  while (covered?.isConnected && covered.matches('.under')) {
+    history.back()
+    await new Promise((done) => setTimeout(done, 50))
+  }
+  await over(8_000)
+  return left().map((element) => `${element.closest('.screen')?.ariaLabel} still loads`)
+}
