@@ -1,14 +1,27 @@
 import type { Directive } from 'vue'
 
 const STILL = 8
+const watchers = new WeakMap<HTMLElement, ResizeObserver>()
 
 /** `v-movable`: a finger can move the element about inside the one around it. The tap that ends a movement is none. */
 export const vMovable: Directive<HTMLElement> = {
   mounted(element) {
     let at = { x: 0, y: 0 }
+    let wanted = at
     let from: { x: number; y: number } | undefined
     let moved = false
     element.style.touchAction = 'none'
+
+    function place(): void {
+      const room = element.parentElement!.getBoundingClientRect()
+      const here = element.getBoundingClientRect()
+      const [left, top] = [here.left - at.x, here.top - at.y]
+      at = {
+        x: Math.max(room.left - left, Math.min(wanted.x, room.right - left - here.width)),
+        y: Math.max(room.top - top, Math.min(wanted.y, room.bottom - top - here.height)),
+      }
+      element.style.transform = `translate(${at.x}px, ${at.y}px)`
+    }
 
     element.addEventListener('pointerdown', ({ clientX, clientY }) => {
       from = { x: clientX - at.x, y: clientY - at.y }
@@ -20,16 +33,16 @@ export const vMovable: Directive<HTMLElement> = {
       if (!moved && Math.hypot(x - at.x, y - at.y) < STILL) return
       moved = true
       element.setPointerCapture(pointerId)
-      const room = element.parentElement!.getBoundingClientRect()
-      const here = element.getBoundingClientRect()
-      const [left, top] = [here.left - at.x, here.top - at.y]
-      at = {
-        x: Math.max(room.left - left, Math.min(x, room.right - left - here.width)),
-        y: Math.max(room.top - top, Math.min(y, room.bottom - top - here.height)),
-      }
-      element.style.transform = `translate(${at.x}px, ${at.y}px)`
+      wanted = { x, y }
+      place()
     })
     for (const end of ['pointerup', 'pointercancel']) element.addEventListener(end, () => (from = undefined))
     element.addEventListener('click', (event) => moved && event.stopImmediatePropagation(), true)
+
+    // A keyboard or a growing entry takes room away, and gives it back.
+    const watcher = new ResizeObserver(() => wanted !== at && place())
+    watcher.observe(element.parentElement!)
+    watchers.set(element, watcher)
   },
+  beforeUnmount: (element) => watchers.get(element)?.disconnect(),
 }
