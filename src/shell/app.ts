@@ -7,6 +7,7 @@ import { storage } from '../platform/storage'
 import { settings } from '../settings'
 import { open, showAgain } from './navigation'
 import { ask, tell } from './over'
+import type { Plain } from './routes'
 import { server } from './server'
 import { clearSession, restoreSession, sessionTurn } from './store'
 import { getuser, renewSession } from './user'
@@ -87,7 +88,7 @@ async function check_tzkq_qz(): Promise<void> {
   if (allowed) await push.openSettings()
 }
 
-const PUSHED: Record<string, string> = {
+const PUSHED: Record<string, Plain> = {
   ENQUIRY: '/moduleIC/pages/list/offer_list',
   QUOTATION: '/moduleIC/pages/list/enquiry_list',
   ORDER: '/moduleIC/pages/list/seller_order_list',

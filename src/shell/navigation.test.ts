@@ -2,11 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { open, type Screen, screens, systemBack } from './navigation'
 import { register, TABS } from './registry'
+import type { Path, QueryOf } from './routes'
 
 vi.stubGlobal('history', { pushState: () => {} })
+const A = '/moduleIC/pages/list/enquiry_list'
+const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
+const routes: Path[] = [...Object.values(TABS), A, B]
 register(
-  [...Object.values(TABS), '/a', '/b'].map((path) => ({ path, title: '', view })),
+  routes.map((path) => ({ path, title: '', view })),
   TABS.mall,
 )
 
@@ -18,39 +22,39 @@ function stand(): Screen {
   screen.ready()
   return screen
 }
-function go(path: string, query = {}): Screen {
-  open(path, query)
+function go<P extends Path>(path: P, ...query: QueryOf<P>): Screen {
+  open(path, ...query)
   return stand()
 }
 
 beforeEach(() => void go(TABS.mall))
 
 test('a route can lie on the stack several times, and a covered screen gives way in its own place', () => {
-  const first = go('/a', { id: 1 })
-  const second = go('/b')
-  const third = go('/a', { id: 2 })
-  first.replace('/b', { id: undefined, n: 0 })
+  const first = go(A, { code: 'first' })
+  const second = go(B)
+  const third = go(A, { code: 'third' })
+  first.replace(B, { code: undefined, type: 0 })
   expect(screens.over().map(({ route, query }) => [route.path, query])).toEqual([
-    ['/b', { n: '0' }],
-    ['/b', {}],
-    ['/a', { id: '2' }],
+    [B, { type: '0' }],
+    [B, {}],
+    [A, { code: 'third' }],
   ])
   first.back()
-  first.replace('/a')
-  first.open('/a')
+  first.replace(A)
+  first.open(A)
   expect(screens.top()).toBe(third)
   third.back(2)
   expect(all()).not.toContain(second)
-  expect(paths()).toEqual([TABS.mall, '/b'])
+  expect(paths()).toEqual([TABS.mall, B])
 })
 
 test('screens hear that they are covered, shown again and closed, and their timers end', () => {
   vi.useFakeTimers()
   const heard: string[] = []
-  const screen = go('/a')
+  const screen = go(A)
   for (const event of ['show', 'hide', 'close'] as const) screen.on(event, () => heard.push(event))
   screen.every(1_000, () => heard.push('tick'))
-  go('/b').back()
+  go(B).back()
   vi.advanceTimersByTime(2_000)
   screen.back()
   vi.advanceTimersByTime(2_000)
@@ -59,29 +63,27 @@ test('screens hear that they are covered, shown again and closed, and their time
 })
 
 test('two quick taps open one screen, and a way back opens it anew', () => {
-  open('/a')
-  open('/a')
-  expect(paths()).toEqual([TABS.mall, '/a'])
+  open(A)
+  open(A)
+  expect(paths()).toEqual([TABS.mall, A])
   stand().back()
-  open('/a')
-  expect(paths()).toEqual([TABS.mall, '/a'])
-  open('/nowhere')
-  expect(paths()).toEqual([TABS.mall, '/a'])
+  open(A)
+  expect(paths()).toEqual([TABS.mall, A])
 })
 
 test('a tab closes what lies above the tabs, and the last screen gives way to the mall', () => {
-  go('/a')
+  go(A)
   const mine = go(TABS.personal)
   expect(paths()).toEqual([TABS.mall, TABS.personal])
   expect(systemBack()).toBe(false)
-  mine.replace('/b')
+  mine.replace(B)
   stand().back()
   expect(screens.top()!.route.path).toBe(TABS.mall)
   expect(paths()).toEqual([TABS.mall])
 })
 
 test("the system's back asks the screen first, and no part that has gone from it", () => {
-  const screen = go('/a')
+  const screen = go(A)
   const part = effectScope()
   part.run(() => screen.on('back', () => true))
   part.stop()

@@ -3,6 +3,7 @@ import { device } from '../platform/device'
 import { over, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
+import type { Given, Path, QueryOf } from './routes'
 import type { Answer } from './server'
 
 /**
@@ -10,7 +11,6 @@ import type { Answer } from './server'
  * on the stack several times; so a screen is spoken to through its own handle, never by its path.
  */
 export type Query = Record<string, string>
-type Given = Record<string, string | number | undefined>
 
 interface Events {
   /** The screen is on top: after it was built, whenever it comes back there, and when the app returns with it. */
@@ -97,12 +97,12 @@ export class Screen {
    * Opens a screen on top, or switches to a tab, which closes every screen above it. A closed screen opens nothing: what
    * it was waiting for comes after the user has left.
    */
-  open(path: string, query: Given = {}): void {
-    if (!this.closed) open(path, query)
+  open<P extends Path>(path: P, ...query: QueryOf<P>): void {
+    if (!this.closed) open(path, ...query)
   }
 
   /** Puts another screen into this one's place, wherever in the stack that is. */
-  replace(path: string, query: Given = {}): void {
+  replace<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
     const route = routeOf(path)
     const place = stack.indexOf(this)
     if (!route || place < 0) return
@@ -248,22 +248,25 @@ export const screens = {
   home: (): string | undefined => stack[0] && homeOf(stack[0].route),
 }
 
-const textOf = (given: Given): Query =>
+const textOf = (given: Given = {}): Query =>
   Object.fromEntries(
     Object.entries(given).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
   )
 
 let last: { screen: Screen; address: string; time: number } | undefined
 
-export function open(path: string, query: Given = {}): void {
+export function open<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
   const route = routeOf(path)
-  if (!route) return
-  if (route.tab) return switchTab(route)
+  if (route) openRoute(route, textOf(query))
+}
+
+function openRoute(route: Route, query: Query): void {
+  if (route.tab) return switchTab(route, query)
   // The second of two quick taps means the screen that the first one has just opened.
   const address = `${route.path}?${JSON.stringify(query)}`
   const time = Date.now()
   if (last && last.screen === screens.top() && last.address === address && time - last.time < 400) return
-  const screen = new Screen(route, textOf(query))
+  const screen = new Screen(route, query)
   last = { screen, address, time }
   stack.push(screen)
   addEntries()
@@ -344,7 +347,7 @@ function addEntries(): void {
 function travelled(): void {
   if (location.hash) {
     history.replaceState({ at: ++at }, '')
-    return void openAddress()
+    return void openHash()
   }
   const before = at
   at = history.state?.at ?? 0
@@ -354,21 +357,27 @@ function travelled(): void {
 }
 
 /** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
-function openAddress(): boolean {
-  const [path, query] = location.hash.slice(1).split(/\?(.*)/s)
-  const route = path ? routeOf(path) : undefined
+function openHash(): boolean {
+  const address = location.hash.slice(1)
   if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
+  return openAddress(address)
+}
+
+/** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
+export function openAddress(address: string): boolean {
+  const [path, query] = address.split(/\?(.*)/s)
+  const route = path ? routeOf(path) : undefined
   if (!route) return false
   const given = Object.fromEntries(new URLSearchParams(query))
   if (route.tab) switchTab(route, given)
   else if (!screens.top()) switchTab(routeOf(homeOf(route))!)
-  if (!route.tab) open(route.path, given)
+  if (!route.tab) openRoute(route, given)
   return true
 }
 
 export function startNavigation(): void {
   at = history.state?.at ?? 0 // the page has been loaded again
-  if (!openAddress()) switchTab(routeOf(TABS.assistant)!)
+  if (!openHash()) switchTab(routeOf(TABS.assistant)!)
   device.onBack(() => systemBack() || void device.quit())
   if (device.native) return
   addEventListener('popstate', travelled)

@@ -1,7 +1,8 @@
 import type { Component } from 'vue'
+import type { Path } from './routes'
 
 export interface Route {
-  path: string
+  path: Path
   title: string
   /** The screen itself, loaded when it is first opened. Without one the screen is still to be built. */
   view?: () => Promise<{ default: Component }>

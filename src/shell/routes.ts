@@ -1,0 +1,290 @@
+/**
+ * Every screen's address, with what its query takes. `open` and `replace` take nothing else, so that a wrong link or a
+ * misspelt key does not compile. What stands here is registered in a room's `screens.ts`.
+ */
+export interface Routes {
+  // account
+  '/pages/personal/login': None
+  '/subPages/views/personal/about_we': None
+  '/subPages/views/personal/change_email': { type?: 'change' }
+  '/subPages/views/personal/change_phone': { type?: 'change'; want?: Value }
+  '/subPages/views/personal/change_pwd': None
+  '/subPages/views/personal/do_cancel': None
+  '/subPages/views/personal/email_pwd': None
+  '/subPages/views/personal/forget_pwd': None
+  '/subPages/views/personal/forget_pwd_zf': None
+  '/subPages/views/personal/install': None
+  '/subPages/views/personal/invite_member': None
+  '/subPages/views/personal/member_index': None
+  '/subPages/views/personal/merge_phone': { want?: Value }
+  '/subPages/views/personal/modify_pwd': { uid?: Value }
+  '/subPages/views/personal/personage_datum': None
+  '/subPages/views/personal/register': None
+  '/subPages/views/personal/register_way': None
+  '/subPages/views/personal/secret_phone': None
+  '/subPages/views/personal/secret_security': { account?: Value }
+  '/subPages/views/personal/security_center': None
+  '/subPages/views/personal/setting': None
+  '/subPages/views/personal/test_old_phone': { udata?: Value; type: 1 | 2 }
+  '/subPages/views/personal/tzsz': None
+  '/subPages/views/personal/uname': None
+  '/subPages/views/personal/want_cancel': None
+  '/subPages/views/personal/want_cancel_agreement': None
+  '/subPages/views/personal/yssz': None
+
+  // aftersales
+  '/moduleAuction/pages/ic_goods_jieyong/request_invoice_seller': Id
+  '/moduleAuction/pages/ic_goods_jieyong/want_tax_buyer': Id & { id_buyer: Value }
+  '/moduleAuction/pages/ic_goods_jieyong/want_tax_seller': Id
+  '/moduleIC/pages/goods/arbitrate_result_buyer': Id
+  '/moduleIC/pages/goods/arbitrate_result_seller': Id
+  '/moduleIC/pages/goods/dispute_result_buyer': Id
+  '/moduleIC/pages/goods/dispute_result_seller': Id
+  '/moduleIC/pages/goods/disputed_buyer': Id & { url_name?: string }
+  '/moduleIC/pages/goods/disputed_seller': Id & { url_name?: string; type: 2 | 3 | '2' | '3' }
+  '/moduleIC/pages/goods/return_end_buyer': Id
+  '/moduleIC/pages/goods/return_end_seller': Id
+  '/moduleIC/pages/goods/return_price_buyer': Id
+  '/moduleIC/pages/goods/return_price_seller': Id
+  '/moduleIC/pages/goods/wait_agree_buyer': Id
+  '/moduleIC/pages/goods/wait_agree_seller': Id
+  '/moduleIC/pages/goods/wait_goods_buyer': Id
+  '/moduleIC/pages/goods/wait_goods_seller': Id
+  '/moduleIC/pages/goods/wait_return_receipt_buyer': Id
+  '/moduleIC/pages/goods/wait_return_receipt_seller': Id
+
+  // assistant
+  '/pages/aiQA/agent': { shareId?: Value }
+  '/subPages/views/aiQA/applyInvoice': Id & { money: Value }
+  '/subPages/views/aiQA/invoiceList': None
+  '/subPages/views/aiQA/referenceDetail': None
+  '/subPages/views/aiQA/topUp': None
+  '/subPages/views/aiQA/tradeDetail': None
+
+  // auction
+  '/moduleAuction/pages/cart/cart': None
+  '/moduleAuction/pages/ceshi/a': None
+  '/moduleAuction/pages/ceshi/b': None
+  '/moduleAuction/pages/goods/agreement': Id
+  '/moduleAuction/pages/goods/goods': Id & { rev?: 'true' }
+  '/moduleAuction/pages/list/attention_goods': None
+  '/moduleAuction/pages/list/margin': None
+  '/moduleAuction/pages/list/my_auction': None
+  '/moduleAuction/pages/list/my_service': None
+  '/moduleAuction/pages/list/orderdetail': Id
+  '/moduleAuction/pages/list/pay_search': None
+  '/moduleAuction/pages/list/paylist': None
+  '/moduleAuction/pages/list/publish': None
+  '/moduleAuction/pages/list/search': { val_catelog?: Value; name_catelog?: string }
+  '/moduleAuction/pages/list/service_accompany_details': None
+  '/moduleAuction/pages/list/service_generation_details': None
+  '/moduleAuction/pages/list/service_mention_details': None
+  '/moduleAuction/pages/list/sold_manage': None
+  '/moduleAuction/pages/order/argue': Id & { type: 1 | 2 }
+  '/moduleAuction/pages/order/order': Id
+  '/moduleAuction/pages/order/select_service': Id & { id_serv?: Value }
+  '/moduleAuction/pages/order/service_buy': { serv_id: Value }
+  '/moduleAuction/pages/order/service_success': { serv_id: Value }
+  '/moduleAuction/pages/order/sole_order': Id
+  '/moduleAuction/pages/publish/publish_goods': Partial<Id>
+  '/moduleAuction/pages/publish/publish_time': Id
+
+  // certification
+  '/moduleAuction/pages/cert/cert_apply_new': None
+  '/moduleAuction/pages/cert/cert_apply_process': None
+  '/moduleAuction/pages/cert/cert_apply_process_company': None
+  '/moduleAuction/pages/cert/feedback': None
+
+  // common
+  '/components/cropper/cropper': { upload_url: string; name: string; out_w?: Value; out_h?: Value }
+  '/moduleIC/pages/ceshi/a': None
+  '/moduleIC/pages/ceshi/b': None
+
+  // enquiry
+  '/moduleIC/pages/goods/a_price': Id
+  '/moduleIC/pages/goods/a_xy': None
+  '/moduleIC/pages/goods/bargaining': Id & { id_address?: Value; payment_cut?: Value }
+  '/moduleIC/pages/goods/bargainingPage': Id
+  '/moduleIC/pages/goods/have_stock': Id & {
+    ls_id: Value
+    code: string
+    index: Value
+    brand?: string
+    batch_no?: string
+    goods_package?: string
+  }
+  '/moduleIC/pages/goods/q_price': Id
+  '/moduleIC/pages/goods/seller_bargaining': Id
+  '/moduleIC/pages/list/enquiry_list': Tab
+  '/moduleIC/pages/list/enquiry_list_detail': Id & { num?: Value; has_tax?: Value; desc_goods?: string }
+  '/moduleIC/pages/list/offer_list': Tab
+  '/moduleIC/pages/list/offer_list_detail': None
+
+  // legal
+  '/moduleAuction/pages/ic_goods_jieyong/ensure_statement': None
+  '/moduleAuction/pages/ic_goods_jieyong/order_xy': None
+  '/moduleAuction/pages/ic_goods_jieyong/settled_statement': None
+  '/subPages/views/personal/gw_statement': None
+  '/subPages/views/personal/protocol': None
+  '/subPages/views/personal/statement': None
+
+  // listing
+  '/moduleIC/pages/goods/buy_label': { label_id?: Value; label?: Value; label_name?: string }
+  '/moduleIC/pages/goods/category_choose': Partial<Id> &
+    Category & { direction?: 'IC' | 'label' | 'seek'; code?: string }
+  '/moduleIC/pages/goods/publish_ic': Partial<Id> & Category
+  '/moduleIC/pages/goods/publish_list': None
+  '/moduleIC/pages/list/do_istop_list': Id
+  '/moduleIC/pages/list/do_refresh_list': Id
+  '/moduleIC/pages/list/istop_guize': None
+  '/moduleIC/pages/list/istop_list': Code
+  '/moduleIC/pages/list/istop_or_list': Tab
+  '/moduleIC/pages/list/istop_yester': None
+  '/moduleIC/pages/list/refresh_guize': None
+  '/moduleIC/pages/list/refresh_list': Code
+  '/moduleIC/pages/list/refresh_or_list': Code
+  '/moduleIC/pages/list/shop_tj': None
+  '/moduleIC/pages/list/store_attention': Id
+  '/moduleIC/pages/list/store_buyer': Id & Code
+  '/moduleIC/pages/list/store_fans': Id
+  '/moduleIC/pages/list/store_seller': Code
+
+  // mall
+  '/moduleIC/pages/goods/goods_details': Id & { rev?: 'true' }
+  '/moduleIC/pages/goods/preview': None
+  '/moduleIC/pages/list/ic_search': Code
+  '/moduleIC/pages/list/ic_search_cate': Category
+  '/moduleIC/pages/seek/seek_detail': Id
+  '/moduleIC/pages/seek/seek_list': Code
+  '/moduleIC/pages/seek/seek_list_self': None
+  '/moduleIC/pages/seek/seek_publish': None
+  '/pages/ic_index/ic_components': None
+  '/subPages/views/category/category': None
+  '/subPages/views/category/search_item': Partial<Id> & { type: SearchKind }
+
+  // order
+  '/moduleAuction/pages/ic_goods_jieyong/add_address': { type: 'add' } | { type: 'update'; data: string }
+  '/moduleAuction/pages/ic_goods_jieyong/buy_car': None
+  '/moduleIC/pages/goods/confirm_order_buyer': Partial<Id> & { id_address?: Value; payment_cut?: Value }
+  '/moduleIC/pages/goods/end_order_buyer': Id
+  '/moduleIC/pages/goods/end_order_seller': Id
+  '/moduleIC/pages/goods/receive_payment_seller': Id
+  '/moduleIC/pages/goods/ship_seller': Id
+  '/moduleIC/pages/goods/wait_receipt_buyer': Id
+  '/moduleIC/pages/goods/wait_receipt_seller': Id
+  '/moduleIC/pages/goods/wait_ship_buyer': Id
+  '/moduleIC/pages/list/buyer_order_list': None
+  '/moduleIC/pages/list/seller_order_list': None
+  '/subPages/views/personal/shipping_address': Partial<Id> & {
+    /** The screen that the chosen address goes to. */
+    url?: '/moduleIC/pages/goods/bargaining' | '/moduleIC/pages/goods/confirm_order_buyer'
+    payment_cut?: Value
+    nsx?: 'true'
+  }
+
+  // personal
+  '/pages/personal/personal': None
+  '/subPages/views/contactUs/contactUs': None
+  '/subPages/views/personal/do_complain': None
+  '/subPages/views/personal/feedback': None
+  '/subPages/views/personal/follow_list': None
+  '/subPages/views/personal/my_mes': None
+  '/subPages/views/personal/not_do_page': None
+  '/subPages/views/personal/release_button': None
+  '/subPages/views/personal/share': { share?: string }
+  '/subPages/views/personal/want_complain': None
+  '/subPages/views/publish/publish': None
+
+  // prospecting
+  '/moduleIC/pages/expand/code_detail': Id
+  '/moduleIC/pages/expand/code_search': Code
+  '/moduleIC/pages/expand/email_sta': None
+  '/moduleIC/pages/expand/expand_attention': None
+  '/moduleIC/pages/expand/expand_category': { type?: 'jump' }
+  '/moduleIC/pages/expand/expand_detail': Id
+  '/moduleIC/pages/expand/expand_search': { str?: string }
+  '/subPages/views/ai_personal/buy_set_meal': Id
+  '/subPages/views/ai_personal/buy_success': Id
+  '/subPages/views/ai_personal/buy_took': None
+  '/subPages/views/ai_personal/group_email': None
+  '/subPages/views/ai_personal/mail_center': None
+  '/subPages/views/ai_personal/mail_template': Partial<Id>
+  '/subPages/views/ai_personal/mail_template_list': None
+  '/subPages/views/ai_personal/send_email': Partial<Id> & {
+    id_mail?: Value
+    id_epc?: Value
+    id_personal?: Value
+    type?: Value
+    email?: string
+  }
+  '/subPages/views/ai_personal/took_set_meal': Id
+  '/subPages/views/modelChart/modelChart': Code
+
+  // shop
+  '/moduleIC/pages/list/margin_pay_success': Id & { id_use: Value }
+  '/moduleIC/pages/list/store_deposit_list': Code
+  '/moduleIC/pages/list/store_deposit_pay': { id_use?: Value }
+  '/moduleIC/pages/list/store_deposit_refund': None
+  '/moduleIC/pages/list/store_details': None
+  '/moduleIC/pages/list/store_index': None
+  '/moduleIC/pages/list/store_info': None
+  '/moduleIC/pages/list/store_mode': None
+  '/moduleIC/pages/list/store_modify': None
+  '/moduleIC/pages/list/store_pay': Id
+  '/moduleIC/pages/list/store_pay_success': Id & { id_use: Value }
+  '/moduleIC/pages/list/store_success': None
+  '/moduleIC/pages/little_group/my_coupon': None
+
+  // wallet
+  '/moduleIC/pages/bank/bank_account': None
+  '/moduleIC/pages/bank/bank_bind_company': None
+  '/moduleIC/pages/bank/bank_bind_personal': None
+  '/moduleIC/pages/bank/bank_chongzhi': { str?: '00' | '01' }
+  '/moduleIC/pages/bank/bank_list': None
+  '/moduleIC/pages/bank/bank_statement': None
+  '/moduleIC/pages/bank/bank_tixian': { n?: Value }
+  '/moduleIC/pages/bank/set_psd': None
+  '/moduleIC/pages/bank/statement_detail': None
+  '/moduleIC/pages/list/account_balance': None
+  '/moduleIC/pages/list/balance_recharge': { balance?: Value }
+  '/moduleIC/pages/list/personal_balance': None
+  '/moduleIC/pages/list/recharge_success': Id & { type?: Value }
+}
+
+type None = Record<string, never>
+type Value = string | number
+export type Given = Record<string, Value | undefined>
+/** The record that the screen shows. */
+type Id = { id: Value }
+/** A text that filters a list. */
+type Code = { code?: string }
+type Tab = Code & { type?: Value }
+/** The chosen levels, joined by ":". */
+type Category = { cate_val?: string; cate_id?: string; cate_name?: string }
+type SearchKind =
+  | 'ic'
+  | 'seek'
+  | 'enquiry'
+  | 'enquiry_away'
+  | 'offer'
+  | 'offer_away'
+  | 'refresh'
+  | 'refresh_or'
+  | 'istop'
+  | 'istop_or'
+  | 'istop_or2'
+  | 'store'
+  | 'store_seller'
+  | 'store_buyer'
+  | 'code_price_search'
+  | 'expand_search'
+
+export type Path = keyof Routes
+/** The screens that open without a query. */
+export type Plain = { [P in Path]: Record<never, never> extends Routes[P] ? P : never }[Path]
+/** What stands behind the path in `open` and `replace`. Of a wrong path the compiler says so, not that its query is missing. */
+export type QueryOf<P extends Path> = [P] extends [Plain]
+  ? [query?: Routes[P]]
+  : [Path] extends [P]
+    ? [query?: Given]
+    : [query: Routes[P]]
