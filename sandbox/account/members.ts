@@ -1,5 +1,6 @@
 import type { Hono } from 'hono'
-import { purses } from '../personal/personal'
+import { isOpen, sideOf, trades } from '../world/orders'
+import { holderOf, purseOf } from '../world/purses'
 import { type Company, fieldsOf, no, ok, type Person, type World } from '../world/world'
 
 const PERMISSIONS = [
@@ -108,9 +109,10 @@ export function members(app: Hono, world: World): void {
     const { smsCode } = await fieldsOf(c)
     const { uphone, uemail } = person.user
     if (!world.codeFits(String(uphone || uemail), 'removeuser', smsCode)) return no(c, '验证码错误')
-    const purse = world.part(purses).get(person.company?.company_id ?? 0)
-    if (purse?.orders) return no(c, '您还有未完成的订单，暂不能注销')
-    if (purse && purse.account.balance + purse.account.deposit + purse.coins.money > 0)
+    const { account, coins } = purseOf(world, holderOf(person))
+    const trading = world.part(trades).some((trade) => sideOf(trade, person) && isOpen(trade))
+    if (trading) return no(c, '您还有未完成的订单，暂不能注销')
+    if (account && account.balance + account.deposit + account.frozenAmount + coins.money > 0)
       return no(c, '账户余额需要全部提现后方可注销')
     const holds = managing(person) ? person.company : undefined
     for (const leaving of holds ? staffOf(holds) : [person]) world.remove(leaving)

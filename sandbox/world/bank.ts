@@ -10,6 +10,8 @@ export interface Transaction {
   code?: Code
   wrong: number
   card?: Card
+  /** The bank takes a moment, however small the amount. */
+  slow?: boolean
   /** Moves the money. A text says why it could not. */
   settle: () => string
 }
@@ -35,9 +37,10 @@ export const resultOf = ({ entry, message }: Transaction): BankResult => ({
 })
 
 /** Starts a movement. By a card it waits for the code that goes to the telephone known at the card's bank. */
-export function begin(world: World, entry: Movement, card: Card | undefined, settle: () => string): Transaction {
-  const transaction: Transaction = { entry, message: '', wrong: 0, card, settle }
-  world.part(transactions).set(String(entry.id), transaction)
+export function begin(world: World, given: Pick<Transaction, 'entry' | 'card' | 'slow' | 'settle'>): Transaction {
+  const transaction: Transaction = { ...given, message: '', wrong: 0 }
+  const { entry, card } = transaction
+  world.part(transactions).set(String(entry.txSN ?? entry.id), transaction)
   if (card) {
     entry.status = '21'
     transaction.code = world.sendCode(card.bankPhoneNumber, 'bank')
@@ -63,7 +66,7 @@ function work(world: World, transaction: Transaction): void {
     const wrong = transaction.settle()
     end(transaction, wrong ? '40' : '30', wrong)
   }
-  if (transaction.entry.amount < LARGE) return finish()
+  if (!transaction.slow && transaction.entry.amount < LARGE) return finish()
   end(transaction, '20', '银行处理中')
   world.after(4_000, finish)
 }

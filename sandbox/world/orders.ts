@@ -1,7 +1,7 @@
 import { piecesOf } from '../../src/enquiry/ladder'
 import type { Bargain } from '../../src/enquiry/record'
 import type { Order, OrderPicture, StateLog, TaxRequest } from '../../src/order/record'
-import type { Side } from '../../src/order/state'
+import { checkState, type Side } from '../../src/order/state'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
@@ -34,6 +34,10 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
   if (holder === order.id_buyer) return 'buyer'
   return holder === order.id_saler ? 'seller' : undefined
 }
+
+/** Whether the trade still goes on: who has one can neither close his account nor take back his deposit. */
+export const isOpen = ({ order }: Trade): boolean =>
+  checkState(order.state_order) && ![6, 7, 35].includes(order.state_order)
 
 export const HOUR = 3_600_000
 export const DAY = 24 * HOUR

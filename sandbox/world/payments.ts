@@ -55,14 +55,15 @@ export function payOrder(
 
   const entry = { ...entryOf(world, purchase), paymentWay, bindingTxSN: quick ? bindingTxSN : undefined }
   world.part(payments).unshift({ payer, payee, entry })
-  return begin(world, entry, quick ? card : undefined, () => {
+  const settle = () => {
     const seller = accountOf(world, payee)
     const done = quick
       ? move(world, amount, [world.part(outside), 'cards'], [seller, 'frozenAmount'])
       : move(world, amount, [purse.account!, 'balance'], [seller, 'frozenAmount'])
     if (done) paid()
     return done ? '' : '账户余额不足'
-  })
+  }
+  return begin(world, { entry, card: quick ? card : undefined, settle })
 }
 
 const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Movement => ({

@@ -66,6 +66,12 @@ function seedPeople(): Person[] {
     password: 'kalvo2026',
     ...rest,
   })
+  const without = (id: number, uname: string, uphone: string, rest: Pick<Person, 'as' | 'good'>): Person => ({
+    user: { id, uid: `K${id}`, uname, uphone, uemail: '', is_identify: 0 },
+    password: 'kalvo2026',
+    roles: [],
+    ...rest,
+  })
   return [
     person(5101, '林晓航', '13800007704', {
       as: 'buyer',
@@ -107,6 +113,14 @@ function seedPeople(): Person[] {
       company: chengli,
       roles: [1, 2, 9],
     }),
+    person(5111, '吴桐', '15600001172', {
+      as: 'trader',
+      good: '个体工商户：绑了私账卡，可以充值，有一年的流水',
+      company: company(2112, '东莞市衡柚元件商行', { org_type: 2 }),
+      roles: [1, 2, 9],
+    }),
+    without(5112, '江予白', '15500002283', { as: 'binding', good: '没有公司，绑卡到一半：等银行的短信验证码' }),
+    without(5113, '夏时雨', '15300003394', { as: 'refused', good: '没有公司，绑卡被银行拒绝' }),
     {
       as: 'wechat',
       good: '只用微信登录过：没有手机和邮箱，可以绑定或合并',

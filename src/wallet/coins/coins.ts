@@ -10,3 +10,10 @@ export interface CoinEntry {
   val_desc: number
   ltm_create: number
 }
+
+/** How many coins one can buy at a time. `price` is what a company pays for them; a person pays `money`. */
+export interface CoinPlan {
+  id: number | string
+  money: number
+  price?: number
+}

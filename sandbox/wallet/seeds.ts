@@ -1,0 +1,203 @@
+import { feeOf } from '../../src/wallet/bank'
+import type { Movement } from '../../src/wallet/statements/movement'
+import { changeCoins } from '../world/coins'
+import { DAY, type Trade, trades } from '../world/orders'
+import { type Payment, paymentOf, payments } from '../world/payments'
+import { accountOf, move, outside, purseOf } from '../world/purses'
+import { rowsOf, SELLERS } from '../world/sellers'
+import type { World } from '../world/world'
+import { sendProof } from './cards'
+
+/** Holder, kind, bank, number, whose, telephone known there, branch, status, and what only the bank knows. */
+const CARDS = `
+2101 | 12 | 102 | 4000023809200188766 | 深圳市海图智能设备有限公司 | 13700003356 | 深圳科技园支行 | 30 |
+2101 | 12 | 308 | 755918273610802      | 深圳市海图智能设备有限公司 | 13700003356 | 深圳南山支行   | 30 | closed
+2102 | 12 | 105 | 44250100004300001827 | 深圳市澜朵微电子有限公司   | 13900002218 | 深圳华强北支行 | 30 |
+2102 | 12 | 104 | 757968113340          | 深圳市澜朵微电子有限公司   | 13900002218 | 深圳福田支行   | 30 |
+2103 | 12 | 103 | 44283001040012995    | 东莞市鸣帆电子科技有限公司 | 15900007749 | 东莞长安支行   | 18 |
+2114 | 12 | 301 | 352000662018800064   | 厦门澄狸半导体有限公司     | 15700009961 | 厦门软件园支行 | 30 |
+2112 | 11 | 105 | 6217003320019938046  | 吴桐                       | 15600001172 | 东莞虎门支行   | 30 |
+2112 | 11 | 308 | 6214837698820417     | 吴桐                       | 15600001172 | 东莞南城支行   | 30 | limit
+2112 | 11 | 103 | 6228480128551904671  | 吴桐                       | 15600001172 | 东莞厚街支行   | 30 | closed
+5112 | 11 | 100 | 6221886000113302914  | 江予白                     | 15500002283 | 苏州园区支行   | 15 |
+5113 | 11 | 103 | 6228480402564890018  | 夏时雨                     | 15300003394 | 杭州滨江支行   | 40 |
+`
+
+/** In fen: balance and deposit. The other stores have a deposit alone. */
+const MONEY: Record<number, [balance: number, deposit: number]> = {
+  2101: [12_864_050, 0],
+  2102: [8_527_430, 500_000],
+  2103: [0, 0],
+  2112: [1_268_000, 800_000],
+  2114: [963_520, 200_000],
+}
+
+/** Cards, a year of movements of every kind and state, and coins, as they stand when the sandbox begins. */
+export function seedWallets(world: World): void {
+  for (const row of rowsOf(CARDS)) {
+    const [holder, type, bankID, number, name, phone, branch, status, secret] = row as string[]
+    const purse = purseOf(world, Number(holder))
+    const card = {
+      bindingTxSN: `BD${80_000 + Number(number!.slice(-4))}`,
+      bankAccountName: name!,
+      bankAccountNumber: number!,
+      bankAccountType: type!,
+      bankCardType: 10,
+      bankID: bankID!,
+      branchName: branch!,
+      bankPhoneNumber: phone!,
+      credentialNumber: `44030119880${phone!.slice(-6)}1`,
+      bindingWay: type === '12' ? 20 : 10,
+      status: status!,
+      limit: secret === 'limit' ? 500_000 : undefined,
+      closed: secret === 'closed',
+    }
+    purse.cards.push(card)
+    if (['15', '18'].includes(status!)) sendProof(world, card)
+  }
+
+  const bank = world.part(outside)
+  for (const { company_id, level } of SELLERS) MONEY[company_id] ??= [0, level > 1 ? 2_000_000 : 500_000]
+  for (const [holder, [balance, deposit]] of Object.entries(MONEY)) {
+    const account = accountOf(world, Number(holder))
+    move(world, balance, [bank, 'cards'], [account, 'balance'])
+    move(world, deposit, [bank, 'cards'], [account, 'deposit'])
+  }
+
+  const booked = world.part(payments)
+  booked.push(...world.part(trades).flatMap((trade) => pastOf(world, trade)))
+  booked.sort((a, b) => b.entry.createTime - a.entry.createTime)
+  transfers(world, 2101, 3)
+  transfers(world, 2102, 5)
+  yearOf(world, 2112)
+  seedCoins(world)
+}
+
+/** How an order's payment ended. Others have been paid, and are live. */
+const ENDED: Record<number, string> = { [-6]: '40', [-8]: '50', [-3]: '80', 35: '70', 9: '70', [-1]: '70', [-2]: '60' }
+
+/** What the statements tell of orders whose money has long gone on. */
+function pastOf(world: World, { order, log }: Trade): Payment[] {
+  const { id_order, state_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
+  const status = ENDED[state_order] ?? '30'
+  const paidAt = log.find((entry) => entry.state_order === 2)?.ltm_create ?? log.at(-1)!.ltm_create
+  const endedAt = log.at(-1)!.ltm_create
+  const entry = (fen: number, more: Partial<Movement>): Movement => ({
+    id: world.id(),
+    createTime: paidAt,
+    amount: fen,
+    splitAmount: fen,
+    status,
+    paymentWay: '00',
+    ...more,
+  })
+  const past: Payment[] = []
+  const paid = ![1, 21, 22].includes(state_order) && order.type_pay !== 1
+  if (paid && !paymentOf(world, id_order)) {
+    const splitAmount = money_order - serv_fee
+    past.push({
+      payer: id_buyer,
+      payee: id_saler,
+      entry: entry(money_order, { type: 1, orderNo: id_order, splitAmount }),
+      refund: ['60', '70'].includes(status) ? { amount: money_order, splitAmount, createTime: endedAt } : undefined,
+      released: true,
+    })
+  }
+  if (forfeit) {
+    const short = state_order === -51 // this one the deposit did not cover
+    const failed = short ? { status: '40', failedMsg: '保证金余额不足' } : { status: '30' }
+    const taken = entry(forfeit, { type: 4, orderNo: `dct${id_order}`, createTime: endedAt, ...failed })
+    past.push({ payer: id_saler, payee: id_buyer, entry: taken })
+  }
+  return past
+}
+
+/** An enterprise fills its account by bank transfer, and takes out what it has earned, month by month. */
+function transfers(world: World, holder: number, day: number): void {
+  const purse = purseOf(world, holder)
+  const bindingTxSN = purse.cards.at(-1)!.bindingTxSN
+  for (let month = 0; month < 12; month++) {
+    const createTime = world.now() - (month * 30 + day) * DAY
+    const id = world.id()
+    purse.topUps.push({
+      ...{ id, txSN: `CZ${id}`, createTime, amount: 5_000_000 + month * 350_000, servFee: 0 },
+      ...{ type: 3, status: month === 4 ? '80' : '30' },
+    })
+    purse.withdrawals.push({
+      ...{ id: world.id(), createTime: createTime - 9 * DAY, amount: 1_999_800 + month * 120_000, servFee: 200 },
+      ...{ status: month === 2 ? '40' : '30', bindingTxSN },
+    })
+  }
+}
+
+/**
+ * Two hundred and fifty withdrawals and twice as many top-ups of a shop that buys every day, from now on backwards: what
+ * succeeded adds up to today's balance.
+ */
+function yearOf(world: World, holder: number): void {
+  const { account, cards, topUps, withdrawals } = purseOf(world, holder)
+  const { bindingTxSN } = cards[0]!
+  let { balance, deposit } = account!
+  const odd = ['30', '20', '21', '40', '50', '60', '70', '80', '10']
+  for (let n = 0; n < 760; n++) {
+    const createTime = Math.round(world.now() - (n + 0.4) * 0.47 * DAY)
+    const id = world.id()
+    const status = n % 40 < 27 && n < 27 ? odd[Math.floor(n / 3)]! : n % 61 === 0 ? '40' : '30'
+    const amount = 20_000 + ((n * 7_919) % 131) * 1_000
+    const intoDeposit = n % 90 === 46 && deposit >= 100_000
+    const fits = intoDeposit || balance >= amount
+    if (n % 3 && (fits || status !== '30')) {
+      const fen = intoDeposit ? 100_000 : amount
+      const servFee = feeOf(fen, '10')
+      topUps.push({
+        ...{ id, txSN: `CZ${id}`, createTime, amount: fen + servFee, servFee, status },
+        ...{ type: intoDeposit ? 1 : 0, paymentWay: '10', bindingTxSN },
+      })
+      if (status === '30' && intoDeposit) deposit -= fen
+      else if (status === '30') balance -= fen
+    } else {
+      const asked = amount * 2
+      withdrawals.push({ id, createTime, amount: asked - 25, servFee: 25, status, bindingTxSN })
+      if (['30', '20'].includes(status)) balance += asked
+    }
+  }
+}
+
+/** Kind, what for, and how many in 1/1,000 yuan. */
+const SPENT = rowsOf(`
+5  | 商品刷新 12 条             | -6000
+31 | 推广邮件发送 320 封        | -32000
+9  | 型号置顶 STM32F103C8T6     | -45500
+6  | 微信充值                   | 500000
+7  | 分类标签“单片机”30 天      | -90000
+1  | 现场拍卖：代拍照           | -60000
+10 | 置顶竞价未中，退回         | 45500
+20 | 价格指数查询               | -1250
+11 | 拍卖陪同服务               | -120000
+5  | 商品刷新 3 条              | -1500
+31 | 推广邮件发送 85 封         | -8500
+12 | 邮件未送达，退回           | 700
+99 | 平台活动赠送               | 8800
+`)
+
+function seedCoins(world: World): void {
+  const fill = (holder: number, money: number, rows: number) => {
+    const { coins } = purseOf(world, holder)
+    const changes = Array.from({ length: rows }, (_, n) => SPENT[n % SPENT.length]!)
+    const before = money - changes.reduce((sum, [, , change]) => sum + Number(change), 0)
+    const at = (n: number) => world.now() - (rows - n + 0.3) * 2.6 * DAY
+    changeCoins(world, coins, before, { val_desc: 6, desc: '微信充值' }, at(0))
+    for (const [n, [kind, desc, change]] of changes.entries()) {
+      changeCoins(world, coins, Number(change), { val_desc: Number(kind), desc: desc! }, at(n + 1))
+    }
+  }
+  fill(2101, 320_000, 66)
+  fill(2102, 1_260_500, 110)
+  fill(2112, 86_120, 20)
+  const own = (holder: number, money: number) =>
+    changeCoins(world, purseOf(world, holder).coins, money, { val_desc: 6, desc: '微信充值' }, world.now() - 200 * DAY)
+  own(5101, 68_505)
+  own(5103, 50_000)
+  own(5106, 12_000)
+  purseOf(world, 5103).coins.state = 1
+}

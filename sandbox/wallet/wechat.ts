@@ -1,0 +1,48 @@
+import type { Hono } from 'hono'
+import { addPayment, settlePayment, wechatPayments } from '../world/sales'
+import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+
+/** What the platform sells is paid here, whatever it is. */
+export function wechatPay(app: Hono, world: World): void {
+  const paymentOf = (id: unknown) => world.part(wechatPayments).get(String(id))
+
+  app.post('/payment/create/:kind{.+}/payment', async (c) => {
+    const { id_ref } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const payment = addPayment(world, person, c.req.param('kind'), id_ref)
+      return payment ? ok(c, payment) : no(c, '购买记录不存在')
+    })
+  })
+  app.post('/wechat/pay/getapp', async (c) => {
+    const { out_trade_no, body } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const known = paymentOf(out_trade_no)
+      if (known?.bill.buyer !== person) return no(c, '支付单不存在')
+      if (known.payment.state_pay === 2) return no(c, '该支付单已支付')
+      if (!body) return no(c, '请填写商品名称')
+      return ok(c, {
+        appid: 'wx-sandbox',
+        nonce_str: 'n1',
+        mch_id: '1900',
+        prepay_id: String(out_trade_no),
+        time: Math.floor(world.now() / 1_000),
+        sign: 's',
+      })
+    })
+  })
+  app.post('/sandbox/paid/:id', (c) => {
+    settlePayment(world, c.req.param('id'))
+    return ok(c)
+  })
+  app.get('/wechat/pay/query/:kind{.+}', (c) =>
+    signedIn(c, world, () => ok(c, paymentOf(c.req.query('out_trade_no'))?.payment)),
+  )
+  app.get('/payment/get/:id', (c) =>
+    signedIn(c, world, (person) => {
+      const known = paymentOf(c.req.param('id'))
+      return known?.bill.buyer === person ? ok(c, known.payment) : no(c, '支付单不存在')
+    }),
+  )
+  /** The look-up service for public addresses. */
+  app.get('/public/address', (c) => c.json({ query: '203.0.113.7' }))
+}
