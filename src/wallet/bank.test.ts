@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { bankResult, feeOf } from './bank'
+
+test.each([
+  [1_000, '10', 5],
+  [1_667, '10', 5],
+  [1_850, '10', 6],
+  [10_000, '10', 30],
+  [12_345, '10', 37],
+  [9_999_999_999, '10', 30_000_000],
+  [10_000, '00', 0],
+  [10_000, '20', 1_200],
+])('%i fen by way %s cost %i', (fen, way, fee) => expect(feeOf(fen, way)).toBe(fee))
+
+test('numbers and texts of the bank read alike, and a refusal holds no result', () => {
+  const read = (data: object) => bankResult({ res: 's', data })
+  expect(read({ code: 2000, status: 30, id: 7 })).toMatchObject({ answered: true, none: false, status: '30', id: 7 })
+  expect(read({ code: '-1' })).toMatchObject({ answered: false, none: true, status: '', message: '' })
+  const none = [undefined, { res: 'f', data: {} }, { res: 's' }, { res: 's', data: null }] as const
+  expect(none.map((answer) => bankResult(answer))).toEqual([undefined, undefined, undefined, undefined])
+})
