@@ -1,4 +1,4 @@
-import { type Ref, ref, shallowRef } from 'vue'
+import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { useScreen } from './navigation'
 
 /**
@@ -121,11 +121,24 @@ export function usePoll(ms: number, ask: () => Promise<boolean>) {
   }
 }
 
-/** The system's back closes what lies over the screen before the screen itself: `useBack(show, false)`. */
+/**
+ * For everything that opens over a screen: sheets, menus, pickers, panels, drawers. They join one order as they open, and
+ * the system's back closes the last one, before the screen itself: `useBack(show, false)`.
+ */
 export function useBack<T>(shown: Ref<T>, closed: T): void {
-  useScreen().on('back', () => {
-    if (shown.value === closed) return false
-    shown.value = closed
-    return true
-  })
+  const screen = useScreen()
+  let leave = () => {}
+  const join = () => {
+    leave = screen.on('back', () => {
+      shown.value = closed
+      return true
+    })
+  }
+  // At once: two that open in the same moment lie on each other too.
+  watch(
+    () => shown.value !== closed,
+    (open) => (open ? join() : leave()),
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(() => leave())
 }

@@ -49,12 +49,20 @@ export async function fetchView(route: Route): Promise<Component> {
   return view
 }
 
-type Handlers = { [Event in keyof Events]: Events[Event][] }
+type Handlers = { [Event in keyof Events]: Set<Events[Event]> }
 
 export class Screen {
   private static count = 0
   readonly id = ++Screen.count
-  private readonly handlers: Handlers = { show: [], hide: [], close: [], back: [], refresh: [], bottom: [], scroll: [] }
+  private readonly handlers: Handlers = {
+    show: new Set(),
+    hide: new Set(),
+    close: new Set(),
+    back: new Set(),
+    refresh: new Set(),
+    bottom: new Set(),
+    scroll: new Set(),
+  }
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
   private closed = false
 
@@ -157,15 +165,18 @@ export class Screen {
     return false
   }
 
-  on<Event extends keyof Events>(event: Event, run: Events[Event]): void {
+  /** Gives a function that ends it. */
+  on<Event extends keyof Events>(event: Event, run: Events[Event]): () => void {
     const handlers = this.handlers[event]
-    handlers.push(run)
+    const off = () => void handlers.delete(run)
+    handlers.add(run)
     // A part that has gone from the screen answers no more. What it has to clear up at the end, it still does.
-    if (event !== 'close') onScopeDispose(() => handlers.splice(handlers.indexOf(run), 1), true)
+    if (event !== 'close') onScopeDispose(off, true)
+    return off
   }
 
   emit(event: 'show' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
-    return this.handlers[event].map((run) => run())
+    return [...this.handlers[event]].map((run) => run())
   }
 
   scrolled(top: number): void {
