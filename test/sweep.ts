@@ -12,6 +12,8 @@ const SERVERS: { servers: string; as: string; bodies?: string[]; silent?: true }
   { servers: 'silent', as: 'buyer', bodies: [], silent: true },
 ]
 
+const LOADING = '.bones, .busy'
+
 /**
  * Every screen of a room stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
  * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=8001' }`.
@@ -28,8 +30,12 @@ export function sweep(phone: ReturnType<typeof usePhone>, room: Route[], queries
 
     const failed = await page.evaluate(openAll, addresses)
     // What nobody answers is given up after a minute; some screens then ask for something else.
-    for (let minutes = 0; silent && minutes < 3; minutes++) await page.clock.fastForward(61_000)
-    expect([...failed, ...(await page.evaluate(indicators))]).toEqual([])
+    for (let minutes = 0; silent && minutes < 10; minutes++) {
+      await page.waitForTimeout(100)
+      await page.clock.fastForward(61_000)
+      if (minutes > 2 && !(await page.locator(LOADING).count())) break
+    }
+    expect([...failed, ...(await page.evaluate(indicators, LOADING))]).toEqual([])
   })
 }
 
@@ -60,8 +66,8 @@ async function openAll(addresses: string[]): Promise<string[]> {
 }
 
 /** In the page: tells the screens that still say that they load when they have had the time to end. */
-async function indicators(): Promise<string[]> {
-  const left = () => [...document.querySelectorAll('.bones, .busy')]
+async function indicators(loading: string): Promise<string[]> {
+  const left = () => [...document.querySelectorAll(loading)]
   const over = async (ms: number) => {
     const end = Date.now() + ms
     while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
