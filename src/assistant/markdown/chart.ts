@@ -1,9 +1,10 @@
-import { BarChart, LineChart, PieChart } from 'echarts/charts'
+import { BarChart, LineChart, PieChart, ScatterChart } from 'echarts/charts'
 import { GridComponent, LegendComponent, TitleComponent, TooltipComponent } from 'echarts/components'
 import { type EChartsCoreOption, init, use } from 'echarts/core'
 import { SVGRenderer } from 'echarts/renderers'
 
-use([BarChart, LineChart, PieChart, GridComponent, LegendComponent, TitleComponent, TooltipComponent, SVGRenderer])
+const KINDS = { bar: BarChart, line: LineChart, pie: PieChart, scatter: ScatterChart }
+use([...Object.values(KINDS), GridComponent, LegendComponent, TitleComponent, TooltipComponent, SVGRenderer])
 
 const LOOK = {
   color: ['#fa5400', '#4a515d', '#268e52', '#8ea3c0', '#e0a23c'],
@@ -11,40 +12,56 @@ const LOOK = {
   grid: { left: 4, right: 12, top: 40, bottom: 28, containLabel: true },
 }
 
-type Part = Record<string, unknown>
+interface Axis {
+  type?: string
+}
+interface Given {
+  title?: { text?: string }
+  xAxis?: Axis
+  yAxis?: Axis
+  series: { type: string }[] | { type: string }
+}
 
 /**
  * Draws the chart whose options an element holds as JSON, and gives what ends it. Only data and words are taken from
  * the options: they come from outside, and the library can draw markup and open addresses.
  */
 export function drawChart(element: HTMLElement): () => void {
-  let given: Part
-  try {
-    given = JSON.parse(element.textContent)
-  } catch {
-    return () => {} // still on its way, or no chart at all: it stays text
-  }
-  const { title, xAxis, yAxis, series } = given
+  const source = element.textContent
   element.textContent = ''
-  element.classList.add('drawn')
   const chart = init(element)
-  chart.setOption({
-    ...LOOK,
-    title: {
-      text: String((title as Part)?.text ?? ''),
-      textStyle: { fontSize: 14, fontWeight: 600, color: '#1d2129' },
-    },
-    legend: { bottom: 0, itemWidth: 12, itemHeight: 8 },
-    tooltip: { trigger: xAxis ? 'axis' : 'item', renderMode: 'richText', confine: true },
-    xAxis,
-    yAxis,
-    series,
-  } as EChartsCoreOption)
+  try {
+    chart.setOption(optionsOf(JSON.parse(source)))
+  } catch {
+    chart.dispose()
+    element.textContent = '图表无法显示' // seen once the answer is whole: until then the chart may be on its way
+    element.classList.add('broken')
+    return () => {}
+  }
+  element.classList.add('drawn')
   // Its place may still be opening, and can change with the window.
   const place = new ResizeObserver(() => element.clientWidth && chart.resize())
   place.observe(element)
   return () => {
     place.disconnect()
     chart.dispose()
+  }
+}
+
+function optionsOf({ title, xAxis, yAxis, series }: Given): EChartsCoreOption {
+  const kinds = [series].flat().map(({ type }) => type)
+  if (!kinds.length || !kinds.every((kind) => Object.hasOwn(KINDS, kind))) throw new Error(`No chart: ${kinds}`)
+  const round = kinds.includes('pie')
+  return {
+    ...LOOK,
+    title: {
+      text: String(title?.text ?? ''),
+      textStyle: { fontSize: 14, fontWeight: 600, color: '#1d2129' },
+    },
+    legend: { bottom: 0, itemWidth: 12, itemHeight: 8 },
+    tooltip: { trigger: round ? 'item' : 'axis', renderMode: 'richText', confine: true },
+    xAxis: round ? undefined : (xAxis ?? { type: yAxis?.type === 'category' ? 'value' : 'category' }),
+    yAxis: round ? undefined : (yAxis ?? { type: 'value' }),
+    series,
   }
 }

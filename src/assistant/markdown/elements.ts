@@ -1,5 +1,6 @@
 import type { Token } from 'markdown-it'
 import { h, type VNode } from 'vue'
+import { fitting } from './fit'
 
 type Child = VNode | string
 
@@ -37,7 +38,7 @@ function around(token: Token, children: Child[], words: string): Child[] {
   if (hidden) return children // a paragraph in a list without blank lines
   if (tag === 'a') return [h('a', { href: attribute(token, 'href') }, children)]
   if (tag === 'ol') return [h('ol', { start: attribute(token, 'start') }, children)]
-  if (tag === 'table') return [h('div', { 'data-table': '' }, [h('table', children)])]
+  if (tag === 'table') return [h('div', { 'data-table': '', ...fitting }, [h('table', children)])]
   if (tag !== 'th' && tag !== 'td') return [h(tag, children)]
   const [, align] = /text-align:(\w+)/.exec(attribute(token, 'style') ?? '') ?? []
   const nowrap = words.replace(/[*`]/g, '').length <= SHORT ? '' : undefined
@@ -59,6 +60,6 @@ function leaf(token: Token): Child[] {
     const hooks = { onVnodeMounted: drawChart, onVnodeBeforeUnmount: endChart }
     return [h('div', { key: content, 'data-chart': '', ...hooks }, content)]
   }
-  if (type === 'fence' || type === 'code_block') return [h('pre', [h('code', content)])]
+  if (type === 'fence' || type === 'code_block') return [h('pre', fitting, [h('code', content)])]
   return [content]
 }
