@@ -138,6 +138,26 @@ test('an address opens its screen and leaves the bar, and the browser goes back 
   await page.getByRole('button', { name: '元器件商城' }).and(page.locator('[aria-current]')).waitFor()
 })
 
+test("what opened last is closed first by the system's back, and the app stays", async () => {
+  const page = await phone.open('buyer')
+  const menu = page.getByRole('menu')
+  const drawer = page.getByRole('dialog', { name: '历史记录' })
+  await page.getByRole('button', { name: 'Dravik4.5 专家' }).click()
+  await menu.waitFor()
+  await page.goBack()
+  await menu.waitFor({ state: 'detached' })
+
+  await page.getByRole('button', { name: '历史记录' }).click()
+  await drawer.locator('.log button').first().click({ delay: 600 })
+  await menu.waitFor()
+  await page.goBack()
+  await menu.waitFor({ state: 'detached' })
+  expect(await drawer.isVisible()).toBe(true)
+  await page.goBack()
+  await drawer.waitFor({ state: 'hidden' })
+  expect(await stack(page)).toEqual(['KalvoAI'])
+})
+
 test('the way back adds nothing to the history: Chrome would pass over it, and out of the app', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await press(page, '设置')
