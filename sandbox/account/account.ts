@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { validator } from '../../src/common/rules'
+import { fits } from '../../src/common/rules'
 import { settings } from '../../src/settings'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
@@ -96,7 +96,7 @@ function codes(app: Hono, world: World): void {
   app.post('/user/send/sms/codes', async (c) => {
     const { phone, type } = await fieldsOf(c)
     const kind = String(type)
-    if (validator(String(phone), 'phone')) return no(c, '手机号格式不正确')
+    if (!fits('phone', String(phone))) return no(c, '手机号格式不正确')
     if (!['login', 'reg', 'psw', 'phone', 'invite'].includes(kind)) return no(c, '验证码类型错误')
     const known = byPhone(world, phone)
     if (known && kind === 'reg') return no(c, '该手机号已注册')
@@ -119,7 +119,7 @@ function codes(app: Hono, world: World): void {
 
 /** What is against a new password that was typed twice. */
 const against = ({ password, password1 }: Record<string, unknown>): string =>
-  validator(String(password), 'pwd') || (password === password1 ? '' : '两次输入的密码不一致')
+  !fits('password', String(password)) ? '密码格式错误' : password === password1 ? '' : '两次输入的密码不一致'
 
 function passwords(app: Hono, world: World): void {
   app.post('/user/register', async (c) => {

@@ -34,6 +34,7 @@ test('a mark under its text stays until the text is right, whichever field that 
   const form = useForm(value, rules, { tell: (words) => told.push(words) })
   expect(form.check('phone')).toBe(true)
   form.say('phone', '已注册')
+  expect(told.splice(0)).toEqual(['已注册'])
   expect(form.check()).toBe(false)
   expect([told, form.wrong('again')]).toEqual([['已注册'], '不一致'])
 

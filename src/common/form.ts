@@ -58,8 +58,8 @@ export function useForm<Values extends object>(
   function judge(name: Name): string {
     const { missing = '', fits, wrong = missing, also } = toValue(rules)[name] ?? {}
     const given = value[name]
-    if (isEmpty(given)) return missing
     if (known.get(name)?.of === given) return known.get(name)!.words
+    if (isEmpty(given)) return missing
     if (fits && !fits.test(String(given))) return wrong
     return also?.(given) || ''
   }
@@ -101,7 +101,7 @@ export function useForm<Values extends object>(
     /** Says of what a field holds now what no rule can know. */
     say(name: Name, words: string): void {
       known.set(name, { words, of: value[name] })
-      mark(name)
+      check(name)
     },
     /** What the row of a field needs. */
     field: <N extends Name>(name: N) => ({

@@ -1,12 +1,4 @@
-/** What an entry must hold: a message when it is empty, another when it does not fit. */
-export interface Rule {
-  reg: RegExp
-  msg1: string
-  msg2: string
-}
-
-/** The message for a value, or the empty text when it passes. Nothing is trimmed. */
-export const check = (value: string, { reg, msg1, msg2 }: Rule): string => (!value ? msg1 : reg.test(value) ? '' : msg2)
+import type { Rule } from './form'
 
 /** A mainland mobile number. */
 export const MOBILE = /^1[3-9]\d{9}$/
@@ -14,21 +6,21 @@ export const MOBILE = /^1[3-9]\d{9}$/
 export const PASSWORD = /^(?!(\d+|[a-z]+|[A-Z]+|[~!@#$%^&*]+)$)[\w~!@#$%^&*]{6,}$/
 export const MAIL = /^[A-Za-z\d]+([-_.][A-Za-z\d]+)*@([A-Za-z\d]+[-.])+[A-Za-z\d]{2,5}$/
 
-const PASSWORD_WORDS = '密码格式为长度6位及以上，字母、数字或符号组合'
+/** What more than one form asks for. */
 const kinds = {
-  account: { reg: new RegExp(`${MOBILE.source}|${MAIL.source}`), msg: '请输入正确的手机号或邮箱号' },
-  phone: { reg: MOBILE, msg: '请输入正确的手机号' },
-  code: { reg: /^\d{6}$/, msg: '请输入6位数字的验证码' },
-  password: { reg: PASSWORD, msg: PASSWORD_WORDS },
-  pwd: { reg: PASSWORD, msg: PASSWORD_WORDS },
-  pwd_again: { reg: PASSWORD, msg: PASSWORD_WORDS },
-  email: { reg: /^[\w\-.]+@[\w\-.]+\.[A-Za-z]{2,4}$/, msg: '请输入正确的邮箱格式' },
+  account: { fits: new RegExp(`${MOBILE.source}|${MAIL.source}`), wrong: '请输入正确的手机号或邮箱号' },
+  phone: { fits: MOBILE, wrong: '请输入正确的手机号' },
+  code: { fits: /^\d{6}$/, wrong: '请输入6位数字的验证码' },
+  password: { fits: PASSWORD, wrong: '密码格式为长度6位及以上，字母、数字或符号组合' },
+  email: { fits: /^[\w\-.]+@[\w\-.]+\.[A-Za-z]{2,4}$/, wrong: '请输入正确的邮箱格式' },
 }
+type Kind = keyof typeof kinds
 
-export type Kind = keyof typeof kinds
+export const fits = (kind: Kind, value: string): boolean => kinds[kind].fits.test(value)
 
-/** The empty text when a value is of this kind, otherwise what to tell the user. */
-export const validator = (value: string, kind: Kind): string => (kinds[kind].reg.test(value) ? '' : kinds[kind].msg)
-
-/** The rule of a kind, where an empty entry has a message of its own. */
-export const ruleOf = (kind: Kind, msg1: string): Rule => ({ reg: kinds[kind].reg, msg1, msg2: kinds[kind].msg })
+/** The rule for a field that must hold this, with what its empty box asks for. */
+export const ruleOf = (kind: Kind, hint?: string, missing = kinds[kind].wrong): Rule => ({
+  ...kinds[kind],
+  hint,
+  missing,
+})

@@ -1,5 +1,5 @@
 import { listOf, server } from './server'
-import { store, type User, type UserAnswer } from './store'
+import { setUser, store, type User, type UserAnswer } from './store'
 
 /**
  * What could not be asked. It is neither yes nor no: what stands on the screen stays, or shows "-", and the next tap asks
@@ -25,12 +25,18 @@ export interface Company {
   sign_status?: number
   mch_id?: string
   id_bank_member?: string
+  /** The account that it belongs to, and whether who asks is its administrator: 1. */
+  uid?: string
+  is_manager?: number
 }
 
-/** Who is signed in; `null` is nobody. His company's id is empty while he has none. */
-export async function askUser(): Promise<Known<(User & { id_company: string }) | null>> {
+/** Who is signed in. His company's id is empty while he has none. */
+export type Person = User & { id_company: string }
+
+/** Who is signed in; `null` is nobody. */
+export async function askUser(): Promise<Known<Person | null>> {
   const answer = await server.get<never, UserAnswer>('/get/user')
-  if (answer?.user) Object.assign(store, { user: answer, hasLogin: true })
+  if (answer?.user) setUser(answer)
   return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
 }
 

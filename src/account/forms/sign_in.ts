@@ -1,13 +1,12 @@
 import { push } from '../../platform/push'
 import { type Answer, server } from '../../shell/server'
-import { setUser, takeOverSession, type UserAnswer } from '../../shell/store'
+import { takeOverSession } from '../../shell/store'
+import { askUser } from '../../shell/who'
 
-/** Takes over the session of a login answer and loads its user. Nothing when the user could not be loaded. */
-export async function enter(answer: Answer<string>): Promise<UserAnswer | undefined> {
+/** Takes over the session of a login answer, and asks whose it is. */
+export function enter(answer: Answer<string>): ReturnType<typeof askUser> {
   takeOverSession(answer)
-  const user = await server.get<never, UserAnswer>('/get/user')
-  if (user) setUser(user)
-  return user
+  return askUser()
 }
 
 /** Tells the server under which name the push service knows this device, unless it already does. */
