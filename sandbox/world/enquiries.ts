@@ -143,8 +143,9 @@ function answer(world: World, kept: Kept, enquiry: KeptEnquiry, id_company: numb
     const own = goods.find((one) => one.id_company === id_company && one.code_goods.toUpperCase() === code)
     if (!own && line.flag_replace) continue
     const wanted = Number(line.count)
-    const stock = Math.ceil(wanted * (manner.short ? 0.6 : 2))
-    const listing = (!manner.short && own) || addListing(world, id_company, { ...line, stock })
+    const stock = Math.ceil(wanted * (manner.short ? 0.6 : 2 + n * 1.5))
+    const enough = own && own.stock >= wanted && !manner.short
+    const listing = enough ? own : addListing(world, id_company, { ...line, stock })
 
     const pieces = manner.thousands && wanted >= 100_000 ? 1_000 : 1
     const price = parts.find((part) => part.code.toUpperCase() === code)?.price ?? 20_000

@@ -3,7 +3,11 @@ import type { Route } from '../shell/registry'
 export const screens: Route[] = [
   { path: '/moduleIC/pages/list/enquiry_list', title: '我的询价', view: () => import('./enquiry_list.vue') },
   { path: '/moduleIC/pages/list/offer_list', title: '收到询价' },
-  { path: '/moduleIC/pages/list/enquiry_list_detail', title: '报价详情' },
+  {
+    path: '/moduleIC/pages/list/enquiry_list_detail',
+    title: '报价详情',
+    view: () => import('./enquiry_list_detail.vue'),
+  },
   { path: '/moduleIC/pages/list/offer_list_detail', title: '询价详情' },
   { path: '/moduleIC/pages/goods/q_price', title: '发起询价' },
   { path: '/moduleIC/pages/goods/bargaining', title: '发起议价订单' },
