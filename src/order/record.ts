@@ -86,3 +86,7 @@ export type TaskTimes = Record<
 
 /** How the servers spell the two sides in their paths. */
 export const WIRE: Record<Side, string> = { buyer: 'buyer', seller: 'saler' }
+
+/** What a line costs, in fen. Parts of a fen are dropped. */
+export const costOf = ({ price, quantity }: Pick<OrderLine, 'price' | 'quantity'>): number =>
+  Math.floor((price * quantity) / 100)

@@ -6,7 +6,11 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/list/buyer_order_list', title: '我的订单' },
   { path: '/moduleIC/pages/list/seller_order_list', title: '已售管理' },
   { path: '/moduleIC/pages/goods/confirm_order_buyer', title: '确认下单' },
-  { path: '/moduleIC/pages/goods/wait_ship_buyer', title: '等待发货' },
+  {
+    path: '/moduleIC/pages/goods/wait_ship_buyer',
+    title: '等待发货',
+    view: () => import('./wait_ship_buyer.vue'),
+  },
   { path: '/moduleIC/pages/goods/wait_receipt_buyer', title: '等待收货' },
   { path: '/moduleIC/pages/goods/end_order_buyer', title: '交易结束' },
   { path: '/moduleIC/pages/goods/ship_seller', title: '发货' },

@@ -1,11 +1,20 @@
+import type { Path, Routes } from '../shell/routes'
+
 /** On which side of a trade somebody stands. */
 export type Side = 'buyer' | 'seller'
+
+const FOLDER = '/moduleIC/pages/goods/'
+/** The screens there that show one order. */
+type OrderPath = {
+  [P in Path]: P extends `${typeof FOLDER}${string}` ? ({ id: string } extends Routes[P] ? P : never) : never
+}[Path]
+type Name<P> = P extends `${typeof FOLDER}${infer Rest}` ? Rest : never
 
 interface Seen {
   /** What the order is called; none is the empty text. */
   name: string
-  /** The screen that fits it, without its folder; none where there is nothing to open. */
-  screen?: string
+  /** The screen that fits it; none where there is nothing to open. */
+  screen?: OrderPath
 }
 interface State {
   buyer: Seen
@@ -16,15 +25,13 @@ interface State {
   deletable?: Side[]
 }
 
+const seen = (name: string, screen?: Name<OrderPath>): Seen => ({ name, screen: screen && `${FOLDER}${screen}` })
+
 const state = (
-  buyer: [name: string, screen?: string],
-  seller: [name: string, screen?: string],
+  buyer: Parameters<typeof seen>,
+  seller: Parameters<typeof seen>,
   more: Pick<State, 'closed' | 'deletable'> = {},
-): State => ({
-  buyer: { name: buyer[0], screen: buyer[1] },
-  seller: { name: seller[0], screen: seller[1] },
-  ...more,
-})
+): State => ({ buyer: seen(...buyer), seller: seen(...seller), ...more })
 
 /** An order that has ended has the same screens whatever ended it. */
 const ended = (buyer: string, seller: string, reason?: string, deletable?: Side[]): State =>
@@ -76,10 +83,7 @@ const STATES: Record<number, State> = {
 export const orderState = (side: Side, code: number): string => STATES[code]?.[side].name ?? ''
 
 /** The screen that fits the order now. It is opened with `id`, the order's `id_order`. */
-export function orderScreen(side: Side, code: number): string | undefined {
-  const screen = STATES[code]?.[side].screen
-  return screen && `/moduleIC/pages/goods/${screen}`
-}
+export const orderScreen = (side: Side, code: number): OrderPath | undefined => STATES[code]?.[side].screen
 
 /** Whether the trade goes on, or has ended as it should; a closed one has a reason. */
 export const checkState = (code: number): boolean => !STATES[code]?.closed

@@ -3,7 +3,7 @@ import { device } from '../platform/device'
 import { over, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
-import type { Given, Path, QueryOf } from './routes'
+import type { Given, Path, Plain, QueryOf } from './routes'
 import type { Answer } from './server'
 
 /**
@@ -50,6 +50,16 @@ export async function fetchView(route: Route): Promise<Component> {
 }
 
 type Handlers = { [Event in keyof Events]: Set<Events[Event]> }
+
+/** What one part of a screen gets wrong is reported, and stops neither the others nor the way back. */
+function surviving<T>(run: () => T): T | undefined {
+  try {
+    return run()
+  } catch (error) {
+    console.error(error)
+    return undefined
+  }
+}
 
 export class Screen {
   private static count = 0
@@ -131,6 +141,12 @@ export class Screen {
     settleStack()
   }
 
+  /** Leaves for a list: the one that lies below, as it was left, or else a new one in this screen's place. */
+  backTo(path: Plain): void {
+    if (this.below?.route.path === path) this.back()
+    else this.replace(path)
+  }
+
   /** What this screen lies on. */
   get below(): Screen | undefined {
     return stack[stack.indexOf(this) - 1]
@@ -176,16 +192,16 @@ export class Screen {
   }
 
   emit(event: 'show' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
-    return [...this.handlers[event]].map((run) => run())
+    return [...this.handlers[event]].map((run) => surviving(run))
   }
 
   scrolled(top: number): void {
-    for (const run of this.handlers.scroll) run(top)
+    for (const run of this.handlers.scroll) surviving(() => run(top))
   }
 
   /** Whether the screen answered the system's back by itself. */
   answersBack(): boolean {
-    return [...this.handlers.back].reverse().some((run) => run())
+    return [...this.handlers.back].reverse().some((run) => surviving(run))
   }
 
   /** Runs once after a time, unless the screen has closed by then. Gives a function that calls it off. */
@@ -306,6 +322,7 @@ export function buildAhead(path: string): void {
 /** Tells the screen that is covered now, and the one that is on top. Either may move on at once. */
 function settleStack(): void {
   painting()
+  keepScreens()
   for (const screen of [...roots.values(), ...stack]) {
     if (!screen.state.shown || screen === screens.top()) continue
     screen.state.shown = false
@@ -350,6 +367,38 @@ export function systemBack(): boolean {
  */
 let at = 0
 
+/** What a history entry keeps, so that the same screens lie there when the page is loaded again. */
+interface Kept {
+  at: number
+  /** Not when only the start screen is open. */
+  screens?: { path: string; query: Query }[]
+}
+const kept = (): Kept | null => history.state
+
+let keeping: ReturnType<typeof setTimeout> | undefined
+
+/** A moment later: browsers take only so many entries in a row, and the page can't write any more when it is left. */
+function keepScreens(): void {
+  if (device.native) return
+  clearTimeout(keeping)
+  keeping = setTimeout(() => {
+    const alone = stack.length === 1 && stack[0]!.route.path === TABS.assistant
+    const list = stack.map(({ route: { path }, query }) => ({ path, query }))
+    history.replaceState({ at, screens: alone ? undefined : list } satisfies Kept, '')
+  }, 200)
+}
+
+function restoreScreens(): boolean {
+  for (const { path, query } of kept()?.screens ?? []) {
+    const route = routeOf(path)
+    if (!route) continue
+    const screen = new Screen(route, query)
+    if (route.tab) roots.set(path, screen)
+    stack.push(screen)
+  }
+  return stack.length > 0
+}
+
 function addEntries(): void {
   if (device.native) return
   while (at <= stack.length) history.pushState({ at: ++at }, '')
@@ -361,7 +410,7 @@ function travelled(): void {
     return void openHash()
   }
   const before = at
-  at = history.state?.at ?? 0
+  at = kept()?.at ?? 0
   if (at > before) return
   if (!systemBack()) history.go(-at - 1)
   else if (!at) addEntries()
@@ -387,10 +436,10 @@ export function openAddress(address: string): boolean {
 }
 
 export function startNavigation(): void {
-  at = history.state?.at ?? 0 // the page has been loaded again
-  if (!openHash()) switchTab(routeOf(TABS.assistant)!)
   device.onBack(() => systemBack() || void device.quit())
-  if (device.native) return
+  if (device.native) return switchTab(routeOf(TABS.assistant)!)
+  at = kept()?.at ?? 0
+  if (!openHash() && !restoreScreens()) switchTab(routeOf(TABS.assistant)!)
   addEventListener('popstate', travelled)
   addEventListener('click', addEntries, true)
 }

@@ -1,0 +1,109 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { Bargain, Quotation } from '../../enquiry/record'
+import { useLatest } from '../../shell/guards'
+import { LOST, useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+import { askCompany, unknown } from '../../shell/who'
+import { type Order, type OrderLine, type OrderPicture, WIRE } from '../record'
+import { checkState, orderScreen, type Side } from '../state'
+import { useParty } from './party'
+
+/** A line with the quotation that it was ordered from. One that can't be read leaves its texts open. */
+export interface LoadedLine extends OrderLine {
+  order_details?: Quotation
+}
+export interface LoadedOrder extends Order {
+  details: LoadedLine[]
+}
+
+export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotation/${id}`)
+
+/**
+ * The order that a screen is about, from `id` in its query, for the side that the screen serves:
+ * `const trade = useOrder('buyer')`, then `<OrderPage :trade="trade">`. `actionOrder` runs after every load.
+ *
+ * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`.
+ */
+export function useOrder(
+  side: Side,
+  { actionOrder, stays }: { actionOrder?: (order: LoadedOrder) => unknown; stays?: true } = {},
+) {
+  const screen = useScreen()
+  const id_order = screen.query.id ?? ''
+  const latest = useLatest()
+
+  const order = shallowRef<LoadedOrder>()
+  /** Why there is none. */
+  const failed = ref<string>()
+  const party = useParty(side, () => order.value?.[side === 'buyer' ? 'id_saler' : 'id_buyer'])
+  const bargain = shallowRef<Bargain>()
+  /** The picture that proves a transfer. */
+  const voucher = ref('')
+  /** Whether the user's company is certified; unknown until it has been read. */
+  const certified = ref<boolean>()
+
+  async function load(): Promise<void> {
+    failed.value = undefined
+    const loaded = await latest(readOrder(side, id_order))
+    if (typeof loaded === 'string') {
+      // What stands on the screen stays there.
+      if (order.value) screen.banner(loaded || LOST, 3)
+      else failed.value = loaded || LOST
+      return
+    }
+    const path = orderScreen(side, loaded.state_order)
+    if (!stays && path && path !== screen.route.path && checkState(loaded.state_order)) {
+      return screen.replace(path, { id: id_order })
+    }
+    order.value = loaded
+    void party.load()
+    if (loaded.bargain) void readBargain()
+    if (side === 'buyer' && loaded.type_pay === 1 && loaded.state_order <= 3) void readVoucher()
+    await actionOrder?.(loaded)
+  }
+
+  async function readBargain(): Promise<void> {
+    const answer = await server.get<Bargain[]>(`/icorder/bargains/${id_order}`)
+    if (answer?.res === 'f') screen.banner(answer.msg)
+    else bargain.value = listOf(answer?.data)[0] ?? bargain.value
+  }
+
+  async function readVoucher(): Promise<void> {
+    const answer = await server.get<OrderPicture | null>(`/icorder/pic/${id_order}/1`)
+    voucher.value = answer?.data?.url_pic ?? voucher.value
+  }
+
+  async function readViewer(): Promise<void> {
+    const company = await askCompany()
+    if (company !== unknown) certified.value = !!company?.org_type
+  }
+
+  void load()
+  if (side === 'buyer') void readViewer()
+
+  return reactive({
+    side,
+    id_order,
+    order,
+    failed,
+    party,
+    bargain,
+    voucher,
+    certified,
+    /** The trade goes on, or has ended as it should. */
+    live: computed(() => !order.value || checkState(order.value.state_order)),
+    load,
+  })
+}
+export type LoadedTrade = ReturnType<typeof useOrder>
+
+/** A text says why there is no order. Its lines keep their sequence. */
+async function readOrder(side: Side, id: string): Promise<LoadedOrder | string> {
+  const answer = await server.get<Order>(`/icorder/${WIRE[side]}/${id}`)
+  if (answer?.res !== 's' || !answer.data) return answer?.msg ?? ''
+  const details = listOf(answer.data.details).map(async (line): Promise<LoadedLine> => {
+    const quotation = await askQuotation(line.id_quotation)
+    return { ...line, order_details: (quotation?.res === 's' && quotation.data) || undefined }
+  })
+  return { ...answer.data, details: await Promise.all(details) }
+}

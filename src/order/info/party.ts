@@ -1,0 +1,44 @@
+import { ref, shallowRef } from 'vue'
+import { call } from '../../common/call'
+import type { Store } from '../../mall/stores/store'
+import { useOnce } from '../../shell/guards'
+import { LOST, useScreen } from '../../shell/navigation'
+import { toast } from '../../shell/over'
+import { server } from '../../shell/server'
+import type { Side } from '../state'
+
+/** The company on the other side of a trade. */
+export interface Party {
+  id: number
+  company_name: string
+  phone: string
+}
+
+/**
+ * Who stands on the other side, and the way to ring him up. A store may have several numbers: `<Phones :party="party" />`
+ * lets the buyer choose one of them. `whose` tells the company's id once it is known.
+ */
+export function useParty(side: Side, whose: () => number | undefined) {
+  const screen = useScreen()
+  const company = shallowRef<Party>()
+  const phones = shallowRef<string[]>([])
+  const choosing = ref(false)
+
+  async function load(): Promise<void> {
+    const id = whose()
+    const answer = id ? await server.get<Party>(`/icbuyersaler/info/${id}`) : undefined
+    if (answer?.res !== 's' || !answer.data) return
+    company.value = answer.data
+    const store = await server.get<Store | null>(`/anon/icshop/info/${answer.data.id}`)
+    if (store?.res === 's') phones.value = (store.data?.tel ?? '').split(',').filter(Boolean)
+  }
+
+  const contact_seller = useOnce(async () => {
+    if (!company.value) await load()
+    if (!company.value) return screen.banner(LOST, 3)
+    if (side === 'buyer' && phones.value.length) return (choosing.value = true)
+    return company.value.phone ? call(company.value.phone) : toast('该商家暂无联系方式')
+  })
+
+  return { company, phones, choosing, load, contact_seller }
+}
