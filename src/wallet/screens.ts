@@ -5,7 +5,7 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/list/balance_recharge', title: '余额充值' },
   { path: '/moduleIC/pages/list/recharge_success', title: '充值成功' },
   { path: '/moduleIC/pages/list/personal_balance', title: '个人账户余额' },
-  { path: '/moduleIC/pages/bank/bank_account', title: '电子账户' },
+  { path: '/moduleIC/pages/bank/bank_account', title: '电子账户', view: () => import('./bank_account.vue') },
   { path: '/moduleIC/pages/bank/bank_statement', title: '流水查询' },
   { path: '/moduleIC/pages/bank/statement_detail', title: '流水明细' },
   { path: '/moduleIC/pages/bank/bank_bind_company', title: '绑卡' },

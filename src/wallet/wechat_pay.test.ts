@@ -7,10 +7,12 @@ import { register, TABS } from '../shell/registry'
 import { type Answer, server } from '../shell/server'
 import { useWechatPay } from './wechat_pay'
 
-vi.stubGlobal('history', { pushState: () => {} })
+const PAY = '/moduleIC/pages/list/balance_recharge'
+const OVER = '/moduleIC/pages/list/account_balance'
+vi.stubGlobal('history', { pushState: () => {}, replaceState: () => {} })
 const view = () => Promise.resolve({ default: {} })
 register(
-  [...Object.values(TABS), '/pay', '/over'].map((path) => ({ path, title: '', view })),
+  ([...Object.values(TABS), PAY, OVER] as const).map((path) => ({ path, title: '', view })),
   TABS.mall,
 )
 
@@ -44,7 +46,7 @@ afterEach(() => {
 
 function begin() {
   open(TABS.mall)
-  open('/pay', { n: Math.random() })
+  open(PAY, { balance: Math.random() })
   const screen = screens.top() as Screen
   screen.ready()
   const app = createApp({})
@@ -90,7 +92,7 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   const then = vi.fn()
   void pay('ownCoins', { id_ref: 5, price: 1_000 }).then(then)
   await vi.advanceTimersByTimeAsync(4_500)
-  open('/over')
+  open(OVER)
   screens.top()!.ready()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(then).not.toHaveBeenCalled()
