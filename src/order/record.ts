@@ -78,12 +78,6 @@ export interface TaxRequest {
   type_tax_file?: number | string
 }
 
-/** How long each step may take, in milliseconds, as numbers or as text. */
-export type TaskTimes = Record<
-  'LTM_RCV_END' | 'LTM_AGREE_RETURN' | 'LTM_RETURN_SEND' | 'LTM_RECV_RETURN',
-  number | string
->
-
 /** How the servers spell the two sides in their paths. */
 export const WIRE: Record<Side, string> = { buyer: 'buyer', seller: 'saler' }
 

@@ -1,0 +1,88 @@
+import { reactive, shallowRef } from 'vue'
+import { collie_compressS } from '../../common/collie'
+import { files } from '../../platform/files'
+import { useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+import type { OrderPicture } from '../record'
+
+/** Pictures of an order that belong together: their number on the servers, and what they show. */
+export interface PictureGroup {
+  group: number
+  title: string
+}
+
+const TITLES = ['物流单', '原包装', '原标签', '实物图', '外包装', '其它']
+const numbered = (first: number): PictureGroup[] => TITLES.map((title, n) => ({ group: first + n, title }))
+/** The waybill comes first: nothing goes out without it. */
+export const SHIPMENT = numbered(1)
+export const RETURN_SHIPMENT = numbered(11)
+
+/** The lowest place of 1 to `slots` that no picture of a group holds. */
+export function freeSlot(held: Pick<OrderPicture, 'p_index'>[], slots: number): number | undefined {
+  const taken = new Set(held.map(({ p_index }) => Number(p_index)))
+  return Array.from({ length: slots }, (_, n) => n + 1).find((slot) => !taken.has(slot))
+}
+
+/** Why the photos don't prove a shipment yet: the waybill, and three of the groups at least. */
+export function shipmentLacks(pictures: Pick<OrderPicture, 'p_group'>[], groups: PictureGroup[]): string {
+  const shown = groups.filter(({ group }) => pictures.some(({ p_group }) => Number(p_group) === group))
+  if (shown[0] !== groups[0]) return '请上传物流凭证'
+  return shown.length < 3 ? '请至少上传三个类目图片' : ''
+}
+
+/** The pictures of an order: read, sent up one after the other, taken away. */
+export function usePictures(id_order: string) {
+  const screen = useScreen()
+  /** Nothing until they have been read: no picture may take the place of one that isn't known yet. */
+  const all = shallowRef<OrderPicture[]>()
+  /** Groups that a picture is on its way to, or from. */
+  const busy = reactive(new Set<number>())
+  const of = (group: number) => (all.value ?? []).filter(({ p_group }) => Number(p_group) === group)
+
+  async function load(): Promise<void> {
+    const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}`)
+    if (answer?.res === 's') all.value = listOf(answer.data)
+    if (answer?.res === 'f') screen.banner(answer.msg)
+  }
+
+  async function readAgain(group: number): Promise<void> {
+    const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}/${group}`)
+    if (screen.took(answer)) {
+      const others = (all.value ?? []).filter(({ p_group }) => Number(p_group) !== group)
+      all.value = [...others, ...listOf(answer.data)]
+    }
+  }
+
+  async function during(group: number, work: () => Promise<unknown>): Promise<void> {
+    if (busy.has(group)) return
+    busy.add(group)
+    await work()
+    busy.delete(group)
+  }
+
+  /** Lets the user choose a picture and sends it up to the first free place of a group. */
+  async function add(group: number, slots: number): Promise<void> {
+    if (!all.value) await load()
+    const [file] = await files.pictures()
+    const slot = all.value && freeSlot(of(group), slots)
+    if (!file || !slot) return
+    await during(group, async () => {
+      const small = await collie_compressS(2, file)
+      if (small?.res === 'f') return screen.banner(small.msg)
+      if (!small) return
+      const answer = await server.upload(`/icorder/picfile/${id_order}/${group}/${slot}`, 'img', small.data)
+      if (screen.took(answer)) await readAgain(group)
+    })
+  }
+
+  const remove = ({ p_group, p_index }: OrderPicture) =>
+    during(Number(p_group), async () => {
+      if (!screen.took(await server.post(`/icorder/delpic/${id_order}/${p_group}/${p_index}`))) return
+      screen.banner('删除成功', 1)
+      await readAgain(Number(p_group))
+    })
+
+  void load()
+  return reactive({ all, busy, of, load, add, remove })
+}
+export type Pictures = ReturnType<typeof usePictures>
