@@ -14,6 +14,6 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/goods/seller_bargaining', title: '待同意议价单' },
   { path: '/moduleIC/pages/goods/bargainingPage', title: '查看议价订单' },
   { path: '/moduleIC/pages/goods/a_price', title: '商品报价' },
-  { path: '/moduleIC/pages/goods/a_xy', title: '交易协议' },
+  { path: '/moduleIC/pages/goods/a_xy', title: '交易协议', view: () => import('./a_xy.vue') },
   { path: '/moduleIC/pages/goods/have_stock', title: '绑定库存' },
 ]
