@@ -11,7 +11,7 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/bank/bank_bind_company', title: '绑卡' },
   { path: '/moduleIC/pages/bank/bank_bind_personal', title: '绑卡' },
   { path: '/moduleIC/pages/bank/set_psd', title: '设置密码' },
-  { path: '/moduleIC/pages/bank/bank_tixian', title: '提现' },
-  { path: '/moduleIC/pages/bank/bank_chongzhi', title: '充值' },
-  { path: '/moduleIC/pages/bank/bank_list', title: '绑定银行卡' },
+  { path: '/moduleIC/pages/bank/bank_tixian', title: '提现', view: () => import('./bank_tixian.vue') },
+  { path: '/moduleIC/pages/bank/bank_chongzhi', title: '充值', view: () => import('./bank_chongzhi.vue') },
+  { path: '/moduleIC/pages/bank/bank_list', title: '绑定银行卡', view: () => import('./bank_list.vue') },
 ]

@@ -1,5 +1,6 @@
+import { ref, shallowRef } from 'vue'
 import { listOf, server } from '../../shell/server'
-import { type Known, known } from '../../shell/who'
+import { type Known, known, unknown } from '../../shell/who'
 import { get_bank_name } from './bank'
 
 /** A card or an account at a bank, which is bound to an e-account or on its way there. */
@@ -34,6 +35,19 @@ export async function askCards(): Promise<Known<NamedCard[]>> {
 /** Only these can pay, or be paid to. */
 export const boundOf = <Card extends BankCard>(cards: Card[]): Card[] =>
   cards.filter(({ status }) => String(status) === '30')
+
+/** The bound cards of a screen: undefined until they are there. */
+export function useBoundCards() {
+  const cards = shallowRef<NamedCard[]>()
+  const failed = ref(false)
+  async function load(): Promise<void> {
+    failed.value = false
+    const all = await askCards()
+    if (all === unknown) failed.value = true
+    else cards.value = boundOf(all)
+  }
+  return { cards, failed, load }
+}
 
 /** 6222****1234 */
 export const masked = (number: string): string => `${number.slice(0, 4)}****${number.slice(-4)}`
