@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { TABS } from '../src/shell/registry'
-import { alive, press, usePhone } from './phone'
+import { alive, on, press, usePhone } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
@@ -136,6 +136,17 @@ test('an address opens its screen and leaves the bar, and the browser goes back 
   await expect.poll(() => stack(page)).toEqual(['个人资料'])
   await goTo(page, TABS.mall)
   await page.getByRole('button', { name: '元器件商城' }).and(page.locator('[aria-current]')).waitFor()
+})
+
+test('a page that is loaded again shows the screens that lay there, and goes back through them', async () => {
+  const page = await phone.open('buyer', TABS.personal)
+  await press(page, '设置')
+  await press(page, '关于我们')
+  await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(3)
+  await page.reload()
+  await on(page, '关于我们')
+  await page.goBack()
+  await expect.poll(() => stack(page)).toEqual(['个人资料', '设置'])
 })
 
 test("what opened last is closed first by the system's back, and the app stays", async () => {

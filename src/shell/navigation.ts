@@ -1,5 +1,4 @@
 import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
-import { device } from '../platform/device'
 import { over, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
@@ -296,7 +295,6 @@ function openRoute(route: Route, query: Query): void {
   const screen = new Screen(route, query)
   last = { screen, address, time }
   stack.push(screen)
-  addEntries()
   settleStack()
 }
 
@@ -322,7 +320,6 @@ export function buildAhead(path: string): void {
 /** Tells the screen that is covered now, and the one that is on top. Either may move on at once. */
 function settleStack(): void {
   painting()
-  keepScreens()
   for (const screen of [...roots.values(), ...stack]) {
     if (!screen.state.shown || screen === screens.top()) continue
     screen.state.shown = false
@@ -360,36 +357,16 @@ export function systemBack(): boolean {
   return true
 }
 
-/**
- * A browser's back button is ours while entries of the app lie above the page's own in the history: one for each screen,
- * and one for what lies over it. Chrome passes over those that were added since the user's last touch, and would leave
- * the app with them. So they are added when he taps and when a screen opens, not while he goes back.
- */
-let at = 0
-
-/** What a history entry keeps, so that the same screens lie there when the page is loaded again. */
-interface Kept {
-  at: number
-  /** Not when only the start screen is open. */
-  screens?: { path: string; query: Query }[]
-}
-const kept = (): Kept | null => history.state
-
-let keeping: ReturnType<typeof setTimeout> | undefined
-
-/** A moment later: browsers take only so many entries in a row, and the page can't write any more when it is left. */
-function keepScreens(): void {
-  if (device.native) return
-  clearTimeout(keeping)
-  keeping = setTimeout(() => {
-    const alone = stack.length === 1 && stack[0]!.route.path === TABS.assistant
-    const list = stack.map(({ route: { path }, query }) => ({ path, query }))
-    history.replaceState({ at, screens: alone ? undefined : list } satisfies Kept, '')
-  }, 200)
+/** The screens from the bottom up, in the form in which they can be kept and opened again. */
+export const openScreens = (): Kept[] => stack.map(({ route: { path }, query }) => ({ path, query }))
+export interface Kept {
+  path: string
+  query: Query
 }
 
-function restoreScreens(): boolean {
-  for (const { path, query } of kept()?.screens ?? []) {
+/** Lays the screens of an earlier page on each other again. */
+export function reopen(kept: Kept[]): boolean {
+  for (const { path, query } of kept) {
     const route = routeOf(path)
     if (!route) continue
     const screen = new Screen(route, query)
@@ -397,30 +374,6 @@ function restoreScreens(): boolean {
     stack.push(screen)
   }
   return stack.length > 0
-}
-
-function addEntries(): void {
-  if (device.native) return
-  while (at <= stack.length) history.pushState({ at: ++at }, '')
-}
-
-function travelled(): void {
-  if (location.hash) {
-    history.replaceState({ at: ++at }, '')
-    return void openHash()
-  }
-  const before = at
-  at = kept()?.at ?? 0
-  if (at > before) return
-  if (!systemBack()) history.go(-at - 1)
-  else if (!at) addEntries()
-}
-
-/** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
-function openHash(): boolean {
-  const address = location.hash.slice(1)
-  if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
-  return openAddress(address)
 }
 
 /** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
@@ -433,13 +386,4 @@ export function openAddress(address: string): boolean {
   else if (!screens.top()) switchTab(routeOf(homeOf(route))!)
   if (!route.tab) openRoute(route, given)
   return true
-}
-
-export function startNavigation(): void {
-  device.onBack(() => systemBack() || void device.quit())
-  if (device.native) return switchTab(routeOf(TABS.assistant)!)
-  at = kept()?.at ?? 0
-  if (!openHash() && !restoreScreens()) switchTab(routeOf(TABS.assistant)!)
-  addEventListener('popstate', travelled)
-  addEventListener('click', addEntries, true)
 }

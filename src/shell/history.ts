@@ -1,0 +1,65 @@
+import { watch } from 'vue'
+import { device } from '../platform/device'
+import { type Kept, open, openAddress, openScreens, reopen, systemBack } from './navigation'
+import { TABS } from './registry'
+
+/** What an entry of the browser's history holds. */
+interface Entry {
+  at: number
+  /** What to open when the page is loaded again; nothing while only the start screen is open. */
+  screens?: Kept[]
+}
+const entry = (): Entry | null => history.state
+
+/**
+ * A browser's back button is ours while entries of the app lie above the page's own in the history: one for each screen,
+ * and one for what lies over it. Chrome passes over those that were added since the user's last touch, and would leave
+ * the app with them. So they are added when he taps and when a screen opens, not while he goes back.
+ */
+let at = 0
+
+function addEntries(): void {
+  while (at <= openScreens().length) history.pushState({ at: ++at } satisfies Entry, '')
+}
+
+function travelled(): void {
+  if (location.hash) {
+    history.replaceState({ at: ++at } satisfies Entry, '')
+    return void openHash()
+  }
+  const before = at
+  at = entry()?.at ?? 0
+  if (at > before) return
+  if (!systemBack()) history.go(-at - 1)
+  else if (!at) addEntries()
+}
+
+/** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
+function openHash(): boolean {
+  const address = location.hash.slice(1)
+  if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
+  return openAddress(address)
+}
+
+let keeping: ReturnType<typeof setTimeout> | undefined
+
+/** A moment later: browsers take only so many changes in a row, and none any more when the page is left. */
+function keepScreens(): void {
+  clearTimeout(keeping)
+  keeping = setTimeout(() => {
+    const screens = openScreens()
+    const started = screens.length === 1 && screens[0]!.path === TABS.assistant
+    history.replaceState({ at, screens: started ? undefined : screens } satisfies Entry, '')
+  }, 200)
+}
+
+export function startNavigation(): void {
+  device.onBack(() => systemBack() || void device.quit())
+  if (device.native) return open(TABS.assistant)
+  at = entry()?.at ?? 0 // the page has been loaded again
+  watch(openScreens, (screens) => screens.length > 1 && addEntries(), { flush: 'sync' })
+  watch(openScreens, keepScreens)
+  if (!openHash() && !reopen(entry()?.screens ?? [])) open(TABS.assistant)
+  addEventListener('popstate', travelled)
+  addEventListener('click', addEntries, true)
+}
