@@ -1,5 +1,5 @@
 // Builds the app and lays it into a phone shell, which is made when it isn't there yet: npm run phone -- android
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { build } from './build.mjs'
 import { installPackages, run } from './setup.mjs'
 
@@ -10,7 +10,16 @@ if (shell !== 'android' && shell !== 'ios') {
 }
 installPackages()
 await build('dist')
-run('npx', 'cap', existsSync(shell) ? 'sync' : 'add', shell)
+const made = !existsSync(shell)
+run('npx', 'cap', made ? 'add' : 'sync', shell)
+if (made) draw()
+
+// Android would copy the session to the cloud, and to whatever phone that is set up from there.
+if (shell === 'android') {
+  const manifest = 'android/app/src/main/AndroidManifest.xml'
+  const text = readFileSync(manifest, 'utf8')
+  writeFileSync(manifest, text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
+}
 
 // iOS ends an app that reaches for the camera or the album without a word on why, and tells the shell of push messages
 // only through these two functions.
@@ -42,6 +51,20 @@ if (shell === 'ios') {
 
 if (!process.env.VITE_WEB_HOST)
   console.warn('\nVITE_WEB_HOST is not set: on a phone this app has no server to talk to.')
+
+/** Gives the shell its icon and splash from the mark, whose own ground goes on to the icon's edge. */
+function draw() {
+  const assets = mkdtempSync('node_modules/.assets-')
+  const mark = readFileSync('public/kalvo.svg', 'utf8')
+  writeFileSync(`${assets}/logo.svg`, mark.replace('<svg ', '<svg width="1024" height="1024" '))
+  const colours = { iconBackgroundColor: '#1d2129', splashBackgroundColor: '#ffffff' } // by night as by day
+  const options = Object.entries(colours).flatMap(([name, colour]) => [
+    `--${name}=${colour}`,
+    `--${name}Dark=${colour}`,
+  ])
+  run('npx', '--yes', '@capacitor/assets@4.0.0', 'generate', `--${shell}`, `--assetPath=${assets}`, ...options)
+  rmSync(assets, { recursive: true })
+}
 
 /** Adds lines before the last `end` of a file, unless it has them. */
 function beforeEnd(path, end, lines) {
