@@ -41,7 +41,7 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
 
   await rows(page).nth(2).getByRole('checkbox').click()
   await page.getByRole('button', { name: '一键询价 下单' }).click()
-  await page.getByText('这个页面还未建成').waitFor()
+  await on(page, '发起询价')
   const { store_list, code } = await handedOver(page, 'buyer')
   expect([store_list.length, store_list[0].code_goods, store_list[0].org_type, code]).toEqual([
     2,

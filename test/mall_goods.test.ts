@@ -95,7 +95,7 @@ test('an enquiry starts with this one seller, and only with one who trades here'
   const { id, code_goods } = offerOf(2111)
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await press(page, '立即询价下单')
-  await top(page).getByText('这个页面还未建成').waitFor()
+  await on(page, '发起询价')
   const record = JSON.parse((await page.evaluate(() => localStorage.getItem('buyer/qp_linshi_data')))!)
   expect(record).toMatchObject({ store_list: [{ id, id_company: 2111, org_type: 1 }], code: code_goods })
 
