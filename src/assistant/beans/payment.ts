@@ -1,7 +1,8 @@
 import { ref } from 'vue'
 import { wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
-import { ask } from '../../shell/over'
+import type { Screen } from '../../shell/navigation'
+import { tell } from '../../shell/over'
 import { aiServer, listOf } from '../../shell/server'
 import { type BeanPlan, yuan } from './beans'
 
@@ -24,10 +25,10 @@ export async function getPaymentSetMeals(type: 0 | 1): Promise<BeanPlan[] | unde
 }
 
 /** Buys a plan through WeChat Pay. Whether it has been paid; what there is to say about a failure has been said. */
-export async function wechatPay(plan: BeanPlan | undefined): Promise<boolean> {
+export async function wechatPay(screen: Screen, plan: BeanPlan | undefined): Promise<boolean> {
   if (paying.value) return false
   paying.value = true
-  const paid = await pay(plan)
+  const paid = await pay(screen, plan)
   paying.value = false
   return paid
 }
@@ -35,41 +36,39 @@ export async function wechatPay(plan: BeanPlan | undefined): Promise<boolean> {
 /** Between the requests WeChat asks the user; during them he must see that something happens. */
 const wait = <T>(work: Promise<T>): Promise<T> => during('加载中', work)
 
-async function pay(plan: BeanPlan | undefined): Promise<boolean> {
+/** In a dialog: money is at stake, and a word in passing is easily missed. */
+const say = (text: string) => tell(text, '')
+
+async function pay(screen: Screen, plan: BeanPlan | undefined): Promise<boolean> {
   const payment = await wait(aiServer.post<{ id: string }>('/payment/create', { paySetMealId: plan?.id }))
-  if (payment?.res !== 's') return false
+  if (!screen.took(payment, { say })) return false
   const out_trade_no = payment.data?.id
 
-  const known = await wechat.signIn().catch(() => undefined)
-  if (!known) return false
-
-  const order = { out_trade_no, body: 'AI充值', total_fee: yuan(plan?.money) }
-  const prepay = await wait(aiServer.post<Prepay>('/wechat/pay/getapp', order))
-  if (prepay?.res === 'f') return refuse(prepay.msg ?? '')
-  if (prepay?.res !== 's' || !prepay.data) return false
-
-  const { appid, nonce_str, mch_id, prepay_id, time, sign } = prepay.data
   try {
-    await wechat.pay({
-      appid,
-      noncestr: nonce_str,
-      package: 'Sign=WXPay',
-      partnerid: mch_id,
-      prepayid: prepay_id,
-      timestamp: time,
-      sign,
-    })
+    await wechat.signIn()
+    const order = { out_trade_no, body: 'AI充值', total_fee: yuan(plan?.money) }
+    const prepay = await wait(aiServer.post<Prepay>('/wechat/pay/getapp', order))
+    if (!screen.took(prepay, { say })) return false
+    await wechat.pay(orderOf(prepay.data!))
   } catch {
-    return refuse('支付失败')
+    void say('支付失败')
+    return false
   }
 
   const query = { type: 'APP', out_trade_no }
   const result = await wait(aiServer.get<{ state: number }>('/wechat/pay/query/serv', query))
-  if (!result) return refuse('刷新数据失败')
-  return result.res === 's' && Number(result.data?.state) === 3
+  if (!screen.took(result, { say, lost: '刷新数据失败' })) return false
+  const paid = Number(result.data?.state) === 3
+  if (!paid) void say('支付结果确认中，请勿重复支付，稍后可在“我的Kalvo豆”中查看') // WeChat has taken the money
+  return paid
 }
 
-async function refuse(text: string): Promise<false> {
-  await ask({ title: '', text, cancel: false })
-  return false
-}
+const orderOf = ({ appid, nonce_str, mch_id, prepay_id, time, sign }: Prepay) => ({
+  appid,
+  noncestr: nonce_str,
+  package: 'Sign=WXPay',
+  partnerid: mch_id,
+  prepayid: prepay_id,
+  timestamp: time,
+  sign,
+})

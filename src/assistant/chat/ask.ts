@@ -93,10 +93,9 @@ async function _aiAsk(asked: Question): Promise<void> {
   run.loading = false
 }
 
-/** Takes what has been sent out of the entry. What has been written or added since then stays. */
+/** Takes what has been sent out of the entry. What has been changed or added since then stays. */
 function clear({ text, fileList, quoteList, sessionId }: Question): void {
-  if (chat.iptValue.startsWith(text)) chat.iptValue = chat.iptValue.slice(text.length)
-  if (!chat.iptValue) chat.showFullScreen = false
+  if (chat.iptValue === text) Object.assign(chat, { iptValue: '', showFullScreen: false })
   if (chat.sessionId === sessionId) chat.sessionId = ''
   chat.fileList = chat.fileList.filter((file) => !fileList.includes(file))
   chat.quoteList = chat.quoteList.filter((quote) => !quoteList.includes(quote))

@@ -26,14 +26,19 @@ export const unopened = ({ id, title, status }: Listed): Conversation => ({
 })
 
 /** The service has refused its only question, and knows nothing of it. */
-export const isOurs = ({ list }: Conversation): boolean => list.length > 0 && list.every(({ run_id }) => !run_id)
+export const isRefused = ({ list }: Conversation): boolean =>
+  list.length > 0 && list.every(({ run_id, error_content }) => !run_id && error_content && error_content !== LOST)
 
 /** Opens a conversation of the list. What only this device has, or follows, is shown as it is. */
 export async function itemClick(conversation: Conversation): Promise<void> {
   if (conversation === current.value && conversation.status !== 'running') return
-  const here = conversation.status === 'stream' || conversation.is_share || isOurs(conversation)
-  if (!here) return getChatDetailData(conversation)
-  leave()
+  const here = conversation.status === 'stream' || conversation.is_share || isRefused(conversation)
+  if (here) show(conversation)
+  else await getChatDetailData(conversation)
+}
+
+function show(conversation: Conversation): void {
+  if (conversation !== current.value) leave()
   chat.currentChatId = conversation.id
 }
 
@@ -50,13 +55,16 @@ async function getChatDetailData(conversation: Conversation): Promise<void> {
   const body = { session_id: conversation.id, process: 1 }
   const runs = await during('加载中', inner<ServerRun[]>('/agent/chat/session', body))
   if (mine !== opening || !isListed(conversation)) return
-  if (!Array.isArray(runs)) return toast('获取对话详情失败！')
+  if (!Array.isArray(runs)) {
+    toast('获取对话详情失败！')
+    if (conversation.list.length) show(conversation) // as it was when it was last open
+    return
+  }
   const list = recordsOf(runs).map((run) => assemble(run))
   if (!list.length) return toast('对话详情无内容！')
 
-  if (conversation !== current.value) leave()
   conversation.list = list
-  chat.currentChatId = conversation.id
+  show(conversation)
   const last = conversation.list.at(-1)!
   conversation.status = last.status!
   if (last.status === 'running' || last.status === 'pending') await getCacheStreamApp(conversation, last)

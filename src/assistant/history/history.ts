@@ -6,7 +6,7 @@ import { getUserBalance } from '../beans/balance'
 import { clearData, toTop } from '../chat/ask'
 import { chat, current } from '../chat/chat'
 import { getUserOrSignIn, inner, took } from '../chat/client'
-import { isOurs, type Listed, unopened } from '../chat/conversations'
+import { isRefused, type Listed, unopened } from '../chat/conversations'
 import { recordsOf } from '../chat/read'
 import type { Conversation } from '../chat/records'
 
@@ -94,7 +94,7 @@ export async function rename(conversation: Conversation, title: string): Promise
 
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
   const answer = await aiServer.post('/agent/chat/del', { session_id: conversation.id })
-  if (!isOurs(conversation) && !took(answer)) return
+  if (!isRefused(conversation) && !took(answer)) return
   toast('删除成功！', 2_000, 'good')
   if (conversation === current.value) clearData()
   chat.historyDialogueData = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)

@@ -1,5 +1,6 @@
 import type { Token } from 'markdown-it'
 import { h, type VNode } from 'vue'
+import Picture from '../../common/picture.vue'
 import { fitting } from './fit'
 
 type Child = VNode | string
@@ -51,7 +52,7 @@ function leaf(token: Token): Child[] {
   if (type === 'softbreak' || type === 'hardbreak') return [h('br')]
   if (type === 'hr') return [h('hr')]
   if (type === 'code_inline') return [h('code', content)]
-  if (type === 'image') return [h('img', { src: attribute(token, 'src'), alt: content })]
+  if (type === 'image') return [h(Picture, { src: attribute(token, 'src'), alt: content })]
   // Formulas and charts are drawn over their source: another source is another element.
   if (type === 'formula')
     return [h('span', { key: content, 'data-formula': token.markup, onVnodeMounted: drawFormula }, content)]

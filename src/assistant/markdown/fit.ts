@@ -4,13 +4,18 @@ import type { VNode } from 'vue'
 const LEAST = 0.78
 
 let watcher: ResizeObserver | undefined
+function watching(): ResizeObserver {
+  // A formula grows once its letters have come, but not its place in the line.
+  document.fonts.addEventListener('loadingdone', () => document.querySelectorAll('[data-formula=block]').forEach(fit))
+  return new ResizeObserver((entries) => entries.forEach(({ target }) => fit(target)))
+}
 
 /**
  * For what may be wider than its line: it is shrunk when it nearly fits, and otherwise moves sideways, with an edge that
  * fades while more lies behind it. A figure that is cut must never look like a whole one.
  */
 export function keepFitting(element: HTMLElement): void {
-  watcher ??= new ResizeObserver((entries) => entries.forEach(({ target }) => fit(target)))
+  watcher ??= watching()
   watcher.observe(element)
   element.addEventListener('scroll', () => fade(element), { passive: true })
 }
