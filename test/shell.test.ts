@@ -108,6 +108,17 @@ test('an entry that is switched off says why', async () => {
   await expect.poll(() => stack(page)).toContain('我的订单')
 })
 
+test('a configuration that did not come closes nothing: the next tap asks for it again', async () => {
+  await phone.next('/static/js/libs/app.js', { drop: true, times: 2 })
+  const page = await phone.open('buyer', TABS.personal)
+  await expect.poll(() => phone.received('/static/js/libs/app.js')).toHaveLength(1)
+  await press(page, '我的订单')
+  await page.getByText('网络出错，请重试').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await press(page, '我的订单')
+  await on(page, '我的订单')
+})
+
 test('a push message becomes a notice, which leads to its screen', async () => {
   const page = await phone.open('seller')
   const push = (type: string) => phone.ask('/sandbox/push', { title: '新消息', content: type, payload: { type } })

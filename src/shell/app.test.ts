@@ -15,6 +15,6 @@ test('a switch is on for 1 in any form, and off for everything else', () => {
 
 test('the remote configuration is data between the first two "="', () => {
   expect(readConfig('var x = {"app_wh":"aa"}')).toEqual({ app_wh: 'aa' })
-  expect(readConfig('var x = {"app_wh":"a=b"}')).toEqual({})
-  expect(readConfig('<html lang="zh">')).toEqual({})
+  expect(readConfig('var x = {"app_wh":"a=b"}')).toBeUndefined()
+  expect(readConfig('<html lang="zh">')).toBeUndefined()
 })
