@@ -51,6 +51,8 @@ export function orders(app: Hono, world: World): void {
     ),
   )
   app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
+  /** A list of which the first one counts. */
+  app.get('/icorder/bargains/:id', (c) => withTrade(c, world, ({ bargain }) => ok(c, bargain ? [bargain] : [])))
   app.get('/icorder/task/times', (c) => ok(c, TASK_TIMES))
 
   app.post('/icorder/delete/:id', (c) =>

@@ -170,13 +170,14 @@ function quotationOf(
   return quotation
 }
 
-/** The buyer proposed a price 3 % lower; when the seller has answered, they met half way. */
+/** The buyer proposed a lower price; when the seller has answered, they met half way. */
 function agree(trade: Trade, answered: boolean): void {
   const line = trade.order.details[0]!
-  const wanted = Math.round(line.price * 0.97)
+  const step = line.price > 50_000 ? 1_000 : 100
+  const wanted = Math.floor((line.price * 0.97) / step) * step
   const bargain: Bargain = { price: wanted, qty: line.quantity, b_price: wanted, b_qty: 0, s_price: 0, s_qty: 0 }
   line.price = wanted
-  if (answered) line.price = bargain.s_price = Math.round(wanted * 1.01)
+  if (answered) line.price = bargain.s_price = wanted + step
   Object.assign(trade, { bargain })
   trade.order.bargain = 1
 }

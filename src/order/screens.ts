@@ -3,8 +3,16 @@ import type { Route } from '../shell/registry'
 export const screens: Route[] = [
   { path: '/moduleAuction/pages/ic_goods_jieyong/add_address', title: '新增收货地址' },
   { path: '/moduleAuction/pages/ic_goods_jieyong/buy_car', title: '购物车' },
-  { path: '/moduleIC/pages/list/buyer_order_list', title: '我的订单' },
-  { path: '/moduleIC/pages/list/seller_order_list', title: '已售管理' },
+  {
+    path: '/moduleIC/pages/list/buyer_order_list',
+    title: '我的订单',
+    view: () => import('./buyer_order_list.vue'),
+  },
+  {
+    path: '/moduleIC/pages/list/seller_order_list',
+    title: '已售管理',
+    view: () => import('./seller_order_list.vue'),
+  },
   { path: '/moduleIC/pages/goods/confirm_order_buyer', title: '确认下单' },
   {
     path: '/moduleIC/pages/goods/wait_ship_buyer',

@@ -1,13 +1,13 @@
-import type { LoadedOrder } from './order'
+import type { LoadedLine } from './order'
 
 /**
  * When an order is delivered, and who pays for its freight: the longest time and the highest threshold of its lines. A
  * line whose quotation is not known says nothing about either.
  */
-export function termsOf({ details, money_order }: Pick<LoadedOrder, 'details' | 'money_order'>) {
+export function termsOf(details: LoadedLine[], fen: number) {
   const known = details.flatMap(({ order_details }) => order_details ?? [])
   if (!known.length) return { days: '-', freight: '-' }
   const days = Math.max(...known.map(({ day_delivery }) => Number(day_delivery)))
   const freepost = Math.max(...known.map(({ limit_freepost }) => Number(limit_freepost)))
-  return { days: `${days}天`, freight: money_order >= freepost * 100 ? '包邮' : '到付' }
+  return { days: `${days}天`, freight: fen >= freepost * 100 ? '包邮' : '到付' }
 }

@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { type Trade, trades } from '../sandbox/world/orders'
+import { on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const BOUGHT = '/moduleIC/pages/list/buyer_order_list'
+const SOLD = '/moduleIC/pages/list/seller_order_list'
+const WAITS = '/moduleIC/pages/goods/wait_ship_buyer'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const card = (page: Page, { order }: Trade) => top(page).locator('.drawn', { hasText: order.id_order })
+/** The order between the two people that is in this state. */
+const tradeIn = (state: number) =>
+  phone
+    .world()
+    .part(trades)
+    .find(({ order }) => order.state_order === state && order.id_saler === 2102)!
+
+async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
+  const { x, y, width } = (await card(page, trade).boundingBox())!
+  await page.mouse.move(x + width - 60, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + width - 60 - way, y + 22, { steps: 4 })
+  await page.mouse.up()
+}
+
+test('the buyer filters his orders, opens one, and deletes what he may', async () => {
+  const page = await phone.open('buyer', BOUGHT)
+  const [unpaid, paid, bargained] = [tradeIn(1), tradeIn(3), tradeIn(22)]
+  await card(page, unpaid).getByText('待付款').waitFor()
+
+  await press(page, '更多')
+  await top(page).locator('.all').getByRole('button', { name: '议价订单' }).click()
+  await card(page, bargained).waitFor()
+  await expect.poll(() => card(page, unpaid).count()).toBe(0)
+  await top(page).getByRole('tab', { name: '全部' }).click()
+
+  // A short way springs back; drawing another card closes the first.
+  await card(page, unpaid).waitFor()
+  await drawAside(page, unpaid, 38)
+  await expect.poll(() => top(page).getByRole('button', { name: '删除' }).count()).toBe(0)
+  await drawAside(page, bargained, 60)
+  await press(page, '删除')
+  await told(page, '该状态不能删除!')
+  await drawAside(page, unpaid, 60)
+  await press(page, '删除')
+  await page.getByRole('button', { name: '确定' }).click()
+  await told(page, '删除成功!')
+  await expect.poll(() => card(page, unpaid).count()).toBe(0)
+  expect(await phone.received('/icorder/delete/')).toHaveLength(1)
+
+  await top(page).getByRole('tab', { name: '待发货' }).click()
+  await card(page, paid).locator('article').click()
+  await on(page, '等待发货')
+  await press(page, '返回')
+  // The list is as it was left.
+  await expect.poll(() => top(page).getByRole('tab', { selected: true }).textContent()).toBe('待发货')
+})
+
+test('the seller sees which orders are new, until he has opened them', async () => {
+  const page = await phone.open('seller', SOLD)
+  const trade = tradeIn(22)
+  await card(page, trade).getByText('新订单').waitFor()
+  const count = async () =>
+    Number((await top(page).getByRole('tab', { name: '全部' }).textContent())!.replace('全部', ''))
+  await expect.poll(count).toBeGreaterThan(1)
+  const before = await count()
+  await card(page, trade).locator('article').click()
+  await expect.poll(() => trade.unread).toBe(false)
+  await page.goBack()
+  await expect.poll(count).toBe(before - 1)
+})
+
+test('who waits for his goods reminds the seller, or asks to cancel; nobody has to answer for an absent one', async () => {
+  const trade = tradeIn(3)
+  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await press(page, '提醒卖家发货')
+  await told(page, '已提醒卖家尽快发货！')
+  await press(page, '取消订单')
+  await page.getByRole('button', { name: '是', exact: true }).click()
+  await top(page).getByText('等待卖家同意取消订单').waitFor()
+  expect(await top(page).getByRole('button', { name: '取消订单' }).count()).toBe(0)
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  expect(trade.order.state_order).toBe(-1)
+})
+
+test('an order that has gone on gets the screen of its state, a closed one says why', async () => {
+  const page = await phone.open('buyer', `${WAITS}?id=${tradeIn(4).order.id_order}`)
+  await on(page, '等待收货')
+  const late = await phone.open('buyer', `${WAITS}?id=${tradeIn(9).order.id_order}`)
+  await top(late).getByText('卖家逾期未发货').waitFor()
+})
+
+test('a quotation that can not be read takes nothing else with it', async () => {
+  await phone.next('/get/quotation/*', { body: { res: 'f', msg: '报价单不存在' }, times: 0 })
+  const trade = tradeIn(3)
+  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await top(page).getByText(trade.order.id_order).waitFor()
+  await press(page, '提醒卖家发货')
+  await told(page, '已提醒卖家尽快发货！')
+})
