@@ -106,7 +106,7 @@ export function useForm<Values extends object>(
     /** What the row of a field needs. */
     field: <N extends Name>(name: N) => ({
       modelValue: value[name],
-      'onUpdate:modelValue': (given: Values[N]) => void (value[name] = given),
+      'onUpdate:modelValue': (given?: Values[N]) => void (value[name] = given!),
       placeholder: toValue(rules)[name]?.hint,
       wrong: wrong(name),
       onLeft: () => void (whenLeft && mark(name)),
