@@ -3,7 +3,8 @@ import { wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
 import type { Screen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
-import { aiServer, listOf } from '../../shell/server'
+import { aiServer } from '../../shell/server'
+import { recordsOf } from '../chat/read'
 import { type BeanPlan, yuan } from './beans'
 
 interface Prepay {
@@ -21,7 +22,7 @@ export const paying = ref(false)
 /** The plans of one type. Nothing when the service did not answer. */
 export async function getPaymentSetMeals(type: 0 | 1): Promise<BeanPlan[] | undefined> {
   const answer = await aiServer.get<BeanPlan[]>('/payment/set/meals')
-  return answer && listOf(answer.data).filter((plan) => plan.type === type)
+  return answer && recordsOf(answer.data).filter((plan) => plan.type === type)
 }
 
 /** Buys a plan through WeChat Pay. Whether it has been paid; what there is to say about a failure has been said. */
