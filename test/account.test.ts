@@ -60,11 +60,27 @@ test('signing in by password, with the captcha after a failure', async () => {
   expect(await sent('/user/login')).toEqual(['POST json'])
 })
 
-test('a second quick tap does not hit what the error lines have pushed under the finger', async () => {
+test('the button stays under the finger, whatever is wrong', async () => {
   const page = await phone.open('', '/pages/personal/login')
-  await page.getByRole('button', { name: '登录', exact: true }).dblclick()
+  const button = page.getByRole('button', { name: '登录', exact: true })
+  const place = await button.boundingBox()
+  await button.click()
   await told(page, '请输入手机号或邮箱号')
-  expect(await page.locator('.screen:not(.under)').getAttribute('aria-label')).toBe('登录')
+  await page.getByRole('alert').getByText('请输入密码').waitFor()
+  expect(await button.boundingBox()).toEqual(place)
+})
+
+test('the way back from a sign-in leads past the forms for those who are not signed in', async () => {
+  const page = await phone.open('', '/subPages/views/personal/install')
+  await page.evaluate(() => (location.hash = '/pages/personal/login'))
+  await press(page, '免费注册')
+  await on(page, '注册')
+  await press(page, '登录')
+  await on(page, '登录')
+  await fill(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: 'kalvo2026' })
+  await page.getByRole('checkbox', { name: '同意用户协议' }).last().click()
+  await press(page, '登录')
+  await on(page, '设置')
 })
 
 test('signing in by code: the countdown runs on beside the other way, and a failure asks for the captcha there', async () => {
@@ -212,7 +228,7 @@ test('the payment password is compared to the last, and sent once', async () => 
   await fill(page, { 请输入验证码: code, 请输入支付密码: '246810', 请输入确认支付密码: '246810' })
   await fill(page, { 请输入支付密码: '135791' })
   await press(page, '确认')
-  await told(page, '两次输入的密码不一致')
+  await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
   expect(await phone.received('/member/paysetup')).toEqual([])
 
   await fill(page, { 请输入支付密码: '246810' })
@@ -257,7 +273,7 @@ test('an account without a number goes up in the one that has it', async () => {
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '账号合并')
   await page.getByLabel('手机号', { exact: true }).last().fill('17600006638')
-  await page.getByLabel('验证码', { exact: true }).fill(await codeFor(page, '17600006638'))
+  await page.getByLabel('验证码', { exact: true }).last().fill(await codeFor(page, '17600006638'))
   await press(page, '提交')
   await announced(page, '账号合并成功')
   await page.locator('.screen.root:not(.under)').waitFor()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { purses } from '../sandbox/personal/personal'
+import { purseOf } from '../sandbox/world/purses'
 import { fill, on, press, told, usePhone } from './phone'
 
 const phone = usePhone()
@@ -41,11 +41,11 @@ test('a member name is checked here, then there, and is the new one everywhere',
     await press(page, '保存')
   }
   await save('')
-  await page.getByText('会员名不能为空').waitFor()
+  await page.getByRole('status').getByText('会员名不能为空').waitFor()
   await save('一'.repeat(21))
-  await page.getByText('会员名长度不能超过20位字符').waitFor()
+  await page.getByRole('status').getByText('会员名长度不能超过20位字符').waitFor()
   await save('不卖假货的林')
-  await page.getByText('会员名包含违禁词').waitFor()
+  await page.getByRole('status').getByText('会员名包含违禁词').waitFor()
   await save('陈澜')
   await told(page, '该会员名已被使用')
   await save('林工')
@@ -104,7 +104,7 @@ test('members see each other and change nothing', async () => {
 })
 
 test('only who has taken out his money can leave, and his company leaves with him', async () => {
-  const purse = phone.world().part(purses).get(2103)!
+  const purse = purseOf(phone.world(), 2103)
   purse.coins.money = 1
   const page = await phone.open('leaver', at('security_center'))
   const colleague = phone.world().people.find(({ user }) => user.uname === '方琪')!
