@@ -273,7 +273,10 @@ test('an account without a number goes up in the one that has it', async () => {
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '账号合并')
   await page.getByLabel('手机号', { exact: true }).last().fill('17600006638')
-  await page.getByLabel('验证码', { exact: true }).last().fill(await codeFor(page, '17600006638'))
+  await page
+    .getByLabel('验证码', { exact: true })
+    .last()
+    .fill(await codeFor(page, '17600006638'))
   await press(page, '提交')
   await announced(page, '账号合并成功')
   await page.locator('.screen.root:not(.under)').waitFor()
