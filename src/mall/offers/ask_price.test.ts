@@ -7,7 +7,12 @@ import { askPrice, HAND_OVER } from './ask_price'
 
 const kept = new Map<string, string>()
 const opened: [string, object?][] = []
-const screen = { open: (...to: [string, object?]) => opened.push(to), state: { shown: true } } as unknown as Screen
+const told: string[] = []
+const screen = {
+  open: (...to: [string, object?]) => opened.push(to),
+  banner: (text: string) => told.push(text),
+  state: { shown: true },
+} as unknown as Screen
 
 beforeEach(() => {
   kept.clear()
@@ -56,6 +61,7 @@ test.each([
 test('a record that could not be kept, a server that is silent, or a user who has gone on opens nothing', async () => {
   answer(undefined)
   await askPrice(screen, [seller(2111)], 'LM358')
+  expect(told).toEqual(['网络出错，请重试'])
   answer({ user: { id: 1 } })
   screen.state.shown = false
   await askPrice(screen, [seller(2111)], 'LM358')

@@ -1,9 +1,10 @@
+import { shallowRef } from 'vue'
 import { storage } from '../../platform/storage'
 import { entryOpen } from '../../shell/app'
-import type { Screen } from '../../shell/navigation'
+import { LOST, type Screen } from '../../shell/navigation'
 import { ask, tell } from '../../shell/over'
+import { askUser, unknown } from '../../shell/who'
 import type { Listing } from './listing'
-import { askViewer } from '../stores/viewer'
 
 /** What the enquiry form starts with. It takes the record only when it was opened with the same id. */
 export interface HandOver {
@@ -19,24 +20,36 @@ export const HAND_OVER = 'qp_linshi_data'
 export const handOverId = (): string => String(Math.ceil(Math.random() * 1e14))
 
 /** Whether enquiries are switched on; a closed entry says why. The mall's home asks without it. */
-export const enquiriesOpen = (): boolean => entryOpen('xjxjxj')
+export const enquiriesOpen = (): Promise<boolean> => entryOpen('xjxjxj')
 
 /**
  * Goes on to the enquiry form with the sellers of these listings, one listing for each. The user must have signed in;
  * his own store is left out.
  */
 export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code: string): Promise<void> {
-  const viewer = await askViewer()
-  if (!viewer || !screen.state.shown) return // who has gone on meanwhile is not called back
-  if (!viewer.signedIn) {
+  const user = await askUser()
+  if (!screen.state.shown) return // who has gone on meanwhile is not called back
+  if (user === unknown) return screen.banner(LOST, 3)
+  if (!user) {
     if (await ask('询价前请先登录')) screen.open('/pages/personal/login')
     return
   }
-  const store_list = chosen.filter(({ id_company }) => !viewer.company || String(id_company) !== viewer.company)
+  const store_list = chosen.filter(({ id_company }) => !user.id_company || String(id_company) !== user.id_company)
   if (!store_list.length) return void tell(chosen.length ? '不可以对自己进行询价' : '请勾选型号')
 
   const ls_id = handOverId()
   const record = JSON.stringify({ store_list, code, ls_id } satisfies HandOver)
   storage.set(HAND_OVER, record)
   if (storage.get(HAND_OVER) === record) screen.open('/moduleIC/pages/goods/q_price', { id: ls_id })
+}
+
+/** The enquiry buttons of a screen, of which one works at a time: `asking` holds the goods whose buttons wait. */
+export function useAskPrice(screen: Screen) {
+  const asking = shallowRef<Partial<Listing>[]>([])
+  async function start(chosen: Partial<Listing>[], code: string): Promise<void> {
+    if (asking.value.length) return
+    asking.value = chosen
+    await askPrice(screen, chosen, code).finally(() => (asking.value = []))
+  }
+  return { asking, start }
 }

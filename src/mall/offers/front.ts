@@ -1,9 +1,9 @@
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import type { ListState } from '../../shell/guards'
 import { settings } from '../../settings'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
-import type { Listing, Offer, PriceTier } from './listing'
+import { askListing, type Offer, type PriceTier } from './listing'
 import {
   type Designated,
   lowestPrices,
@@ -13,7 +13,7 @@ import {
   type RecommendedStore,
   shuffle,
 } from './recommended'
-import { firstPicture, logoOf, orgTypeOf, picturesOf, type Store } from '../stores/store'
+import { firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../stores/store'
 
 /** A card of the hot list. Its fields fill in as they are read. */
 export interface HotOffer extends Offer {
@@ -39,6 +39,10 @@ export function useFront(screen: Screen) {
   const pages = ref<RecommendedStore[][]>([])
   const designated = ref<HotOffer[]>([])
   const general = ref<HotOffer[]>([])
+  /** Designated goods on their way: they come first, so that their places are kept free. */
+  const coming = ref(0)
+  /** A place that stays empty has closed: what stands below moves up, and a tap would hit something else. */
+  const moving = ref(false)
   const isRotating = ref(false)
   /** Of the whole; the goods come last. */
   const state = ref<ListState>('loading')
@@ -65,14 +69,14 @@ export function useFront(screen: Screen) {
       { page_no: 1, page_size: 3, id_company: store.id, code: '' },
       cookie,
     )
-    const info = server.get<Store>(`/anon/icshop/info/${store.id}`)
+    const info = storeOf(store.id)
     for (const reading of [pictures, goods]) {
       void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
     }
     await Promise.all([
       pictures.then((answer) => answer?.res === 's' && (store.url_pic = answer.data?.[0]?.url_pic)),
       goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount)),
-      info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data)),
+      info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data ?? undefined)),
     ])
   }
 
@@ -81,8 +85,13 @@ export function useFront(screen: Screen) {
     state.value = answer ? 'end' : 'failed'
     if (!answer) return
     if (answer.res === 's') general.value = listOf(answer.data).slice(0, MOST)
+    coming.value = first.length
     void fewAtATime(general.value, readOffer)
     await readDesignatedGoods(first)
+    if (!coming.value) return
+    coming.value = 0
+    moving.value = true
+    screen.after(500, () => (moving.value = false))
   }
 
   async function readOffer(offer: HotOffer): Promise<void> {
@@ -90,7 +99,7 @@ export function useFront(screen: Screen) {
     await Promise.all([
       readPrices(offer).then((tiers) => (offer.pricelist = tiers)),
       orgTypeOf(id_company).then((type) => (offer.org_type = type)),
-      server.get<Listing>(`/anon/ic/goods/${id}`).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
+      askListing(id).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
       picturesOf(id_company).then((read) => (offer.logo_img = firstPicture(read?.data))),
     ])
   }
@@ -105,10 +114,12 @@ export function useFront(screen: Screen) {
   /** One after another; what can't be read ends the list. */
   async function readDesignatedGoods(first: Designated[]): Promise<void> {
     for (const { id, id_company } of first) {
-      const read = await server.get<HotOffer>(`/anon/ic/goods/${id}`)
+      const read = await askListing(id)
       if (read?.res !== 's' || !read.data) return
-      const whole = await readSeller(read.data, id_company)
-      designated.value.push(read.data)
+      const offer: HotOffer = { ...read.data, company_name: '', level: 0 }
+      const whole = await readSeller(offer, id_company)
+      designated.value.push(offer)
+      coming.value--
       if (!whole) return
       void readPrices(designated.value.at(-1)!)
     }
@@ -120,7 +131,7 @@ export function useFront(screen: Screen) {
     if (!pictures) return false
     offer.logo_img = logoOf(pictures.data)
 
-    const store = await server.get<Store>(`/anon/icshop/info/${id_company}`)
+    const store = await storeOf(id_company)
     if (!store) return false
     if (store.res === 's' && store.data) {
       offer.company_name = store.data.name
@@ -138,6 +149,5 @@ export function useFront(screen: Screen) {
     screen.after(1_000, () => (isRotating.value = false))
   }
 
-  const hot = computed(() => [...designated.value, ...general.value])
-  return { load, state, pages, hot, isRotating, random }
+  return { load, state, pages, designated, coming, general, moving, isRotating, random }
 }

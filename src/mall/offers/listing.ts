@@ -1,4 +1,4 @@
-import { server } from '../../shell/server'
+import { type Options, server } from '../../shell/server'
 
 /** One part number that a seller offers from stock. */
 export interface Listing {
@@ -51,4 +51,5 @@ export interface Delivery {
   day_delivery: number
 }
 
-export const askListing = (id: number | string) => server.get<Listing>(`/anon/ic/goods/${id}`)
+export const askListing = (id: number | string, options?: Options) =>
+  server.get<Listing>(`/anon/ic/goods/${id}`, {}, options)

@@ -41,6 +41,11 @@ export interface BuyerReply {
   ltm_create: number
 }
 
+export interface ReportType {
+  id: number
+  type: string
+}
+
 const SIZE = 10
 
 /** A page of a list of requests, for `usePages`. */

@@ -1,5 +1,6 @@
 import type { Screen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { listOf, type Options, server } from '../../shell/server'
+import { type Known, known, unknown } from '../../shell/who'
 
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
 export interface Store {
@@ -52,16 +53,29 @@ export const taxText = ({ org_type }: Seller): string => ['', '可开税票', '�
 
 type Id = number | string
 
-/** What kind of company a seller is; nothing when that can't be told. */
+/** What everybody may see can be asked for without a session. */
+export const PUBLIC: Options = { header: 'none' }
+
+export const storeOf = (id_company: Id, options?: Options) =>
+  server.get<Store | null>(`/anon/icshop/info/${id_company}`, {}, options)
+
+/** What kind of company a seller is; nothing when the server won't tell. */
+export async function askOrgType(id_company: Id, options?: Options): Promise<Known<number | undefined>> {
+  const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
+  return known(answer, ({ res, data }) => (res === 's' ? (data?.[id_company] ?? 0) : undefined))
+}
+
+/** The same for lists, which give a seller of unknown kind the benefit of the doubt. */
 export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
-  const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company])
-  return answer?.res === 's' ? (answer.data?.[id_company] ?? 0) : undefined
+  const type = await askOrgType(id_company)
+  return type === unknown ? undefined : type
 }
 
 export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string }>(`/anon/company/get/companyname/${id_company}`)
 
-export const picturesOf = (id_company: Id) => server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`)
+export const picturesOf = (id_company: Id, options?: Options) =>
+  server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`, {}, options)
 
 /** The logo where a store stands among others: its first picture. */
 export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined => pictures?.[0]?.url_pic
@@ -71,7 +85,7 @@ export const logoOf = (pictures: StorePicture[] | null | undefined): string | un
   listOf(pictures).findLast(({ index_pic }) => index_pic === 1)?.url_pic
 
 /** Opens a store: the user's own as its owner sees it. */
-export function openStore(screen: Screen, id_company: Id, own: string | undefined): void {
+export function openStore(screen: Screen, id_company: Id, own: string): void {
   if (String(id_company) === own) screen.open('/moduleIC/pages/list/store_seller')
   else screen.open('/moduleIC/pages/list/store_buyer', { id: id_company })
 }
