@@ -1,0 +1,143 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { carts } from '../sandbox/world/carts'
+import { enquiries, type KeptQuotation } from '../sandbox/world/enquiries'
+import { screens } from '../src/enquiry/screens'
+import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const LIST = '/moduleIC/pages/list/enquiry_list'
+const FORM = '/moduleIC/pages/goods/q_price'
+
+const sent = (code: string) =>
+  phone
+    .world()
+    .part(enquiries)
+    .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === code)!
+sweep(phone, screens, { [FORM]: 'id=5', '/moduleIC/pages/list/enquiry_list_detail': 'id=90060&num=8' })
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const cards = (page: Page) => top(page).locator('main:visible .card:not(.bones)')
+const choose = async (page: Page, row: RegExp, name: string) => {
+  await top(page).getByRole('button', { name: row }).click()
+  await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+/** Fills in what a form that was opened for a part number still lacks. */
+async function writeRest(page: Page): Promise<void> {
+  await fill(page, { 请输入品牌名称: 'ST', 请输入封装方式: 'LQFP-48', 请输入采购数量: '3000' })
+  await top(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
+  await choose(page, /^批号/, '2025+')
+  await choose(page, /^到货日期/, '确定')
+  await choose(page, /^询价有效期/, '7天')
+  await choose(page, /^收货地址/, '确定')
+}
+
+test('from a search to an answer in the cart', async () => {
+  const page = await phone.open('buyer', '/moduleIC/pages/list/ic_search?code=STM32F103C8T6')
+  for (let n = 1; n <= 4; n++) await top(page).locator('main > section article').nth(n).getByRole('checkbox').click()
+  await press(page, '一键询价 下单')
+  await on(page, '发起询价')
+  await top(page).getByText('4家').waitFor()
+  await writeRest(page)
+  await press(page, '下一步')
+  await on(page, '我的询价')
+  expect(await cards(page).first().textContent()).toContain('0 个已报价')
+  const body = {
+    ids: sent('STM32F103C8T6').asked.map(({ id_company }) => id_company),
+    has_tax: 0,
+    hour_expired: 168,
+    id_division: '110101',
+    details: [{ code: 'STM32F103C8T6', count: 3000, flag_replace: 0 }],
+  }
+  expect(await phone.received('/enquiry/do')).toMatchObject([{ body }])
+
+  await phone.ask('/sandbox/clock', { advance: 60_000 })
+  await cards(page).first().click()
+  await on(page, '报价详情')
+  await top(page).getByText('4个已报价').waitFor()
+  await top(page).getByRole('button', { name: '加入购物车' }).first().click()
+  const sheet = page.getByRole('dialog')
+  await sheet.getByText('￥').waitFor()
+  await sheet.getByRole('textbox').fill('3050')
+  await sheet.getByText('——').waitFor()
+  await sheet.getByRole('button', { name: '确定' }).click()
+  await page.getByText('购买量需在梯度数量区间内,且为最小包装的整数倍').waitFor()
+  await sheet.getByRole('textbox').fill('3000')
+  await sheet.getByRole('button', { name: '确定' }).dblclick()
+  await told(page, '加入购物车成功')
+  expect(phone.world().part(carts).get(2101)).toMatchObject([{ quantity: 3000 }])
+  expect(await phone.received('/icbuyer/addic')).toHaveLength(1)
+})
+
+test('a form tells at its fields what is wrong, and keeps them through a sign-in', async () => {
+  const page = await phone.open('', `${FORM}?id=5`)
+  await top(page).getByText('0家').waitFor()
+  await fill(page, { 请输入型号: 'X', 请输入采购数量: '012' })
+  await press(page, '下一步')
+  await page.getByText('请修改红色标记处的内容').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await fill(page, { '填写2-40位字符': 'STM32F103C8T6', 请输入有效采购数量: '20' })
+  await writeRest(page)
+
+  await press(page, '添加替换型号')
+  await press(page, '下一步')
+  await page.getByText('主替型号不能一致').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  const lines = top(page).locator('section', { hasText: '询价型号信息' })
+  await lines.nth(1).getByRole('textbox', { name: '型号' }).fill('GD32F103C8T6')
+  for (let n = 0; n < 3; n++) await lines.nth(0).getByRole('button', { name: '添加替换型号' }).click()
+  await told(page, '最多只可以添加3个替换型号')
+  await lines.nth(2).getByRole('button', { name: '删除' }).click()
+  await lines.nth(2).getByRole('button', { name: '删除' }).click()
+  expect(await lines.nth(1).getByRole('textbox', { name: '型号' }).inputValue()).toBe('GD32F103C8T6')
+
+  await press(page, '下一步')
+  await page.getByText('发布求购请先登录').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await on(page, '登录')
+  await page.goBack()
+  await on(page, '发起询价')
+  expect(await lines.nth(0).getByRole('textbox', { name: '型号' }).inputValue()).toBe('STM32F103C8T6')
+  expect(await phone.received('/enquiry/do')).toEqual([])
+})
+
+test('expired quotations leave the list one by one, and the next page skips none', async () => {
+  const page = await phone.open('buyer', LIST)
+  await top(page).getByRole('tab', { name: '过期报价' }).click()
+  await expect.poll(() => cards(page).count()).toBe(10)
+  for (let n = 1; n <= 3; n++) {
+    await cards(page).first().getByRole('button', { name: '删除' }).click()
+    await expect.poll(() => cards(page).count()).toBe(10 - n)
+  }
+  while (!(await top(page).getByText('已经到底啦~').filter({ visible: true }).count())) {
+    await cards(page).last().scrollIntoViewIfNeeded()
+    await page.mouse.wheel(0, 500)
+  }
+  const { quotations, enquiries: all } = phone.world().part(enquiries)
+  const isMine = ({ id_enquiry }: KeptQuotation) => all.some(({ id, uid }) => id === id_enquiry && uid === 5101)
+  const over = quotations.filter((one) => isMine(one) && !one.ignored && one.ltm_expired < phone.world().now())
+  expect(await cards(page).count()).toBe(over.length)
+
+  await cards(page).first().getByRole('button', { name: '再询价' }).click()
+  await told(page, '再次发起询价成功')
+})
+
+test('answers are put away together, and what could not be stays', async () => {
+  const { id } = sent('STM32F103C8T6')
+  const page = await phone.open('buyer', `/moduleIC/pages/list/enquiry_list_detail?id=${id}&num=8&has_tax=1`)
+  await expect.poll(() => cards(page).count()).toBe(8)
+  await press(page, '编辑')
+  await press(page, '删除 0')
+  await told(page, '请选择要操作的报价单')
+  for (const n of [0, 1, 2]) await cards(page).nth(n).getByRole('checkbox').click()
+  await phone.next('/enquiry/ignore/*', { body: { res: 'f' }, times: 1 })
+  await press(page, '删除 3')
+  await page.getByText('您正在删除报价单, 是否继续?').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await told(page, '成功删除2条，失败1条')
+  await top(page).getByRole('button', { name: '删除 1' }).waitFor()
+  expect(await cards(page).count()).toBe(6)
+})
