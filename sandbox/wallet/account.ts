@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { feeOf } from '../../src/wallet/bank'
+import { feeOf } from '../../src/common/bank/result'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { begin, confirm, resultOf, type Transaction, transactionOf } from '../world/bank'
 import { type Account, type Card, holderOf, move, outside, type Purse, purseOf } from '../world/purses'

@@ -1,4 +1,4 @@
-import { feeOf } from '../../src/wallet/bank'
+import { feeOf } from '../../src/common/bank/result'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { changeCoins } from '../world/coins'
 import { DAY, type Trade, trades } from '../world/orders'

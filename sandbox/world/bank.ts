@@ -1,4 +1,4 @@
-import type { BankResult } from '../../src/wallet/bank'
+import type { BankResult } from '../../src/common/bank/result'
 import type { Movement } from '../../src/wallet/statements/movement'
 import type { Card } from './purses'
 import type { Code, World } from './world'

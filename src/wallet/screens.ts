@@ -8,7 +8,7 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/bank/bank_account', title: '电子账户', view: () => import('./bank_account.vue') },
   { path: '/moduleIC/pages/bank/bank_statement', title: '流水查询' },
   { path: '/moduleIC/pages/bank/statement_detail', title: '流水明细' },
-  { path: '/moduleIC/pages/bank/bank_bind_company', title: '绑卡' },
+  { path: '/moduleIC/pages/bank/bank_bind_company', title: '绑卡', view: () => import('./bank_bind_company.vue') },
   { path: '/moduleIC/pages/bank/bank_bind_personal', title: '绑卡' },
   { path: '/moduleIC/pages/bank/set_psd', title: '设置密码' },
   { path: '/moduleIC/pages/bank/bank_tixian', title: '提现', view: () => import('./bank_tixian.vue') },

@@ -1,5 +1,5 @@
-import type { Answer } from '../shell/server'
-import { $counter } from '../common/money'
+import type { Answer } from '../../shell/server'
+import { $counter } from '../money'
 
 /** What the partner bank says about a payment, a top-up, a withdrawal or a card, inside an accepted answer. */
 export interface BankResult {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bankResult, feeOf } from './bank'
+import { bankResult, feeOf } from './result'
 
 test.each([
   [1_000, '10', 5],
