@@ -21,6 +21,7 @@ async function start(): Promise<void> {
   if (stands) await top.loaded
   if (stands) wake()
   else createApp(App).mount('#app')
+  window.onclick = null
   document.documentElement.classList.remove('elsewhere')
 
   // Once the first screen has been painted, the app looks around.

@@ -71,7 +71,9 @@ test('what is written and tapped before the app is alive is not lost', async () 
   })
   await page.reload({ waitUntil: 'commit' })
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 的替代料')
+  await page.mouse.click(180, 300) // hits nothing
   await page.getByRole('button', { name: '我的' }).click()
+  await page.mouse.click(180, 300)
   await alive(page)
   await page.locator('.screen:not(.under)', { hasText: '账户余额' }).waitFor()
   await page.getByRole('button', { name: 'KalvoAI' }).click()
@@ -180,6 +182,21 @@ test("what opened last is closed first by the system's back, and the app stays",
   expect(await stack(page)).toEqual(['KalvoAI'])
 })
 
+test('in a desktop window Tab stays within what is open, and Escape closes it', async () => {
+  const desk = { viewport: { width: 1_280, height: 800 }, hasTouch: false, isMobile: false }
+  const page = await phone.open('buyer', '/moduleIC/pages/seek/seek_publish', desk)
+  await page.getByRole('button', { name: '购物有效期' }).click()
+  const sheet = page.getByRole('dialog', { name: '购物有效期' })
+  await sheet.getByRole('button', { name: '取消' }).focus()
+  await page.keyboard.press('Tab')
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('关闭')
+  await page.keyboard.press('Escape')
+  await sheet.waitFor({ state: 'hidden' })
+  await on(page, '发布求购')
+  await page.keyboard.press('Escape')
+  await on(page, 'IC元器件商城')
+})
+
 test('the way back adds nothing to the history: Chrome would pass over it, and out of the app', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await press(page, '设置')
@@ -243,6 +260,13 @@ test('a long screen keeps its place under another one, and offers the way up', a
   await scrollTo(2_700)
   await page.getByRole('button', { name: '回到顶部' }).click()
   await more.waitFor()
+
+  // A finger may still push it while it slides away.
+  await scroller.evaluate((element) => {
+    history.back()
+    setTimeout(() => (element.scrollTop = 100), 50)
+  })
+  await expect.poll(() => stack(page)).toHaveLength(1)
 })
 
 test('the search bar remembers what was searched, and forgets what is held down and removed', async () => {

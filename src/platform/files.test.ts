@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { nameOf } from './files'
+import { expect, test, vi } from 'vitest'
+import { files, nameOf } from './files'
 
 test.each([
   ['https://files.example/a/%E8%A7%84%E6%A0%BC%E4%B9%A6.pdf?v=1/2', '规格书.pdf'],
@@ -8,4 +8,13 @@ test.each([
   ['https://files.example/a/', 'file'],
 ])('the file at %s is called %s', (url, name) => {
   expect(nameOf(url)).toBe(name)
+})
+
+test('a file host that never answers is given up after a minute', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const path = files.download('https://files.example/a.pdf')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await path).toBeUndefined()
+  vi.useRealTimers()
 })

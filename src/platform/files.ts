@@ -1,4 +1,5 @@
 import { device } from './device'
+import { inTime } from './http'
 
 /** Pictures and documents of the device. Everything chosen is a `File`, whatever it came from. */
 export const files = {
@@ -48,9 +49,10 @@ export const files = {
   /** Fetches a file for the moment, and tells where it lies. */
   async download(url: string): Promise<string | undefined> {
     if (device.native) return intoFolder('Cache', nameOf(url), url)
-    const blob = await fetch(url, { credentials: 'omit' })
-      .then((answer) => (answer.ok ? answer.blob() : undefined))
-      .catch(() => undefined)
+    const blob = await inTime(async (signal) => {
+      const answer = await fetch(url, { credentials: 'omit', signal })
+      return answer.ok ? answer.blob() : undefined
+    })
     return blob && URL.createObjectURL(blob)
   },
 
@@ -80,12 +82,10 @@ async function fetched(path: string, format: string): Promise<File> {
 
 async function intoFolder(folder: 'Cache' | 'Documents', path: string, url: string): Promise<string | undefined> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  try {
+  return inTime(async () => {
     const whole = new URL(url).href // encoded, as iOS wants it
     return (await Filesystem.downloadFile({ url: whole, path, directory: Directory[folder] })).path
-  } catch {
-    return undefined
-  }
+  })
 }
 
 function choose(want: { accept: string; multiple?: boolean; camera?: boolean }, most: number): Promise<File[]> {

@@ -14,35 +14,38 @@ export interface HttpResponse {
 
 const LIMIT = 60_000
 
-/** Sends one request. No answer within a minute, or none at all, is `undefined`. */
-export const http = {
-  async send(request: HttpRequest): Promise<HttpResponse | undefined> {
-    try {
-      return device.native ? await fromShell(request) : await fromBrowser(request)
-    } catch {
-      return undefined
-    }
-  },
-}
-
-async function fromBrowser({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {
-  // A page may not set `Cookie`. The line travels under another name, and the host that serves the app turns it back.
-  const { Cookie, ...rest } = headers
+/** What has not come within a minute, or failed, is `undefined`. */
+export async function inTime<T>(fetch: (limit: AbortSignal) => Promise<T>): Promise<T | undefined> {
   const limit = new AbortController()
+  const late = new Promise<undefined>((done) => limit.signal.addEventListener('abort', () => done(undefined)))
   const timer = setTimeout(() => limit.abort(), LIMIT)
   try {
-    const response = await fetch(url, {
-      method,
-      body,
-      headers: Cookie === undefined ? rest : { ...rest, 'X-Session-Cookie': Cookie },
-      credentials: 'omit',
-      cache: 'no-store',
-      signal: limit.signal,
-    })
-    return { status: response.status, text: await response.text() }
+    return await Promise.race([fetch(limit.signal), late])
+  } catch {
+    return undefined
   } finally {
     clearTimeout(timer)
   }
+}
+
+export const http = {
+  /** Sends one request. */
+  send: (request: HttpRequest): Promise<HttpResponse | undefined> =>
+    inTime((limit) => (device.native ? fromShell(request) : fromBrowser(request, limit))),
+}
+
+async function fromBrowser({ method, url, headers, body }: HttpRequest, signal: AbortSignal): Promise<HttpResponse> {
+  // A page may not set `Cookie`. The line travels under another name, and the host that serves the app turns it back.
+  const { Cookie, ...rest } = headers
+  const response = await fetch(url, {
+    method,
+    body,
+    headers: Cookie === undefined ? rest : { ...rest, 'X-Session-Cookie': Cookie },
+    credentials: 'omit',
+    cache: 'no-store',
+    signal,
+  })
+  return { status: response.status, text: await response.text() }
 }
 
 async function fromShell({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {

@@ -62,8 +62,10 @@ export const push = {
   async openSettings(): Promise<void> {
     if (!device.native) return void (await globalThis.Notification?.requestPermission().catch(() => {}))
     const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
+    // Before Android 8 that page wants to be told of the app in another way, and shows nothing without it.
+    const old = Number(/Android (\d+)/.exec(navigator.userAgent)?.[1]) < 8
     await NativeSettings.open({
-      optionAndroid: AndroidSettings.AppNotification,
+      optionAndroid: old ? AndroidSettings.ApplicationDetails : AndroidSettings.AppNotification,
       optionIOS: IOSSettings.AppNotification,
     })
   },

@@ -24,7 +24,7 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     return Capacitor.isPluginAvailable(settings.wechatPlugin)
   },
   signIn: () =>
-    ask('微信登录', (plugin) => plugin.signIn(), {
+    ask('微信登录', (plugin) => Promise.race([plugin.signIn(), left()]), {
       unionid: 'sandbox-union',
       openid: 'sandbox-open',
       nickname: '微信用户',
@@ -35,6 +35,20 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     if (onSandbox && !device.native) await fetch(`/sandbox/paid/${order.prepayid}`, { method: 'POST' }).catch(() => {})
   },
   share: (card) => ask('微信分享', (plugin) => plugin.share(card), undefined),
+}
+
+const PATIENCE = 10
+
+/** Who comes back from WeChat without a word has left it there: it never answers then. Fails when he has been here a while. */
+function left(): Promise<never> {
+  return new Promise((_, fail) => {
+    let seconds = 0
+    const watch = setInterval(() => {
+      if (document.visibilityState === 'hidden' || ++seconds < PATIENCE) return
+      clearInterval(watch)
+      fail(new Error('微信没有回应'))
+    }, 1_000)
+  })
 }
 
 async function ask<T>(what: string, run: (plugin: WechatPlugin) => Promise<T>, played: T): Promise<T> {

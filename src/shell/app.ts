@@ -5,6 +5,7 @@ import { dragByMouse } from '../platform/mouse'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
+import { listenToKeys } from './keyboard'
 import { LOST, open, showAgain } from './navigation'
 import { ask, tell } from './over'
 import type { Plain } from './routes'
@@ -153,4 +154,5 @@ export function launch(): void {
   if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
   device.onResume(comeBack)
   dragByMouse()
+  listenToKeys()
 }

@@ -350,8 +350,13 @@ export function systemBack(): boolean {
     if (question.cancel !== false) settle(false)
     return true
   }
+  // Whoever waits may wait elsewhere. The work goes on, and its control stays closed until it ends.
+  if (over.busy) {
+    over.busy = ''
+    return true
+  }
   const top = screens.top()
-  if (over.busy || !top || top.answersBack()) return true
+  if (!top || top.answersBack()) return true
   if (top.route.tab) return false
   top.back()
   return true
