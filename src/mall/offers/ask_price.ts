@@ -43,13 +43,17 @@ export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code:
   if (storage.get(HAND_OVER) === record) screen.open('/moduleIC/pages/goods/q_price', { id: ls_id })
 }
 
-/** The enquiry buttons of a screen, of which one works at a time: `asking` holds the goods whose buttons wait. */
-export function useAskPrice(screen: Screen) {
+/**
+ * The enquiry buttons of a screen, of which one works at a time: `asking` holds the goods whose buttons wait. `may` is
+ * asked first.
+ */
+export function useAskPrice(screen: Screen, may?: () => Promise<boolean>) {
   const asking = shallowRef<Partial<Listing>[]>([])
   async function start(chosen: Partial<Listing>[], code: string): Promise<void> {
     if (asking.value.length) return
     asking.value = chosen
-    await askPrice(screen, chosen, code).finally(() => (asking.value = []))
+    if (!may || (await may())) await askPrice(screen, chosen, code)
+    asking.value = []
   }
   return { asking, start }
 }

@@ -1,17 +1,18 @@
+import { askStore } from '../../shop/store'
 import { useLatest } from '../../shell/guards'
-import { useScreen } from '../../shell/navigation'
+import { LOST, useScreen } from '../../shell/navigation'
 import { ask, tell, toast } from '../../shell/over'
 import type { Plain } from '../../shell/routes'
-import { handleResponseData, server } from '../../shell/server'
-import { store, type UserAnswer } from '../../shell/store'
+import { certifiedAs, store } from '../../shell/store'
+import { askRoles, askUser, type Known, unknown } from '../../shell/who'
 
-/** What the gates look at: as the tab's last load found it. */
+/** What the gates look at, as the tab's last load found it. What it could not find is asked for at the tap. */
 export interface Standing {
-  /** Undefined until it is known: what needs a company then opens nothing, and asks for no certification. */
   is_company?: boolean
-  has_store: boolean
-  roles: number[]
+  roles?: number[]
 }
+
+export const WITH_STORE = 9
 
 const path = {
   my_coupon: '/moduleIC/pages/little_group/my_coupon',
@@ -36,58 +37,73 @@ export function useGates(standing: Standing) {
   const latest = useLatest()
 
   /** An answer counts for the last tap alone, and not once the user has gone elsewhere. */
-  async function look<Data, More>(url: string) {
-    const answer = await latest(server.get<Data, More>(url))
-    return screen.state.shown ? answer : undefined
+  async function look<T>(asked: Promise<Known<T>>): Promise<Known<T>> {
+    const found = await latest(asked)
+    if (!screen.state.shown) return unknown
+    if (found === unknown) screen.banner(LOST, 3)
+    return found
   }
 
   async function offer(question: string, way: Plain): Promise<void> {
     if (await ask(question)) screen.open(way)
   }
 
-  function isCompany(question = '请先完成实名认证或实名认证升级'): boolean {
-    if (standing.is_company === false) void offer(question, CERT)
-    return !!standing.is_company
+  async function isCompany(question = '请先完成实名认证或实名认证升级'): Promise<boolean> {
+    let certified: Known<boolean> | undefined = standing.is_company
+    if (certified === undefined) {
+      const user = await look(askUser())
+      certified = user === unknown ? unknown : certifiedAs(user) === 'company'
+    }
+    if (certified === false) void offer(question, CERT)
+    return certified === true
   }
 
-  function checkAuthority(key: keyof typeof path): void {
+  const rolesNow = async () => standing.roles ?? (await look(askRoles()))
+
+  async function checkAuthority(key: keyof typeof path): Promise<void> {
     if (!store.hasLogin) return toast('请先登录')
-    if (FOR_COMPANIES.includes(key) && !isCompany()) return
-    if (FOR_STORES.includes(key) && !standing.has_store)
-      return void offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
+    if (FOR_COMPANIES.includes(key) && !(await isCompany())) return
+    if (FOR_STORES.includes(key)) {
+      const roles = await rolesNow()
+      if (roles === unknown) return
+      if (!roles.includes(WITH_STORE)) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
+    }
     screen.open(path[key])
   }
 
   async function check_user(key: keyof typeof path): Promise<void> {
-    const answer = await look<never, UserAnswer>('/get/user')
-    if (!answer) return
-    if (answer.user && !answer.user.uphone) return offer('请先在“个人资料”栏目中完善手机号信息', DATUM)
-    checkAuthority(key)
+    const user = await look(askUser())
+    if (user === unknown) return
+    if (user && !user.uphone) return offer('请先在“个人资料”栏目中完善手机号信息', DATUM)
+    await checkAuthority(key)
   }
 
   /** For what only an open store can do. */
   async function getStoreJurisdiction(way: Plain): Promise<void> {
     if (!store.hasLogin) return offer('您还未登录，不能执行此操作，是否前往登录？', '/pages/personal/login')
-    if (!isCompany()) return
-    const answer = await look<{ state: number; ltm_expire: number } | null, object>('/icshop/info')
-    if (answer?.res !== 's') return
-    if (!answer.data) return offer('您还未开通店铺，是否前往开通？', OPENING)
-    if (answer.data.state !== 2) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', OPENING)
-    if (answer.data.ltm_expire < Date.now()) return offer('您的店铺已过期，是否要前往续费页？', PACKAGES)
+    if (!(await isCompany())) return
+    const own = await latest(askStore((answer) => screen.took(answer)))
+    if (own === unknown || !screen.state.shown) return
+    if (!own) return offer('您还未开通店铺，是否前往开通？', OPENING)
+    if (own.state !== 2) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', OPENING)
+    if (own.ltm_expire < Date.now()) return offer('您的店铺已过期，是否要前往续费页？', PACKAGES)
     screen.open(way)
   }
 
   async function checkCert(): Promise<void> {
     if (!store.hasLogin) return toast('请先登录')
-    const answer = await look<never, UserAnswer>('/get/user')
-    if (!answer || !handleResponseData(answer, tell) || !answer.user) return
-    if (!answer.user.uphone) return offer('发起企业认证前请先在“个人资料”栏目中完善手机号信息', DATUM)
+    const user = await look(askUser())
+    if (user === unknown) return
+    if (!user) return toast('请先登录')
+    if (!user.uphone) return offer('发起企业认证前请先在“个人资料”栏目中完善手机号信息', DATUM)
     screen.open(CERT)
   }
 
-  function goMember(): void {
-    if (!isCompany('请先完成企业实名认证或企业实名认证升级')) return
-    if (!standing.roles.includes(1)) return void tell('您还未实名认证，不能执行此操作')
+  async function goMember(): Promise<void> {
+    if (!(await isCompany('请先完成企业实名认证或企业实名认证升级'))) return
+    const roles = await rolesNow()
+    if (roles === unknown) return
+    if (!roles.includes(1)) return void tell('您还未实名认证，不能执行此操作')
     screen.open('/subPages/views/personal/member_index')
   }
 
