@@ -91,6 +91,11 @@ export function buyersEnquiries(app: Hono, world: World): void {
       return ok(c)
     })
 
+  app.get('/get/quotation/count/new', (c) => {
+    const person = world.who(c)
+    const fresh = kept().quotations.filter((one) => person && isFor(person, one) && !one.seen && !one.ignored)
+    return ok(c, fresh.length)
+  })
   app.post('/enquiry/read/quotations/:id', (c) =>
     signedIn(c, world, ({ user }) => {
       const enquiry = enquiryOf(c.req.param('id'))

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
-import type { ReceivedEnquiry, Tier } from '../../src/enquiry/record'
-import { addListing, enquiries, type KeptEnquiry, quote, type Quoted } from '../world/enquiries'
+import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/enquiry/record'
+import { addListing, enquiries, type KeptEnquiry, quote, type Quoted, tellBuyer } from '../world/enquiries'
 import { market } from '../world/market'
 import { accountOf } from '../world/purses'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
@@ -23,18 +23,28 @@ export function sellersQuotations(app: Hono, world: World): void {
   const enquiryOf = (id: unknown) => kept().enquiries.find((enquiry) => enquiry.id === Number(id))
 
   /** What was answered has left the inbox, unless the answer was taken back. */
+  function inboxOf(id_company: number): ReceivedEnquiry[] {
+    const answered = kept().quotations.filter((one) => one.id_company === id_company && !one.flag_recall)
+    return kept().enquiries.flatMap((enquiry) => {
+      const mark = markOf(enquiry, id_company)
+      const open = mark && !mark.ignored && !answered.some(({ id_enquiry }) => id_enquiry === enquiry.id)
+      return open ? [{ ...enquiry, flag_read: mark.read ? 1 : 0 }] : []
+    })
+  }
   app.get('/quotation/enquiry/list', (c) =>
     asSeller(c, (id_company) => {
-      const answered = kept().quotations.filter((one) => one.id_company === id_company && !one.flag_recall)
-      const inbox = kept().enquiries.flatMap((enquiry): ReceivedEnquiry[] => {
-        const mark = markOf(enquiry, id_company)
-        if (!mark || mark.ignored || answered.some(({ id_enquiry }) => id_enquiry === enquiry.id)) return []
-        if (!enquiry.details.some(({ code }) => code.toLowerCase().includes(searched(c)))) return []
-        return [{ ...enquiry, flag_read: mark.read ? 1 : 0 }]
-      })
-      return pageOf(c, inbox)
+      const holds = ({ code }: EnquiryLine) => code.toLowerCase().includes(searched(c))
+      return pageOf(
+        c,
+        inboxOf(id_company).filter(({ details }) => details.some(holds)),
+      )
     }),
   )
+  app.get('/enquiry/count/new', (c) => {
+    const person = world.who(c)
+    const inbox = person?.company && person.roles.includes(9) ? inboxOf(person.company.company_id) : []
+    return ok(c, inbox.filter(({ flag_read }) => !flag_read).length)
+  })
   app.post('/quotation/read/enquirys', async (c) => {
     const ids = await c.req.json<number[]>()
     return asSeller(c, (id_company) => {
@@ -160,6 +170,7 @@ export function sellersQuotations(app: Hono, world: World): void {
         )
         kept().drafts.delete(id)
       }
+      for (const enquiry of new Set(lines.map((one) => one.enquiry!))) tellBuyer(world, enquiry)
       return ok(c)
     })
   })

@@ -2,6 +2,8 @@ import { piecesOf, tierFor } from '../../src/enquiry/ladder'
 import type { Enquiry, EnquiryLine, Quotation, Tier } from '../../src/enquiry/record'
 import { BUYERS, RECEIVED, SENT } from './buyers'
 import { type Goods, market } from './market'
+import { notify } from './notices'
+import { holderOf } from './purses'
 import type { Person, World } from './world'
 
 /** An enquiry with what the servers alone know about it. */
@@ -69,12 +71,28 @@ function keep(world: World, kept: Kept, written: Written, companies: number[], a
 export function sendEnquiry(world: World, written: Written, companies: number[]): KeptEnquiry {
   const kept = world.part(enquiries)
   const enquiry = keep(world, kept, written, companies)
+  tellStores(world, enquiry)
   for (const [n, { id_company }] of enquiry.asked.entries()) {
     world.after(4_000 + n * 3_000, () => {
-      if (!world.isPlayed(id_company)) answer(world, kept, enquiry, id_company, n)
+      if (world.isPlayed(id_company)) return
+      answer(world, kept, enquiry, id_company, n)
+      tellBuyer(world, enquiry)
     })
   }
   return enquiry
+}
+
+const partsOf = ({ details }: KeptEnquiry) => `<b>${details.map(({ code }) => code).join('、')}</b>`
+
+function tellStores(world: World, enquiry: KeptEnquiry): void {
+  for (const { id_company } of enquiry.asked)
+    notify(world, id_company, { type_msg: 80, id_ref: enquiry.id, content_msg: '收到新询价', text: partsOf(enquiry) })
+}
+
+export function tellBuyer(world: World, enquiry: KeptEnquiry): void {
+  const buyer = world.people.find(({ user }) => user.id === enquiry.uid)
+  const text = partsOf(enquiry)
+  if (buyer) notify(world, holderOf(buyer), { type_msg: 81, id_ref: enquiry.id, content_msg: '收到新报价', text })
 }
 
 /** What a store quotes. The servers add the rest. */
@@ -289,10 +307,10 @@ function seedReceived(world: World, kept: Kept): void {
     answer(world, kept, enquiry, SELLER, n % 3, at + HOUR)
     for (const quotation of kept.quotations) if (quotation.id_company === SELLER) quotation.uid = seller.user.id
   }
-  /** From now on one comes now and then. */
+  // From now on one comes now and then.
   let next = 0
   const comeAgain = () => {
-    arrive(world, kept, next++)
+    tellStores(world, arrive(world, kept, next++))
     world.after(300_000, comeAgain)
   }
   world.after(60_000, comeAgain)
