@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { agree, answerProposal, proposalOf } from './bargains'
+import { enquiries } from './enquiries'
+import { createOrder } from './order_moves'
+import { World } from './world'
+
+/** A proposal for 3,000 pieces, at so many hundredths of what the store had offered. */
+function propose(percent: number) {
+  const world = new World()
+  const quotation = world
+    .part(enquiries)
+    .quotations.find(
+      ({ id_company, ltm_expired, list }) => id_company !== 2102 && ltm_expired > world.now() && list[1],
+    )!
+  const [, tier] = quotation.list
+  const price = Math.round((tier!.price * percent) / 100)
+  const quantity = Number(tier!.min_qty)
+  const to = { uname: '林晓航', phone: '13800007704', address: '科技园二路 8 号', id_division: '440305' }
+  const bargain = proposalOf(quotation, price, quantity)
+  const trade = createOrder(world, { buyer: world.person('buyer'), quotation, quantity, to, bargain })
+  if (typeof trade === 'string') throw new Error(trade)
+  return { world, trade, offered: tier!.price, price, quantity }
+}
+
+test.each([
+  ['a fair price is agreed to', 97, 22, 0],
+  ['a low one is met half way', 80, 22, 90],
+  ['a very low one is left waiting', 50, 21, 0],
+])('%s', (_, percent, state, agreed) => {
+  const { world, trade, offered, quantity } = propose(percent)
+  answerProposal(world, trade)
+  const { order, bargain } = trade
+  const line = order.details[0]!
+  expect(order.state_order).toBe(state)
+  expect(bargain!.s_price).toBe(agreed ? Math.round((offered * agreed) / 100) : 0)
+  expect(order.money_order).toBe(Math.floor((line.price * quantity) / 100))
+})
+
+test('nothing is agreed to twice, for nothing or for no money', () => {
+  const { world, trade, price, quantity } = propose(90)
+  for (const [money, pieces] of [
+    [0, quantity],
+    [price, 0],
+    [price, 1.5],
+    [NaN, quantity],
+    [price, 1e12],
+  ] as const)
+    expect(agree(world, trade, money, pieces)).not.toBe('')
+  expect(trade.order.state_order).toBe(21)
+  expect(agree(world, trade, price, quantity)).toBe('')
+  expect(agree(world, trade, price, quantity)).not.toBe('')
+})

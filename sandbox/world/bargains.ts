@@ -1,0 +1,49 @@
+import { piecesOf, tierFor } from '../../src/enquiry/ladder'
+import type { Bargain } from '../../src/enquiry/record'
+import { enquiries, type KeptQuotation } from './enquiries'
+import { market } from './market'
+import { move, priceOrder } from './order_moves'
+import { HOUR, type Trade } from './orders'
+import type { World } from './world'
+
+/** The record of what a buyer proposes: what of it the quotation already offers is not marked as his own. */
+export const proposalOf = ({ list }: KeptQuotation, price: number, qty: number): Bargain => ({
+  price,
+  qty,
+  b_price: list.some((tier) => tier.price === price) ? 0 : price,
+  b_qty: tierFor(list, qty) ? 0 : qty,
+  s_price: 0,
+  s_qty: 0,
+})
+
+const quotationOf = (world: World, { order }: Trade) =>
+  world.part(enquiries).quotations.find(({ id }) => id === order.details[0]!.id_quotation)
+
+/** The seller agrees to a proposal, as it stands or with figures of his own. A text says why he can't. */
+export function agree(world: World, trade: Trade, price: number, quantity: number): string {
+  const { order, bargain } = trade
+  const line = order.details[0]!
+  if (!bargain || order.state_order !== 21) return '订单状态已改变，请刷新后再试'
+  if (!Number.isSafeInteger(quantity) || quantity < 1) return '采购数量应为整数'
+  if (!Number.isSafeInteger(price) || price < 1) return '请填写价格'
+  const listing = world.part(market).goods.find(({ id }) => id === line.id_goods)
+  const pieces = quantity * piecesOf(quotationOf(world, trade)?.qty_unit)
+  if (!listing || pieces > listing.stock - listing.stock_withhold) return '库存不足'
+
+  bargain.s_price = price === line.price ? 0 : price
+  bargain.s_qty = quantity === line.quantity ? 0 : quantity
+  Object.assign(line, { price, quantity })
+  order.ltm_pay_end = world.now() + 48 * HOUR
+  priceOrder(world, trade)
+  move(world, trade, 22)
+  return ''
+}
+
+/** The seller whom nobody plays: he takes a fair price, meets a low one half way, and leaves a very low one waiting. */
+export function answerProposal(world: World, trade: Trade): void {
+  const { price, quantity } = trade.order.details[0]!
+  const { list = [], price: headline = price } = quotationOf(world, trade) ?? {}
+  const offered = tierFor(list, quantity)?.price ?? headline
+  if (price >= offered * 0.95) agree(world, trade, price, quantity)
+  else if (price >= offered * 0.8) agree(world, trade, Math.round((price + offered) / 2), quantity)
+}
