@@ -68,8 +68,16 @@ export function setUser(answer: UserAnswer): void {
   if (answer.user) storage.set('userId', String(answer.user.id ?? ''))
 }
 
+/** What was known of somebody never stands beside the next one's. */
+function forgetUser(): void {
+  store.user = nobody()
+  store.roles = []
+}
+
 /** Puts the session that the device has kept into the header; what it has not kept leaves the header as it is. */
 export function restoreSession(): void {
+  const [known, kept] = [store.user.user?.id, storage.get('userId')]
+  if (known && kept && kept !== String(known)) forgetUser() // another window has signed in as somebody else
   store.head.Cookie = storage.get('Cookie') || store.head.Cookie
   const userkey = storage.get('userkey')
   if (userkey) store.head.userkey = userkey
@@ -86,6 +94,7 @@ export function enterSession({ data, msg }: LoginAnswer): void {
 /** After a sign-in by the user: the session is a new one, and the attribution service hears of it. */
 export function takeOverSession(answer: LoginAnswer): void {
   turn++
+  forgetUser()
   void attribution.send('authorization')
   enterSession(answer)
 }
@@ -102,7 +111,7 @@ export function logout(): void {
   store.hasLogin = false
   store.head.Cookie = ''
   store.head.userkey = ''
-  store.user = nobody()
+  forgetUser()
 }
 
 /** After a sign-out nothing is left from which the session could be restored. */

@@ -1,14 +1,11 @@
-import { listOf, server } from './server'
-import { clearSession, enterSession, type LoginAnswer, store, type UserAnswer } from './store'
+import { server } from './server'
+import { clearSession, enterSession, type LoginAnswer, type UserAnswer } from './store'
+import { askRoles, askUser, unknown } from './who'
 
 /** Loads the user and his roles anew. Without a user nothing changes. */
 export async function getuser(): Promise<void> {
-  const answer = await server.get<never, UserAnswer>('/get/user')
-  if (!answer?.user) return
-  store.user = answer
-  store.hasLogin = true
-  const roles = await server.get<never, { roles?: number[] | null }>('/get/roles')
-  if (roles) store.roles = listOf(roles.roles)
+  const user = await askUser()
+  if (user && user !== unknown) await askRoles()
 }
 
 let renewal: Promise<boolean> | undefined

@@ -35,7 +35,9 @@ export type Person = User & { id_company: string }
 
 /** Who is signed in; `null` is nobody. */
 export async function askUser(): Promise<Known<Person | null>> {
+  const { Cookie } = store.head
   const answer = await server.get<never, UserAnswer>('/get/user')
+  if (answer && !answer.user && Cookie !== store.head.Cookie) return askUser() // the lost session has been renewed since
   if (answer?.user) setUser(answer)
   return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
 }
