@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { askListing, type Listing } from '../../mall/offers/listing'
 import { askCompanyName } from '../../mall/stores/store'
 import type { Screen } from '../../shell/navigation'
-import { listOf } from '../../shell/server'
+import { type Answer, listOf } from '../../shell/server'
 import type { Quotation } from '../record'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
@@ -14,15 +14,20 @@ export interface ShownQuotation extends Quotation {
 
 export function showQuotation(screen: Screen, given: Quotation): ShownQuotation {
   const quotation = reactive<ShownQuotation>({ ...given, list: listOf(given.list) })
-  void askCompanyName(given.id_company).then((answer) => {
-    if (answer?.res === 's') quotation.company_name = answer.data?.company_name
-    if (answer?.res === 'f') screen.banner(answer.msg)
-  })
-  void askListing(given.id_goods).then((answer) => {
-    if (answer?.res === 's') quotation.listing = answer.data
-    if (answer?.res === 'f') screen.banner(answer.msg)
-  })
+  lookUp(screen, quotation)
   return quotation
+}
+
+/** Asks for what is still missing: once more when somebody looks closer. */
+export function lookUp(screen: Screen, quotation: ShownQuotation): void {
+  const { company_name, listing, id_company, id_goods } = quotation
+  const take = <T>(asked: Promise<Answer<T> | undefined>, run: (data: T | undefined) => void) =>
+    void asked.then((answer) => {
+      if (answer?.res === 's') run(answer.data)
+      if (answer?.res === 'f') screen.banner(answer.msg)
+    })
+  if (!company_name) take(askCompanyName(id_company), (data) => (quotation.company_name = data?.company_name))
+  if (!listing) take(askListing(id_goods), (data) => (quotation.listing = data))
 }
 
 /** Which orders pay for their freight. In yuan, as it comes. */
