@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Route } from '../src/shell/registry'
+import type { Path } from '../src/shell/routes'
 import type { usePhone } from './phone'
 
 /** How the servers can behave towards somebody. Without bodies the sandbox answers as it does. */
@@ -18,7 +19,7 @@ const LOADING = '.bones, .busy'
  * Every screen of a room stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
  * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=8001' }`.
  */
-export function sweep(phone: ReturnType<typeof usePhone>, room: Route[], queries: Record<string, string> = {}): void {
+export function sweep(phone: ReturnType<typeof usePhone>, room: Route[], queries: { [P in Path]?: string } = {}): void {
   const addresses = room.map(({ path }) => (queries[path] ? `${path}?${queries[path]}` : path))
 
   test.each(SERVERS)('every screen stands when the servers are $servers', async ({ as, bodies, silent }) => {
@@ -52,7 +53,7 @@ function answerWith(bodies: string[]): void {
 
 /** In the page: opens the screens on each other, and tells those that never stood. */
 async function openAll(addresses: string[]): Promise<string[]> {
-  const top = () => document.querySelector('.screen:not(.under)')
+  const top = () => document.querySelector('.screen:not(.under, .screen-leave-active)')
   const failed: string[] = []
   for (const address of addresses) {
     const before = top()
