@@ -1,6 +1,8 @@
 import type { Context, Hono } from 'hono'
 import type { EnquiryLine, SentEnquiry } from '../../src/enquiry/record'
-import { contactOf, enquiries, type KeptEnquiry, type KeptQuotation, sendEnquiry } from '../world/enquiries'
+import { sendEnquiry } from '../world/answers'
+import { contactOf, enquiries, type KeptEnquiry, type KeptQuotation } from '../world/enquiries'
+import { seedEnquiries } from '../world/first_enquiries'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** A page of a list, and how much there is in all. */
@@ -21,6 +23,7 @@ const holds = (code: string, part: { code: string }) => part.code.toLowerCase().
 
 /** What a buyer does: he asks, reads the answers, puts them away, asks again. */
 export function buyersEnquiries(app: Hono, world: World): void {
+  seedEnquiries(world)
   const kept = () => world.part(enquiries)
   const answersTo = (enquiry: KeptEnquiry) =>
     kept().quotations.filter(({ id_enquiry, ignored }) => id_enquiry === enquiry.id && !ignored)

@@ -159,7 +159,6 @@ export function sellersQuotations(app: Hono, world: World): void {
         const { min_unit, min_buy, list, limit_freepost, desc_goods, hour_expired } = one
         quote(
           world,
-          kept(),
           enquiry!,
           line!,
           { id_company, uid },

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import { agree, answerProposal, proposalOf } from './bargains'
 import { enquiries } from './enquiries'
+import { seedEnquiries } from './first_enquiries'
 import { createOrder } from './order_moves'
 import { World } from './world'
 
 /** A proposal for 3,000 pieces, at so many hundredths of what the store had offered. */
 function propose(percent: number) {
   const world = new World()
+  seedEnquiries(world)
   const quotation = world
     .part(enquiries)
     .quotations.find(
