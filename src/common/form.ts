@@ -24,7 +24,7 @@ interface Options {
   empties?: boolean
   /** The check ends at the first fault. Otherwise all are marked. */
   firstOnly?: boolean
-  /** Tells the first fault elsewhere too, on sending: `screen.banner`, `toast` or `tell`. */
+  /** Tells the first fault elsewhere too, on sending: `toast`, `tell`, `(words) => screen.banner(words)`. */
   tell?: (words: string) => unknown
 }
 
@@ -58,7 +58,8 @@ export function useForm<Values extends object>(
   function judge(name: Name): string {
     const { missing = '', fits, wrong = missing, also } = toValue(rules)[name] ?? {}
     const given = value[name]
-    if (known.get(name)?.of === given) return known.get(name)!.words
+    const fact = known.get(name)
+    if (fact && fact.of === given) return fact.words
     if (isEmpty(given)) return missing
     if (fits && !fits.test(String(given))) return wrong
     return also?.(given) || ''
