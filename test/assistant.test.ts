@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/assistant/screens'
 import { usePhone } from './phone'
@@ -10,6 +10,14 @@ sweep(phone, screens)
 async function ask(page: Page, question: string): Promise<void> {
   await page.getByLabel('提问').fill(question)
   await page.getByLabel('发送').click()
+}
+/** As somebody does who isn't sure that the first tap counted. */
+async function tapTwice(page: Page, control: Locator): Promise<void> {
+  const { x, y, width, height } = (await control.boundingBox())!
+  for (const wait of [300, 300]) {
+    await page.touchscreen.tap(x + width / 2, y + height / 2)
+    await page.waitForTimeout(wait)
+  }
 }
 /** The answer that is being given is complete now, and comes with the next poll. */
 const finish = () => phone.ask('/sandbox/clock', { advance: 60_000 })
@@ -125,6 +133,83 @@ test('an answer whose connection is lost can be taken up again, and says nothing
   await finish()
   await page.getByRole('button', { name: '复制' }).waitFor()
   expect(await page.getByText('问题在压差').count()).toBe(1)
+})
+
+test('a second tap on what sends is no stop, and what the user has stopped looks at rest', async () => {
+  const page = await phone.open('buyer')
+  await page.getByLabel('提问').fill('12V 降压怎么选')
+  await tapTwice(page, page.getByLabel('发送'))
+  await page.getByLabel('停止').waitFor()
+  await finish()
+  await page.getByRole('button', { name: '下一题' }).click()
+  await page.getByRole('button', { name: '下一题' }).click()
+  await page.getByRole('button', { name: '低纹波' }).click()
+  await tapTwice(page, page.getByRole('button', { name: '提交' }))
+  await page.getByLabel('正在回答').waitFor()
+  expect(await phone.received('/api/agent/cancel/')).toHaveLength(0)
+
+  await page.getByLabel('新对话').click()
+  await ask(page, 'AMS1117 发热')
+  await page.getByText('正在思考').waitFor()
+  await phone.next('/api/agent/app/*', { method: 'GET', delay: 2_000, drop: true, times: 0 })
+  await page.getByLabel('停止').click()
+  await page.getByText('已停止 - 发送消息以继续').waitFor()
+  for (const sign of [page.getByText('正在思考'), page.getByLabel('正在回答')]) expect(await sign.count()).toBe(0)
+  await page.getByLabel('发送').waitFor()
+})
+
+test('a question that is still being tested is asked as it stood there, wherever the user is by then', async () => {
+  const page = await phone.open('buyer')
+  await page.getByLabel('添加').click()
+  await page.getByText('聊天引用').click()
+  await page.getByRole('button', { name: '工控主板 BOM' }).click()
+  await phone.next('/api/balance/get', { delay: 2_000 })
+  await ask(page, '丝印 A1SHB 是什么')
+  await openTalk(page, 'CH340G 和 CH340C')
+  await page.getByText('可以，但方向有讲究').waitFor()
+  await page.getByLabel('提问').fill('那 CP2102 呢')
+  await expect.poll(() => phone.received('/api/agent/app/ask')).toHaveLength(1)
+  const [asked] = await phone.received('/api/agent/app/ask')
+  expect(asked!.body).toMatchObject({ messages: '丝印 A1SHB 是什么', reference_thread_ids: [expect.any(String)] })
+  expect(await page.getByText('可以，但方向有讲究').isVisible()).toBe(true)
+  expect(await page.getByLabel('提问').inputValue()).toBe('那 CP2102 呢')
+})
+
+test('a first question that was refused can be read again and deleted, though the service knows nothing of it', async () => {
+  const page = await phone.open('buyer')
+  await phone.next('/api/get/user', { body: { user: { uname: '王工', uphone: null } }, times: 0 })
+  await phone.next('/api/agent/app/ask', { body: { res: 'f', msg: '提问内容不合规范' } })
+  await ask(page, '一个坏问题')
+  await page.getByText('提问内容不合规范').waitFor()
+  await page.getByLabel('新对话').click()
+  await openTalk(page, '一个坏问题')
+  await page.getByText('提问内容不合规范').waitFor()
+  await page.getByLabel('历史记录').first().click()
+  const row = page.getByRole('button', { name: '一个坏问题' })
+  await row.click({ delay: 600 })
+  await page.getByRole('menuitem', { name: '删除对话' }).click()
+  await page.getByRole('button', { name: '删除', exact: true }).click()
+  await row.waitFor({ state: 'hidden' })
+})
+
+test('a figure that is cut never looks whole', async () => {
+  const page = await phone.open('buyer')
+  const cells = (row: string, count: number) => `| ${Array(count).fill(row).join(' | ')} |\n`
+  const table = (count: number) => cells('ABCDE-12', count) + cells('---', count) + cells('¥4.35', count)
+  const formula =
+    '$$ L = \\frac{V_{out} \\times (V_{in} - V_{out})}{\\Delta I_L \\times f} = \\frac{5 \\times 7}{500000 \\times 12} \\approx 9.7 $$'
+  const content = [table(4), table(9), formula].join('\n')
+  const run = { run_id: 'r', status: 'success', events: [{ id: 'a', event_type: 'text_message_content', content }] }
+  await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
+  await openTalk(page, 'CH340G 和 CH340C')
+  await page.locator('[data-formula].drawn').waitFor()
+  const cut = () =>
+    page
+      .locator('.md :is([data-table], [data-formula])')
+      .evaluateAll((all) =>
+        all.map((one) => (one.scrollWidth > one.clientWidth ? one.className.includes('more') : 'whole')),
+      )
+  await expect.poll(cut).toEqual(['whole', true, 'whole'])
 })
 
 test('a stop waits for the run to have a name', async () => {

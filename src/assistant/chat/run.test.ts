@@ -58,6 +58,28 @@ test('a tool call joins its arguments and finds its result', () => {
   ])
 })
 
+test('one senseless field takes nothing else with it', () => {
+  const senseless = [
+    null,
+    '心跳',
+    { id: 'a', event_type: 'text_message_content', content: 4.35, metadata: null, tool_calls: { name: 'task' } },
+    { id: 'a', event_type: 'text_message_content', content: ' 元', metadata: '', tool_calls: [null] },
+    { id: 'b', event_type: 'text_message_content', tool_calls: [{ index: 0, name: 'task', args: 'null' }] },
+  ] as unknown as AnswerEvent[]
+  const run = assemble({
+    run_id: 'r',
+    status: 'success',
+    events: senseless,
+    codes: 'LM358',
+    documents: [null],
+  } as never)
+  expect(run).toMatchObject({
+    codeList: [],
+    referenceList: [],
+    messageList: [{ content: '4.35' }, { content: ' 元' }, { tool_calls: [{ params: {} }] }],
+  })
+})
+
 const ended: ServerRun = {
   run_id: 'r1',
   status: 'success',
