@@ -47,10 +47,7 @@ test('a mark under its text stays until the text is right, whichever field that 
 })
 
 test('a check that ends at the first fault marks no other', () => {
-  const form = useForm(
-    reactive({ a: '', b: '' }),
-    { a: { missing: 'a？' }, b: { missing: 'b？' } },
-    { firstOnly: true },
-  )
+  const value = reactive({ a: undefined as string | undefined, b: '' })
+  const form = useForm(value, { a: { missing: 'a？' }, b: { missing: 'b？' } }, { firstOnly: true })
   expect([form.check(), form.wrong('a'), form.wrong('b')]).toEqual([false, 'a？', ''])
 })
