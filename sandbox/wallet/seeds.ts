@@ -98,7 +98,7 @@ function pastOf(world: World, { order, log }: Trade): Payment[] {
     past.push({
       payer: id_buyer,
       payee: id_saler,
-      entry: entry(money_order, { type: 1, orderNo: id_order, splitAmount }),
+      entry: entry(money_order, { type: 1, remark: '订单支付', orderNo: id_order, splitAmount }),
       refund: ['60', '70'].includes(status) ? { amount: money_order, splitAmount, createTime: endedAt } : undefined,
       released: true,
     })
@@ -106,7 +106,13 @@ function pastOf(world: World, { order, log }: Trade): Payment[] {
   if (forfeit) {
     const short = state_order === -51 // this one the deposit did not cover
     const failed = short ? { status: '40', failedMsg: '保证金余额不足' } : { status: '30' }
-    const taken = entry(forfeit, { type: 4, orderNo: `dct${id_order}`, createTime: endedAt, ...failed })
+    const taken = entry(forfeit, {
+      type: 4,
+      remark: '保证金扣款',
+      orderNo: `dct${id_order}`,
+      createTime: endedAt,
+      ...failed,
+    })
     past.push({ payer: id_saler, payee: id_buyer, entry: taken })
   }
   return past

@@ -73,6 +73,7 @@ const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Moveme
   splitAmount: amount - serv_fee,
   status: '10',
   type: 1,
+  remark: '订单支付',
   orderNo: String(id_order),
 })
 
@@ -139,6 +140,7 @@ export function forfeit(world: World, { id_order, payer, payee, amount }: Omit<P
     ...entryOf(world, { id_order, payer, payee, amount, serv_fee: 0 }),
     type: 4,
     status: done ? '30' : '40',
+    remark: '保证金扣款',
     orderNo: `dct${id_order}`,
     ...(done ? {} : { failedMsg: '保证金余额不足' }),
   }

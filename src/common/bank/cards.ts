@@ -32,6 +32,13 @@ export async function askCards(): Promise<Known<NamedCard[]>> {
   )
 }
 
+/** One card, also when it is no longer bound. */
+export async function askCard(bindingTxSN: string): Promise<NamedCard | undefined> {
+  const answer = await server.get<BankCard | null>(`/zj/bind/bank/sn/${bindingTxSN}`)
+  const card = answer?.res === 's' ? answer.data : undefined
+  return card ? { ...card, bank_name: get_bank_name(card.bankID) } : undefined
+}
+
 /** Only these can pay, or be paid to. */
 export const boundOf = <Card extends BankCard>(cards: Card[]): Card[] =>
   cards.filter(({ status }) => String(status) === '30')

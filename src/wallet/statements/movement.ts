@@ -1,3 +1,6 @@
+import { moneyText } from '../../common/money'
+import { momentText } from './dates'
+
 /** A movement of money in the e-account, as the statements list it. Amounts are in fen. */
 export interface Movement {
   id: number | string
@@ -18,4 +21,62 @@ export interface Movement {
   servFee?: number
   failedMsg?: string
   has_detail?: boolean
+}
+
+/** The statements, by the place that `log_index` names: what they are called, and how the server is asked for them. */
+export const KINDS = [
+  { name: '消费记录', path: '/zjpay/payment/list/1', type: 1 },
+  { name: '收款记录', path: '/zjpay/payment/list/2', type: '' },
+  { name: '充值记录', path: '/zjpay/deposit/list', type: '' },
+  { name: '提现记录', path: '/zjpay/withdraw/list', type: '' },
+  { name: '保证金记录', path: '/zjpay/payment/list/1', type: 4 },
+]
+export const [PAID, RECEIVED, TOP_UP, WITHDRAWAL, DEPOSIT] = [0, 1, 2, 3, 4]
+
+/** How a movement stands. What succeeded or failed says what it was. */
+const STATES: Record<string, string> = {
+  10: '未支付',
+  20: '银行处理中',
+  30: '成功',
+  40: '失败',
+  50: '订单关闭',
+  60: '退款中',
+  70: '已退款',
+  80: '待确认',
+}
+
+/** A code without a text is shown as it is. */
+export function stateText(status: string | number, log_index: number): string {
+  const text = STATES[status] ?? String(status)
+  const what = { [TOP_UP]: '充值', [WITHDRAWAL]: '提现' }[log_index] ?? '支付'
+  return ['30', '40'].includes(String(status)) ? what + text : text
+}
+
+/** A movement with what its row and its own screen show. */
+export interface ShownMovement extends Movement {
+  ltm_time: string
+  money: string
+  id_log: string | number
+  typeNew: string
+}
+
+export function showMovement(movement: Movement, log_index: number): ShownMovement {
+  const { id, txSN, type, amount, splitAmount, createTime, status, remark } = movement
+  const received = log_index === RECEIVED && type === 1
+  const intoBalance = type === 0 || type === 3
+  return {
+    ...movement,
+    ltm_time: momentText(createTime),
+    money: moneyText(received ? splitAmount : amount, { unit: 'fen' }),
+    id_log: log_index === TOP_UP ? (txSN ?? '') : id,
+    remark: log_index !== TOP_UP ? remark : intoBalance ? '余额充值' : '保证金充值',
+    typeNew: stateText(status, log_index),
+  }
+}
+
+/** Under this name the detail screen finds the movement that was chosen. */
+export const HANDED_OVER = 'ls_statement_detail_data'
+export interface HandedOver {
+  data: ShownMovement
+  log_index: number
 }
