@@ -27,13 +27,17 @@ export const timeLeftText = (...given: Parameters<typeof timeDifference>): strin
     .flat()
     .join('')
 
-/** The same in large figures, the units small beside them: `<TimeLeft :to="ltm_receive" :now="now" units="天 小时 分" />`. */
-export const TimeLeft: FunctionalComponent<{ to?: number; now: number; units: string }> = ({ to, now, units }) =>
-  h(
-    'span',
-    { class: 'runs' },
-    timeDifference(to, now, units).flatMap(([figure, unit]) => [h('em', figure), unit]),
-  )
+/**
+ * The same in large figures, the units small beside them: `<TimeLeft :to="ltm_receive" :now="now" units="天 小时 分" />`.
+ * What stands in it ends the line.
+ */
+export const TimeLeft: FunctionalComponent<{ to?: number; now: number; units: string }> = (given, { slots }) => {
+  const figures = timeDifference(given.to, given.now, given.units)
+  return h('span', { class: 'runs' }, [
+    ...figures.flatMap(([figure, unit]) => [h('em', figure), unit]),
+    slots.default?.(),
+  ])
+}
 TimeLeft.props = ['to', 'now', 'units']
 
 /** This device's time, second by second while the screen is in front. Deadlines are worked out from it at each tick. */

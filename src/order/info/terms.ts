@@ -1,3 +1,4 @@
+import type { Quotation } from '../../enquiry/record'
 import type { LoadedLine } from './order'
 
 /**
@@ -9,5 +10,10 @@ export function termsOf(details: LoadedLine[], fen: number) {
   if (!known.length) return { days: '-', freight: '-' }
   const days = Math.max(...known.map(({ day_delivery }) => Number(day_delivery)))
   const freepost = Math.max(...known.map(({ limit_freepost }) => Number(limit_freepost)))
-  return { days: `${days}天`, freight: fen >= freepost * 100 ? '包邮' : '到付' }
+  const freight = fen >= freepost * 100 ? '包邮' : '到付'
+  return { days: days ? `${days}天` : '-', freight: Number.isNaN(freepost) ? '-' : freight }
 }
+
+/** From when on the goods were made. Sellers often write the "+" themselves. */
+export const batchText = (quotation: Quotation | undefined): string =>
+  String(quotation?.batch_no ?? '-').replace(/\d$/, '$&+')

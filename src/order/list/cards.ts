@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { Quotation } from '../../enquiry/record'
 import type { Order } from '../record'
+import { listOf } from '../../shell/server'
 import { askQuotation, type LoadedLine, type LoadedOrder } from '../info/order'
 
 /** How long cards wait for their part numbers before they show without. */
@@ -23,8 +24,8 @@ export function useCards() {
 
   return async (orders: Order[]): Promise<LoadedOrder[]> => {
     const reading: Promise<unknown>[] = []
-    const cards = orders.map((order) => {
-      const details = (order.details ?? []).map((line) => {
+    const cards = orders.filter(Boolean).map((order) => {
+      const details = listOf(order.details).map((line) => {
         const shown = shallowReactive<LoadedLine>({ ...line })
         reading.push(quotationOf(line.id_quotation).then((quotation) => (shown.order_details = quotation)))
         return shown
