@@ -1,0 +1,64 @@
+import type { Context, Hono } from 'hono'
+import { type Address, addressesOf } from '../world/addresses'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+
+/** The address book that a company's members share. */
+export function addressBook(app: Hono, world: World): void {
+  const idOf = (c: Context) => Number(c.req.param('id'))
+  const known = (person: Person, id: number) => addressesOf(world, person).find((one) => one.id === id)
+
+  app.get('/company/address/list', (c) => signedIn(c, world, (person) => ok(c, addressesOf(world, person))))
+  app.get('/company/address/:id', (c) =>
+    signedIn(c, world, (person) => {
+      const address = known(person, idOf(c))
+      return address ? ok(c, address) : no(c, '收货地址不存在')
+    }),
+  )
+
+  /** Takes over what was written. A new default takes the place of the old one. */
+  function save(person: Person, address: Address, sent: Record<string, unknown>): Address {
+    const text = (name: 'uname' | 'phone' | 'address' | 'id_division' | 'address_text') =>
+      String(sent[name] ?? address[name])
+    const { id } = address
+    const is_default = Number(sent.is_default) ? 1 : 0
+    if (is_default) for (const other of addressesOf(world, person)) other.is_default = 0
+    return Object.assign(address, {
+      id,
+      uname: text('uname'),
+      phone: text('phone'),
+      address: text('address'),
+      id_division: text('id_division'),
+      address_text: text('address_text'),
+      is_default,
+    })
+  }
+  const missing = ({ uname, phone, address, id_division }: Record<string, unknown>) =>
+    !uname || !phone || !address || !id_division ? '请填写完整的收货信息' : ''
+
+  app.post('/company/address/create', async (c) => {
+    const sent = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (missing(sent)) return no(c, missing(sent))
+      const address = save(person, { id: world.id() } as Address, sent)
+      addressesOf(world, person).push(address)
+      return ok(c, address)
+    })
+  })
+  app.post('/company/address/update', async (c) => {
+    const sent = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const address = known(person, Number(sent.id))
+      if (!address) return no(c, '收货地址不存在')
+      return missing(sent) ? no(c, missing(sent)) : ok(c, save(person, address, sent))
+    })
+  })
+  app.get('/company/address/del/:id', (c) =>
+    signedIn(c, world, (person) => {
+      const own = addressesOf(world, person)
+      const place = own.findIndex(({ id }) => id === idOf(c))
+      if (place < 0) return no(c, '收货地址不存在')
+      own.splice(place, 1)
+      return ok(c)
+    }),
+  )
+}

@@ -1,0 +1,66 @@
+import type { Hono } from 'hono'
+import type { OrderLine } from '../../src/order/record'
+import { checkState } from '../../src/order/state'
+import { addressesOf } from '../world/addresses'
+import { proposalOf } from '../world/bargains'
+import { carts } from '../world/carts'
+import { enquiries } from '../world/enquiries'
+import { createOrder } from '../world/order_moves'
+import { trades } from '../world/orders'
+import { accountOf, holderOf } from '../world/purses'
+import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+
+/** How an order comes into being, and what a buyer asks before he makes one. */
+export function orderCreation(app: Hono, world: World): void {
+  const madeOn = (quotation: unknown) =>
+    world.part(trades).filter(({ order }) => order.details[0]!.id_quotation === Number(quotation))
+
+  app.get('/icorder/orders/quotation/:id', (c) =>
+    signedIn(c, world, (person) => {
+      const own = madeOn(c.req.param('id')).filter(({ order }) => order.id_buyer === holderOf(person))
+      return ok(
+        c,
+        own.map(({ order }) => order),
+      )
+    }),
+  )
+  /** A bare number: what live orders already hold of a quotation. */
+  app.get('/icorder/total/quantity/quotation/:id', (c) => {
+    const live = madeOn(c.req.param('id')).filter(({ order }) => checkState(order.state_order))
+    return ok(
+      c,
+      live.reduce((sum, { order }) => sum + order.details[0]!.quantity, 0),
+    )
+  })
+  /** Another one: 0 when the seller's deposit would not cover an order of so many fen. */
+  app.get('/icorder/is/deposit/enough/:seller/:fen', (c) =>
+    ok(c, covers(Number(c.req.param('seller')), Number(c.req.param('fen'))) ? 1 : 0),
+  )
+  // A seller pays 3 % at most for breaking a contract.
+  const covers = (seller: number, fen: number) =>
+    world.companies.has(seller) && accountOf(world, seller).deposit >= fen * 0.03
+
+  app.post('/icorder/create', async (c) => {
+    const sent = await fieldsOf(c)
+    return signedIn(c, world, (buyer) => {
+      const [line] = (sent.details ?? []) as Partial<OrderLine>[]
+      const quotation = world.part(enquiries).quotations.find(({ id }) => id === line?.id_quotation)
+      const to = addressesOf(world, buyer).find(({ id }) => id === Number(sent.id_addr_goods))
+      if (!quotation) return no(c, '报价单不存在')
+      if (!to) return no(c, '请选择收货地址')
+      const [price, quantity] = [Number(line!.price), Number(line!.quantity)]
+      if (!Number(sent.flag_force) && !covers(quotation.id_company, (price * quantity) / 100))
+        return no(c, '店铺押金不足')
+
+      const bargain = Number(sent.bargain) ? proposalOf(quotation, price, quantity) : undefined
+      const trade = createOrder(world, { buyer, quotation, quantity, to, bargain })
+      if (typeof trade === 'string') return no(c, trade)
+      const cart = world.part(carts).get(holderOf(buyer)) ?? []
+      world.part(carts).set(
+        holderOf(buyer),
+        cart.filter(({ id }) => id !== quotation.id),
+      )
+      return ok(c, undefined, { id_order: trade.order.id_order })
+    })
+  })
+}

@@ -1,0 +1,38 @@
+import { holderOf } from './purses'
+import type { Person, World } from './world'
+
+export interface Address {
+  id: number
+  uname: string
+  phone: string
+  address: string
+  id_division: string
+  address_text: string
+  is_default: 0 | 1
+}
+
+/** Where each buyer's goods can go, by `holderOf` him. One of them is the default. */
+export function addresses(world: World) {
+  const at = (uname: string, phone: string, id_division: string, address_text: string, address: string) => ({
+    ...{ id: world.id(), uname, phone, id_division, address_text, address },
+    is_default: 0 as Address['is_default'],
+  })
+  const haitu: Address[] = [
+    at('沈予安', '13800005168', '440305', '广东省深圳市南山区', '高新南一道 66 号 3 号厂房收货处'),
+    at('林晓航', '13800007704', '440304', '广东省深圳市福田区', '华强北路 1002 号赛格广场 58 楼'),
+    at('苏州分厂仓库', '13900006271', '320505', '江苏省苏州市虎丘区', '桦林路 66 号'),
+  ]
+  haitu[0]!.is_default = 1
+  const chengli = at('苏澄', '15700009961', '350203', '福建省厦门市思明区', '软件园二期观日路 12 号')
+  return new Map<number, Address[]>([
+    [2101, haitu],
+    [2114, [chengli]],
+  ])
+}
+
+export function addressesOf(world: World, person: Person): Address[] {
+  const all = world.part(addresses)
+  const own = all.get(holderOf(person)) ?? []
+  all.set(holderOf(person), own)
+  return own
+}
