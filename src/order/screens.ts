@@ -20,10 +20,10 @@ export const screens: Route[] = [
     view: () => import('./wait_ship_buyer.vue'),
   },
   { path: '/moduleIC/pages/goods/wait_receipt_buyer', title: '等待收货' },
-  { path: '/moduleIC/pages/goods/end_order_buyer', title: '交易结束' },
+  { path: '/moduleIC/pages/goods/end_order_buyer', title: '交易结束', view: () => import('./end_order_buyer.vue') },
   { path: '/moduleIC/pages/goods/ship_seller', title: '发货', view: () => import('./ship_seller.vue') },
   { path: '/moduleIC/pages/goods/wait_receipt_seller', title: '等待收货' },
   { path: '/moduleIC/pages/goods/receive_payment_seller', title: '收款' },
-  { path: '/moduleIC/pages/goods/end_order_seller', title: '交易结束' },
+  { path: '/moduleIC/pages/goods/end_order_seller', title: '交易结束', view: () => import('./end_order_seller.vue') },
   { path: '/subPages/views/personal/shipping_address', title: '收货地址' },
 ]
