@@ -174,7 +174,7 @@ const SPENT = rowsOf(`
 5  | 商品刷新 12 条             | -6000
 31 | 推广邮件发送 320 封        | -32000
 9  | 型号置顶 STM32F103C8T6     | -45500
-6  | 微信充值                   | 500000
+6  | 微信充值                   | 300000
 7  | 分类标签“单片机”30 天      | -90000
 1  | 现场拍卖：代拍照           | -60000
 10 | 置顶竞价未中，退回         | 45500
@@ -192,14 +192,15 @@ function seedCoins(world: World): void {
     const changes = Array.from({ length: rows }, (_, n) => SPENT[n % SPENT.length]!)
     const before = money - changes.reduce((sum, [, , change]) => sum + Number(change), 0)
     const at = (n: number) => world.now() - (rows - n + 0.3) * 2.6 * DAY
-    changeCoins(world, coins, before, { val_desc: 6, desc: '微信充值' }, at(0))
-    for (const [n, [kind, desc, change]] of changes.entries()) {
-      changeCoins(world, coins, Number(change), { val_desc: Number(kind), desc: desc! }, at(n + 1))
+    const rowsOfAll = [['6', '微信充值', before] as const, ...changes]
+    for (const [n, [kind, desc, change]] of rowsOfAll.entries()) {
+      const done = changeCoins(world, coins, Number(change), { val_desc: Number(kind), desc: desc! }, at(n))
+      if (!done) throw new Error(`the coins of ${holder} don't add up`)
     }
   }
   fill(2101, 320_000, 66)
   fill(2102, 1_260_500, 110)
-  fill(2112, 86_120, 20)
+  fill(2112, 286_120, 20)
   const own = (holder: number, money: number) =>
     changeCoins(world, purseOf(world, holder).coins, money, { val_desc: 6, desc: '微信充值' }, world.now() - 200 * DAY)
   own(5101, 68_505)

@@ -1,3 +1,5 @@
+import { server } from '../../shell/server'
+
 /** A movement of Kalvo币, in 1/1,000 yuan. */
 export interface CoinEntry {
   id: number | string
@@ -17,3 +19,31 @@ export interface CoinPlan {
   money: number
   price?: number
 }
+
+/** What is left of Kalvo币, in 1/1,000 yuan; `state` 1 while somebody works on a withdrawal. */
+export interface CoinBalance {
+  money: number
+  state: number
+}
+
+/** The kind of a movement in one character. */
+export function badgeOf(val_desc: number): string {
+  const found = Object.entries(BADGES).find(([, kinds]) => kinds.includes(Number(val_desc)))
+  return found?.[0] ?? ''
+}
+const BADGES = {
+  服: [1, 2, 3],
+  退: [4, 10, 12, 21, 22],
+  刷: [5],
+  充: [6, 8, 13, 24],
+  签: [7],
+  顶: [9],
+  陪: [11],
+  付: [20],
+  合: [23],
+  邮: [31],
+}
+
+/** The coins of a company, which its members spend, and those of a person. */
+export const askCompanyCoins = () => server.get<CoinBalance>('/company/balance/check')
+export const askOwnCoins = () => server.get<CoinBalance>('/user/balance/get')
