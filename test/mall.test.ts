@@ -133,6 +133,40 @@ test('pages follow each other, and one that failed is asked for again', async ()
   expect(asked).toEqual([1, 2, 2, 3])
 })
 
+test('what is only typed changes nothing of the list', async () => {
+  const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
+  await rows(page).nth(20).waitFor({ timeout: 20_000 })
+  await page.getByRole('searchbox').fill('LM358DR')
+  await page.getByRole('button', { name: '收起历史搜索' }).click()
+  await page.mouse.move(180, 400)
+  const asked = async () => {
+    await page.mouse.wheel(0, 9_000)
+    return (await phone.received('/anon/ic/query/pc')).map(({ body }) => `${body.code} ${body.page_no}`)
+  }
+  await expect.poll(asked, { interval: 700, timeout: 20_000 }).toContain('STM32F103C8T6 2')
+})
+
+test('goods that come first and late find their places free', async () => {
+  const { id } = phone
+    .world()
+    .part(market)
+    .goods.find((one) => one.id_company === 2102)!
+  await phone.next(`/anon/ic/goods/${id}`, { delay: 1_500 })
+  const page = await phone.open('buyer', MALL)
+  const seller = rows(page).filter({ has: page.getByRole('button', { name: '询价 下单' }) })
+  await seller.first().waitFor()
+  const code = await seller.first().locator('.part').textContent()
+  const place = () =>
+    rows(page)
+      .filter({ hasText: code! })
+      .last()
+      .evaluate((card) => (card as HTMLElement).offsetTop)
+  const before = await place()
+  await top(page).locator('.bones').first().waitFor({ state: 'detached' })
+  await expect.poll(() => rows(page).count()).toBe(24)
+  expect(await place()).toBe(before)
+})
+
 test('rows of a former search never join the new one', async () => {
   await phone.next('/anon/ic/query/pc', { delay: 600 })
   const page = await phone.open('buyer', `${SEARCH}?code=LM358DR`)

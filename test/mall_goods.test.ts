@@ -107,6 +107,21 @@ test('an enquiry starts with this one seller, and only with one who trades here'
   expect(await uncertified.getByRole('button', { name: '立即询价 下单' }).isDisabled()).toBe(true)
 })
 
+test('one lost answer closes nothing for good, and who looks at an offer tells nobody who he is', async () => {
+  const { id, id_company } = offerOf(2111)
+  await phone.next(`/anon/icshop/info/${id_company}`, { drop: true, times: 2 })
+  await phone.next(`/anon/ic/price/${id}`, { drop: true })
+  const page = await phone.open('buyer', `${GOODS}?id=${id}`)
+  await press(page, '加载失败，点击重试')
+  await top(page).locator('tbody').getByText('≥').first().waitFor()
+  await press(page, '立即询价下单')
+  await told(page, '网络出错，请重试')
+  await press(page, '立即询价下单')
+  await on(page, '发起询价')
+  const read = (await phone.received('/anon/')).filter(({ path }) => path.includes('/ic/') || path.includes('/icshop/'))
+  expect(read.filter(({ header }) => header.userkey ?? header['x-requested-with'])).toEqual([])
+})
+
 test('a paper on the web opens there, any other is fetched first', async () => {
   const { id } = offerOf(2102)
   const withPaper = (url_file: string) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
 import { screens } from '../src/personal/screens'
-import { on, press, usePhone } from './phone'
+import { fill, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -101,6 +101,50 @@ test('the remote switches close entries, but no tool of the seller', async () =>
   await press(page, '切换卖家')
   await press(page, '设置')
   await on(page, '设置')
+})
+
+test('what could not be asked is neither yes nor no', async () => {
+  const asked = ['/get/user', '/get/company', '/get/roles', '/icshop/info', '/zjpay/eaccount']
+  const lost = (url: URL) => asked.includes(url.pathname)
+  const page = await phone.open('seller', '/pages/ic_index/ic_components')
+  const tab = page.locator('.screen:not(.under)')
+  const shown = async () => (await tab.locator('.me, .purse').allInnerTexts()).join(' ')
+
+  await page.route(lost, (route) => route.abort())
+  await press(page, '我的')
+  await press(page, '切换卖家')
+  await press(page, '商品管理')
+  await told(page, '网络出错，请重试')
+  expect(await shown()).not.toMatch(/未实名|0\.00/)
+
+  await page.unroute(lost)
+  await press(page, '商品管理')
+  await on(page, '供应发布')
+  await press(page, '返回')
+  const known = /已实名\s+金牌旗舰店[^]*85274.30[^]*5000.00/
+  await expect.poll(shown).toMatch(known)
+
+  await page.route(lost, (route) => route.abort())
+  await press(page, '元器件商城')
+  const failed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/zjpay/eaccount'))
+  await press(page, '我的')
+  await failed
+  expect(await shown()).toMatch(known)
+})
+
+test('nothing of the former person stands beside the new one', async () => {
+  const page = await phone.open('seller', MINE)
+  await page.getByText('85274.30').waitFor()
+  await press(page, '设置')
+  await press(page, '退出')
+  await on(page, '登录')
+  await phone.next('/get/user', { delay: 1_000, times: 0 })
+  await fill(page, { 请输入您的手机号或邮箱: '17600006638', 请输入您的密码: 'kalvo2026' })
+  await page.getByRole('checkbox', { name: '同意用户协议' }).click()
+  await press(page, '登录')
+  await on(page, '个人资料')
+  expect(await page.locator('.me').innerText()).not.toMatch(/陈澜|已实名|旗舰店|139/)
+  await page.getByText('17600006638').waitFor()
 })
 
 test('nobody is signed in: the tab asks for it whenever it is shown, and the way back leads past it', async () => {

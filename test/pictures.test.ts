@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { usePhone } from './phone'
+import { on, usePhone } from './phone'
 
 const phone = usePhone()
 
@@ -51,6 +51,20 @@ test('a picture is cut, uploaded to the main server alone, and kept there as it 
     return { width: picture.width, height: picture.height, blue: pen.getImageData(0, 0, 1, 1).data[2]! > 240 }
   })
   expect(kept).toEqual({ width: 1000, height: 1000, blue: true })
+})
+
+test('a picture that can not be had shows none, and is tried again', async () => {
+  const page = await phone.open('buyer')
+  await page.route('**/0001.jpg', (route) => route.abort())
+  await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/preview'))
+  const picture = page.getByAltText('标价明细表 第1页')
+  await expect.poll(() => picture.getAttribute('src')).toMatch(/^data:image/)
+  expect(await picture.evaluate((img: HTMLImageElement) => img.complete && img.naturalWidth > 0)).toBe(true)
+  await page.unroute('**/0001.jpg')
+  await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/goods_details?id=30001'))
+  await on(page, '商品详情')
+  await page.goBack()
+  await expect.poll(() => picture.getAttribute('src')).toMatch(/0001/)
 })
 
 test('where there is no picture to cut, another one can be chosen', async () => {

@@ -23,7 +23,6 @@ import {
 } from '@lucide/vue'
 import { useScreen } from '../../shell/navigation'
 import type { Plain } from '../../shell/routes'
-import { store } from '../../shell/store'
 import { type Standing, useGates } from './gates'
 
 export interface Entry {
@@ -39,11 +38,14 @@ export interface Entry {
 /** What the mine tab leads to, in the order on screen. */
 export function useEntries(standing: Standing) {
   const screen = useScreen()
-  const { checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember } = useGates(standing)
+  const { signedIn, mustSignIn, checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember } =
+    useGates(standing)
 
   const to = (path: Plain) => () => screen.open(path)
   /** Leads nowhere while nobody is signed in. */
-  const signedIn = (path: Plain) => () => store.hasLogin && screen.open(path)
+  const toOwn = (path: Plain) => async () => {
+    if ((await signedIn()) === true) screen.open(path)
+  }
   const addresses: Entry = {
     label: '收货地址',
     icon: MapPin,
@@ -57,7 +59,7 @@ export function useEntries(standing: Standing) {
       label: '我的消息',
       icon: MessageSquareText,
       key: 'wdxx',
-      go: signedIn('/subPages/views/personal/my_mes'),
+      go: toOwn('/subPages/views/personal/my_mes'),
       fresh: 'messages',
     },
     { label: '我的优惠券', icon: TicketPercent, key: 'wdyhq', go: () => check_user('my_coupon') },
@@ -68,7 +70,7 @@ export function useEntries(standing: Standing) {
       label: '购物车',
       icon: ShoppingCart,
       key: 'gwc',
-      go: signedIn('/moduleAuction/pages/ic_goods_jieyong/buy_car'),
+      go: toOwn('/moduleAuction/pages/ic_goods_jieyong/buy_car'),
     },
     {
       label: '我的询价',
@@ -114,6 +116,12 @@ export function useEntries(standing: Standing) {
   ]
 
   return {
+    me: {
+      go: async () => {
+        if (await mustSignIn('请先登录账号')) screen.open('/subPages/views/personal/personage_datum')
+      },
+    },
+    account: { key: 'yhk', go: to('/moduleIC/pages/bank/bank_account') },
     top,
     buyer,
     seller,

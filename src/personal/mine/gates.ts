@@ -44,8 +44,23 @@ export function useGates(standing: Standing) {
     return found
   }
 
-  async function offer(question: string, way: Plain): Promise<void> {
-    if (await ask(question)) screen.open(way)
+  /** The gate has answered: nothing waits for what the user says to it. */
+  function offer(question: string, way: Plain): void {
+    void ask(question).then((yes) => yes && screen.open(way))
+  }
+
+  /** Whether somebody is signed in. Until a first answer has told, nobody is sent to sign in: he is asked about. */
+  async function signedIn(): Promise<Known<boolean>> {
+    if (store.hasLogin) return true
+    const user = await look(askUser())
+    return user === unknown ? unknown : !!user
+  }
+
+  /** The same, and tells a stranger. */
+  async function mustSignIn(words = '请先登录'): Promise<boolean> {
+    const here = await signedIn()
+    if (here === false) toast(words)
+    return here === true
   }
 
   async function isCompany(question = '请先完成实名认证或实名认证升级'): Promise<boolean> {
@@ -54,14 +69,14 @@ export function useGates(standing: Standing) {
       const user = await look(askUser())
       certified = user === unknown ? unknown : certifiedAs(user) === 'company'
     }
-    if (certified === false) void offer(question, CERT)
+    if (certified === false) offer(question, CERT)
     return certified === true
   }
 
   const rolesNow = async () => standing.roles ?? (await look(askRoles()))
 
   async function checkAuthority(key: keyof typeof path): Promise<void> {
-    if (!store.hasLogin) return toast('请先登录')
+    if (!(await mustSignIn())) return
     if (FOR_COMPANIES.includes(key) && !(await isCompany())) return
     if (FOR_STORES.includes(key)) {
       const roles = await rolesNow()
@@ -80,7 +95,9 @@ export function useGates(standing: Standing) {
 
   /** For what only an open store can do. */
   async function getStoreJurisdiction(way: Plain): Promise<void> {
-    if (!store.hasLogin) return offer('您还未登录，不能执行此操作，是否前往登录？', '/pages/personal/login')
+    const here = await signedIn()
+    if (here === unknown) return
+    if (!here) return offer('您还未登录，不能执行此操作，是否前往登录？', '/pages/personal/login')
     if (!(await isCompany())) return
     const own = await latest(askStore((answer) => screen.took(answer)))
     if (own === unknown || !screen.state.shown) return
@@ -91,7 +108,6 @@ export function useGates(standing: Standing) {
   }
 
   async function checkCert(): Promise<void> {
-    if (!store.hasLogin) return toast('请先登录')
     const user = await look(askUser())
     if (user === unknown) return
     if (!user) return toast('请先登录')
@@ -107,5 +123,5 @@ export function useGates(standing: Standing) {
     screen.open('/subPages/views/personal/member_index')
   }
 
-  return { checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember }
+  return { signedIn, mustSignIn, checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember }
 }
