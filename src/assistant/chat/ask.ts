@@ -117,7 +117,8 @@ export async function cancelChat(): Promise<void> {
   if (!took(answer) || !answer.data) return
   toast('对话已停止')
   run.status = 'interrupted'
-  if (conversation.status === 'running') rest(conversation, run)
+  // Its loop ends with the service's last word, which a dying connection can keep back for a minute.
+  setTimeout(() => run.loading && rest(conversation, run), conversation.status === 'stream' ? 3_000 : 0)
 }
 
 /** A run's id comes with its first event, which may still be on the way: until the answer is no longer followed. */
