@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { faultOf, isOffered, nothingOf, priceOf } from './proposal'
+
+test.each([
+  ['', '', '请填写采购数量'],
+  ['1.5', '1', '采购数量应为整数'],
+  ['100', '', '请填写价格'],
+  ['100', '0.12345', '单价不能超过四位小数'],
+  ['0', '0', undefined, '请填写采购数量'],
+  ['100', '0.0', undefined, '请填写价格'],
+  ['100', 'abc', undefined, '请填写价格'],
+  ['100', '0.0123', undefined, undefined],
+])('%s for %s yuan', (quantity, price, fault, nothing?) => {
+  expect(faultOf({ quantity, price })).toBe(fault)
+  if (!fault) expect(nothingOf({ quantity, price })).toBe(nothing)
+})
+
+test('a proposal is marked where the store has not offered it', () => {
+  const list = [
+    { min_qty: 1, max_qty: 99, price: 12_000 },
+    { min_qty: '100', max_qty: '999', price: 11_000 },
+  ]
+  const offered = (quantity: string, price: string) => isOffered(list, { quantity, price })
+  expect([offered('50', '1.2000'), offered('50', '1.1'), offered('1000', '1.2'), offered('50', '1.15')]).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ])
+  expect([priceOf({ quantity: '', price: '1.15' }), priceOf({ quantity: '', price: '0.0123' })]).toEqual([11_500, 123])
+})

@@ -1,0 +1,30 @@
+import { $counter } from '../../common/money'
+import { tierFor } from '../ladder'
+import type { Tier } from '../record'
+
+/** What a buyer would take, as he typed it: the price in yuan. */
+export interface Proposal {
+  quantity: string
+  price: string
+}
+
+/** What is wrong with it before the buyer looks it over. */
+export function faultOf({ quantity, price }: Proposal): string | undefined {
+  if (!quantity) return '请填写采购数量'
+  if (!/^\d+$/.test(quantity)) return '采购数量应为整数'
+  if (!price) return '请填写价格'
+  if ((price.split('.')[1] ?? '').length > 4) return '单价不能超过四位小数'
+}
+
+/** What keeps it from being sent: nothing is bought, and nothing for nothing. */
+export function nothingOf({ quantity, price }: Proposal): string | undefined {
+  if (!(Number(quantity) > 0)) return '请填写采购数量'
+  if (!(Number(price) > 0)) return '请填写价格'
+}
+
+/** In 1/10,000 yuan. */
+export const priceOf = ({ price }: Proposal): number => $counter.numPrecision(price, 10_000)
+
+/** Whether the store has offered as much: a quantity within its ladder, and the price of any of its tiers. */
+export const isOffered = (list: Tier[], proposal: Proposal): boolean =>
+  !!tierFor(list, Number(proposal.quantity)) && list.some(({ price }) => price === priceOf(proposal))
