@@ -133,6 +133,13 @@ test('a paper on the web opens there, any other is fetched first', async () => {
   await press(page, '下载附件')
   await expect.poll(() => page.title()).toBe('https://papers.example/a.pdf')
 
+  // A browser can't fetch this one, whose address isn't written as one either, but it can open it.
+  await withPaper('https://papers.example/数据 手册.pdf')
+  const abroad = await phone.open('buyer', `${GOODS}?id=${id}`)
+  await abroad.evaluate(() => (window.open = (url) => ((document.title = String(url)), null)))
+  await press(abroad, '下载附件')
+  await expect.poll(() => abroad.title()).toBe('https://papers.example/数据 手册.pdf')
+
   await withPaper('/resources/手册.pdf')
   const other = await phone.open('buyer', `${GOODS}?id=${id}`)
   const [download] = await Promise.all([other.waitForEvent('download'), press(other, '下载附件')])
