@@ -238,12 +238,12 @@ export interface Routes {
   // wallet
   '/moduleIC/pages/bank/bank_account': None
   '/moduleIC/pages/bank/bank_bind_company': None
-  '/moduleIC/pages/bank/bank_bind_personal': None
+  '/moduleIC/pages/bank/bank_bind_personal': { type?: 'company' }
   '/moduleIC/pages/bank/bank_chongzhi': { str?: '00' | '01' }
   '/moduleIC/pages/bank/bank_list': None
   '/moduleIC/pages/bank/bank_statement': None
   '/moduleIC/pages/bank/bank_tixian': { n?: Value }
-  '/moduleIC/pages/bank/set_psd': None
+  '/moduleIC/pages/bank/set_psd': Id & { type: 1 | 2; phone: string }
   '/moduleIC/pages/bank/statement_detail': None
   '/moduleIC/pages/list/account_balance': None
   '/moduleIC/pages/list/balance_recharge': { balance?: Value }
