@@ -1,5 +1,5 @@
 import { CircleOff, Gem, Scale, Zap } from '@lucide/vue'
-import { computed, markRaw, reactive } from 'vue'
+import { computed, markRaw, reactive, ref } from 'vue'
 import type { User } from '../../shell/store'
 import type { Agent, Attachment, Conversation, Question, Quote } from './records'
 
@@ -54,6 +54,14 @@ export const chat = reactive({
 
 export const current = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
 export const lastRun = computed(() => current.value?.list.at(-1))
+
+/** Runs are being chosen to be shared. */
+export const startShare = ref(false)
+export const allChecked = ({ list }: Conversation): boolean => list.every(({ checked }) => checked)
+export function checkedDialogueAll(conversation: Conversation): void {
+  const all = allChecked(conversation)
+  for (const run of conversation.list) run.checked = !all
+}
 
 /** The user's phone number with its middle hidden. Whoever signed up by mail or WeChat has none. */
 export const maskPhone = computed(() => {

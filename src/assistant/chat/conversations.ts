@@ -3,13 +3,12 @@ import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { aiServer } from '../../shell/server'
 import { clearData } from './ask'
-import { chat, current } from './chat'
+import { chat, current, startShare } from './chat'
 import { inner } from './client'
 import { aiStream2, isListed } from './loop'
 import { recordsOf } from './read'
 import type { Conversation, Question, Quote, Run, ServerRun, Status } from './records'
 import { assemble, startPart } from './run'
-import { startShare } from './sharing'
 
 /** A conversation as the service lists it. */
 export interface Listed {

@@ -1,23 +1,14 @@
-import { ref } from 'vue'
+import { during } from '../../shell/loading'
 import { toast } from '../../shell/over'
 import { aiServer, aiUrl } from '../../shell/server'
 import { copyContent } from './actions'
+import { startShare } from './chat'
 import { took } from './client'
 import type { Conversation, Run } from './records'
-
-/** Runs are being chosen to be shared. */
-export const startShare = ref(false)
 
 export function shareDialogue(run: Run): void {
   run.checked = true
   startShare.value = true
-}
-
-export const allChecked = ({ list }: Conversation): boolean => list.every(({ checked }) => checked)
-
-export function checkedDialogueAll(conversation: Conversation): void {
-  const all = allChecked(conversation)
-  for (const run of conversation.list) run.checked = !all
 }
 
 export function cancelShare({ list }: Conversation): void {
@@ -61,4 +52,5 @@ export async function copyText(conversation: Conversation): Promise<void> {
 }
 
 /** The address of a whole conversation. */
-export const copyShareLink = (session_id: string) => copyAddress(session_id, { chat_run_ids: [], is_current_all: true })
+export const copyShareLink = (session_id: string) =>
+  during('加载中', copyAddress(session_id, { chat_run_ids: [], is_current_all: true }))

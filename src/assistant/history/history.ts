@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { during } from '../../shell/loading'
 import { tell, toast } from '../../shell/over'
 import { aiServer } from '../../shell/server'
 import { unknown } from '../../shell/who'
@@ -93,7 +94,7 @@ export async function rename(conversation: Conversation, title: string): Promise
 }
 
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
-  const answer = await aiServer.post('/agent/chat/del', { session_id: conversation.id })
+  const answer = await during('删除中...', aiServer.post('/agent/chat/del', { session_id: conversation.id }))
   if (!isRefused(conversation) && !took(answer)) return
   toast('删除成功！', 2_000, 'good')
   if (conversation === current.value) clearData()
