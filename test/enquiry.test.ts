@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { addressesOf } from '../sandbox/world/addresses'
 import { carts } from '../sandbox/world/carts'
 import { enquiries, type KeptQuotation } from '../sandbox/world/enquiries'
 import { screens } from '../src/enquiry/screens'
@@ -10,12 +11,18 @@ const phone = usePhone()
 const LIST = '/moduleIC/pages/list/enquiry_list'
 const FORM = '/moduleIC/pages/goods/q_price'
 
+const BARGAIN = '/moduleIC/pages/goods/bargaining'
+
 const sent = (code: string) =>
   phone
     .world()
     .part(enquiries)
     .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === code)!
-sweep(phone, screens, { [FORM]: 'id=5', '/moduleIC/pages/list/enquiry_list_detail': 'id=90060&num=8' })
+sweep(phone, screens, {
+  [FORM]: 'id=5',
+  [BARGAIN]: 'id=90060',
+  '/moduleIC/pages/list/enquiry_list_detail': 'id=90060&num=8',
+})
 
 const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const cards = (page: Page) => top(page).locator('main:visible .card:not(.bones)')
@@ -140,4 +147,33 @@ test('answers are put away together, and what could not be stays', async () => {
   await told(page, '成功删除2条，失败1条')
   await top(page).getByRole('button', { name: '删除 1' }).waitFor()
   expect(await cards(page).count()).toBe(6)
+})
+
+test('a proposal is made once, outlives the choice of an address, and waits for what is unpaid', async () => {
+  const { id } = sent('AMS1117-3.3')
+  const page = await phone.open('buyer', `${BARGAIN}?id=${id}`)
+  await fill(page, { 采购数量: '11000', '例如:0.01': '0.25' })
+  await top(page).getByText('高新南一道').waitFor()
+  const other = addressesOf(phone.world(), phone.world().person('buyer'))[1]!
+  await page.evaluate((hash) => (location.hash = hash), `${BARGAIN}?id=${id}&id_address=${other.id}`)
+  await top(page).getByText('华强北路').waitFor()
+
+  await phone.next('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 }, times: 2 })
+  await press(page, '下一步')
+  await page.getByRole('button', { name: '确认创建议价单' }).click()
+  await page.getByText('店铺押金不足，如果卖家违约无法获得足够赔偿！').waitFor()
+  await page.getByRole('button', { name: '取消' }).last().click()
+  expect(await phone.received('/icorder/create')).toEqual([])
+  await page.getByRole('button', { name: '确认创建议价单' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await on(page, '我的订单')
+  const details = [{ price: 2500, quantity: 11_000 }]
+  const order = { flag_force: 1, bargain: 1, id_addr_goods: other.id, details }
+  expect(await phone.received('/icorder/create')).toMatchObject([{ body: order }])
+
+  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [{ id_order: '7', state_order: 1 }] } })
+  const again = await phone.open('buyer', `${BARGAIN}?id=${id}`)
+  await press(again, '下一步')
+  await again.getByRole('button', { name: '去支付' }).click()
+  await on(again, '确认下单')
 })
