@@ -1,0 +1,150 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { purseOf } from '../sandbox/world/purses'
+import { screens } from '../src/wallet/screens'
+import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+sweep(phone, screens, {
+  '/moduleIC/pages/list/recharge_success': 'id=7',
+  '/moduleIC/pages/bank/set_psd': 'id=7&type=1&phone=13800007704',
+})
+
+const BANK = '/moduleIC/pages/bank/'
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+const lastCode = () => phone.world().codes[0]!.code
+const TRADER = 2112
+
+test('a top-up is paid by card, and arrives once the bank has worked on it', async () => {
+  const account = () => purseOf(phone.world(), TRADER).account!
+  const before = account().balance
+  const page = await phone.open('trader', `${BANK}bank_account`)
+  await top(page).getByText('12680.00').waitFor()
+  await press(page, '余额充值')
+  await press(page, '确定')
+  await told(page, '请选择银行卡')
+  await top(page).getByRole('radio').first().click()
+  await top(page).getByLabel('充值金额').fill('123.45')
+  await press(page, '确定')
+  await page.getByText('本次充值支付¥123.82,需扣除手续费¥0.37,实际到账金额¥123.45').waitFor()
+  await answer(page, '确定')
+  await page.getByLabel('6位数字').fill(lastCode())
+  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  expect(account().balance).toBe(before)
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await told(page, '充值成功！')
+  await on(page, '电子账户')
+  await top(page).getByText('12803.45').waitFor()
+  const [sent] = await phone.received('/zjpay/deposit')
+  expect(sent!.body).toMatchObject({ type: 0, amount: 12_345, servFee: 37, paymentWay: '10', bindingTxSN: 'BD88046' })
+})
+
+test('a withdrawal that nobody answered is looked up first; one that succeeded leaves its receipt by itself', async () => {
+  const page = await phone.open('seller', `${BANK}bank_account`)
+  await top(page).getByText('85274.30').waitFor()
+  await press(page, '余额提现')
+  await top(page).getByRole('radio').first().click()
+  await top(page).getByLabel('提现金额').fill('2')
+  await press(page, '确定')
+  await told(page, '提现金额需要大于手续费额度：¥2/笔')
+  await top(page).getByLabel('提现金额').fill('100')
+  await phone.next('/zjpay/withdraw', { drop: true })
+  await press(page, '确定')
+  await page.getByText('本次提现将实际到账¥98(扣除手续费：¥2)').waitFor()
+  await answer(page, '确定')
+  await page.getByRole('dialog').getByText('提现记录').waitFor()
+  await answer(page, '确定')
+
+  await press(page, '确定')
+  await answer(page, '确定')
+  await on(page, '提现')
+  await top(page).getByText('提现成功！').waitFor()
+  expect(await top(page).getByText('实收').locator('..').innerText()).toContain('98.00')
+  await on(page, '电子账户')
+  await top(page).getByText('85174.30').waitFor()
+})
+
+test('a card is bound by its code, and a later one keeps its owner', async () => {
+  const page = await phone.open('newcomer', `${BANK}bank_list`)
+  const enter = async (entries: Record<string, string>) => {
+    for (const [label, text] of Object.entries(entries)) await top(page).getByLabel(label).fill(text)
+  }
+  await press(page, '添加银行卡')
+  await enter({ 账户名称: '许知远', 银行卡号: '6217003320019930001', 预留手机号: '13700001111' })
+  await enter({ 支行名称: '深圳福田支行', 身份证号: '44030119900101123X' })
+  await press(page, '下一步')
+  await page.getByText('您当前绑定的为私账卡，绑定成功后将无法更换为公账卡').waitFor()
+  await answer(page, '确定')
+  await told(page, '请选择开户行')
+  await top(page)
+    .getByRole('button', { name: /^开户行/ })
+    .click()
+  await top(page).getByRole('radio', { name: '建设银行' }).click()
+  await press(page, '确定选择')
+  await press(page, '下一步')
+  await answer(page, '确定')
+  await press(page, '确认提交')
+  await told(page, '请输入验证码')
+  await fill(page, { 请输入验证码: '000000' })
+  await press(page, '确认提交')
+  await told(page, '验证码不正确，还可尝试2次')
+  await fill(page, { 请输入验证码: lastCode() })
+  await press(page, '确认提交')
+  await told(page, '绑定银行卡成功')
+  await on(page, '绑定银行卡')
+  await top(page).getByText('建设银行(0001)').waitFor()
+  expect(await phone.received('/zj/bind/bank/confir')).toHaveLength(2)
+
+  await press(page, '解绑')
+  await told(page, '请至少保留一张银行卡')
+  await press(page, '添加银行卡')
+  await top(page).getByText('许知远').waitFor()
+  expect(await top(page).getByRole('radio', { name: '公账卡' }).isDisabled()).toBe(true)
+})
+
+test('as long as the company is not known, nobody is said to have no account', async () => {
+  await phone.next('/get/company', { drop: true, times: 0 })
+  const page = await phone.open('trader', `${BANK}bank_account`)
+  await press(page, '加载失败，点击重试')
+  await press(page, '余额提现')
+  await told(page, '网络出错，请重试')
+  expect(await top(page).getByText('尚未开通电子账户').count()).toBe(0)
+})
+
+test('statements lead from a kind and a period to one movement, and on to its order', async () => {
+  const page = await phone.open('seller', `${BANK}bank_statement`)
+  await press(page, '消费记录')
+  await press(page, '收款记录')
+  const row = top(page).locator('.moves li', { hasText: '支付成功' }).first()
+  const amount = (await row.locator('.sum').innerText()).replace('￥', '')
+  await row.getByRole('button', { name: '详情' }).click()
+  await on(page, '流水明细')
+  await top(page).getByText(`+¥${amount}`).waitFor()
+  await top(page).getByText('深圳市海图智能设备有限公司').waitFor()
+  await press(page, '点击前往')
+  await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('流水明细')
+  expect(await phone.received('/icorder/saler/')).not.toHaveLength(0)
+})
+
+test('coins are bought once, and a member gives his own to the company', async () => {
+  const page = await phone.open('buyer', '/moduleIC/pages/list/account_balance')
+  await top(page).getByText('320', { exact: true }).waitFor()
+  await press(page, '充值')
+  await top(page).getByRole('button', { name: '立即充值' }).first().click()
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 2 })
+  await press(page, '微信支付')
+  await on(page, '充值成功')
+  await top(page).getByText('￥50').waitFor()
+  expect(await phone.received('/payment/create/')).toHaveLength(1)
+  await on(page, '账户余额')
+  await top(page).getByRole('button', { name: '您个人Kalvo币余额待处理' }).click()
+  await top(page).getByText('118.50').waitFor() // of 118.505 nothing is rounded up
+  await press(page, '合并为公司Kalvo币余额')
+  await answer(page, '确定')
+  await told(page, '合并成功')
+  await on(page, '账户余额')
+  await top(page).getByText('438.505').waitFor()
+})
