@@ -29,7 +29,8 @@ export function useOrder(
   { actionOrder, stays }: { actionOrder?: (order: LoadedOrder) => unknown; stays?: true } = {},
 ) {
   const screen = useScreen()
-  const id_order = screen.query.id ?? ''
+  /** A new order has none until it has been made. */
+  const id_order = ref(screen.query.id ?? '')
   const latest = useLatest()
 
   const order = shallowRef<LoadedOrder>()
@@ -43,8 +44,9 @@ export function useOrder(
   const certified = ref<boolean>()
 
   async function load(): Promise<void> {
+    if (!id_order.value) return void (failed.value = '订单不存在')
     failed.value = undefined
-    const loaded = await latest(readOrder(side, id_order))
+    const loaded = await latest(readOrder(side, id_order.value))
     if (typeof loaded === 'string') {
       // What stands on the screen stays there.
       if (order.value) screen.banner(loaded || LOST, 3)
@@ -53,7 +55,7 @@ export function useOrder(
     }
     const path = orderScreen(side, loaded.state_order)
     if (!stays && path && path !== screen.route.path && checkState(loaded.state_order)) {
-      return screen.replace(path, { id: id_order })
+      return screen.replace(path, { id: id_order.value })
     }
     order.value = loaded
     void party.load()
@@ -63,13 +65,13 @@ export function useOrder(
   }
 
   async function readBargain(): Promise<void> {
-    const answer = await server.get<Bargain[]>(`/icorder/bargains/${id_order}`)
+    const answer = await server.get<Bargain[]>(`/icorder/bargains/${id_order.value}`)
     if (answer?.res === 'f') screen.banner(answer.msg)
     else bargain.value = listOf(answer?.data)[0] ?? bargain.value
   }
 
   async function readVoucher(): Promise<void> {
-    const answer = await server.get<OrderPicture | null>(`/icorder/pic/${id_order}/1`)
+    const answer = await server.get<OrderPicture | null>(`/icorder/pic/${id_order.value}/1`)
     voucher.value = answer?.data?.url_pic ?? voucher.value
   }
 
