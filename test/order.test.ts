@@ -100,3 +100,53 @@ test('a quotation that can not be read takes nothing else with it', async () => 
   await press(page, '提醒卖家发货')
   await told(page, '已提醒卖家尽快发货！')
 })
+
+test('the seller ships once his photos prove it, each in a place of its own', async () => {
+  const trade = tradeIn(3)
+  const page = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
+  const add = async (group: number) => {
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      top(page).getByRole('button', { name: '添加图片' }).nth(group).click(),
+    ])
+    const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
+    await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(picture) })
+  }
+  const places = () => trade.pictures.map(({ p_group, p_index }) => `${p_group}/${p_index}`).join(' ')
+
+  await press(page, '下一步')
+  await press(page, '确认发货')
+  await told(page, '请上传物流凭证')
+  for (const [group, all] of [
+    [0, '1/1'],
+    [0, '1/1 1/2'],
+    [1, '1/1 1/2 2/1'],
+    [2, '1/1 1/2 2/1 3/1'],
+  ] as const) {
+    await add(group)
+    await expect.poll(places).toBe(all)
+    await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+  }
+  await top(page).getByRole('button', { name: '删除' }).first().click()
+  await told(page, '删除成功')
+  await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+  await add(0)
+  await expect.poll(places).toBe('1/2 2/1 3/1 1/1')
+  await press(page, '确认发货')
+  await on(page, '等待收货')
+  expect(trade.order.state_order).toBe(4)
+})
+
+test('the buyer gives himself more time once, and confirms what he has received', async () => {
+  const trade = tradeIn(4)
+  const page = await phone.open('buyer', `/moduleIC/pages/goods/wait_receipt_buyer?id=${trade.order.id_order}`)
+  await press(page, '延长收货时间')
+  await press(page, '完成')
+  await told(page, '成功延长收货时间')
+  await expect.poll(() => top(page).getByRole('button', { name: '延长收货时间' }).count()).toBe(0)
+  expect(trade.order.delay_days).toBe(7)
+  await press(page, '确认收货')
+  await page.locator('.van-dialog').getByRole('button', { name: '确认收货' }).click()
+  await on(page, '交易结束')
+  expect(trade.order.state_order).toBe(5)
+})

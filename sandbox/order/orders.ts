@@ -51,6 +51,9 @@ export function orders(app: Hono, world: World): void {
     ),
   )
   app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
+  app.get('/icorder/dispute/get/:id', (c) =>
+    withTrade(c, world, ({ disputes }) => ok(c, disputes.findLast(({ type }) => type === 1) ?? null)),
+  )
   /** A list of which the first one counts. */
   app.get('/icorder/bargains/:id', (c) => withTrade(c, world, ({ bargain }) => ok(c, bargain ? [bargain] : [])))
   app.get('/icorder/task/times', (c) => ok(c, TASK_TIMES))
@@ -81,6 +84,19 @@ export function orders(app: Hono, world: World): void {
     }),
   )
 
+  /** Where money goes that was transferred to the platform. */
+  app.get('/company/account', (c) =>
+    signedIn(c, world, ({ company }) =>
+      ok(
+        c,
+        company && {
+          name_account: company.company_name,
+          num_account: `4403${company.company_id}0000${company.company_id * 7}`,
+          name_bank: '招商银行深圳科技园支行',
+        },
+      ),
+    ),
+  )
   /** The other side of a trade: a company, or somebody who has none. */
   app.get('/icbuyersaler/info/:id', (c) =>
     signedIn(c, world, () => {

@@ -24,6 +24,20 @@ export function orderPictures(app: Hono, world: World): void {
       return ok(c, shown(c, group))
     }),
   )
+  /** The photos of all disputes in one row of places: four for each kind. */
+  app.get('/icorder/dispute/pics/:id', (c) =>
+    withTrade(c, world, ({ pictures }) => {
+      const proof = pictures.filter(({ p_group }) => p_group >= 20 && p_group <= 22)
+      return ok(
+        c,
+        shown(c, proof).map(({ p_group, p_index, url_pic }) => ({
+          index_pic: (p_group - 20) * 4 + p_index,
+          name_pic: url_pic,
+          url_pic,
+        })),
+      )
+    }),
+  )
   /** One picture. Before anything is shipped, the first group's is the buyer's proof of his transfer. */
   app.get('/icorder/pic/:id/:group', (c) =>
     withTrade(c, world, ({ order, pictures }) => {

@@ -30,6 +30,13 @@ export function orderSteps(app: Hono, world: World): void {
   )
   app.get('/icorder/remind/delivery/:id/2', (c) => step(c, 'buyer', [3], (trade) => void (trade.unread = true)))
   app.post('/icorder/receive/:id', (c) => step(c, 'buyer', [4, 32, 36], (trade) => move(world, trade, 5)))
+  /** Who takes his complaint back has received what he ordered. */
+  app.post('/icorder/cancel/dispute/:id', (c) =>
+    step(c, 'buyer', [31, 41], (trade) => {
+      trade.disputes.findLast(({ type }) => type === 1)!.result = '买家已撤销争议'
+      move(world, trade, 5)
+    }),
+  )
   app.post('/icorder/apply/return/:id', (c) =>
     step(c, 'buyer', [4], (trade) => {
       const reason = c.req.query('reason')

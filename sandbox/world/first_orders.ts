@@ -91,7 +91,7 @@ export function seedOrders(world: World): void {
     bookMoney(world, trade, is('transfer'))
 
     const { order } = trade
-    if (is('dispute')) order.flag_dispute = 1
+    if (is('dispute')) dispute(trade)
     if (is('forfeit')) Object.assign(order, { forfeit: Math.floor((order.money_order * 3) / 100), state_main: 1 })
     if (Number(state) === -4) order.state_main = 2
     if (Number(state) === 32) order.reason_return = '到货 3000 个中有 500 个的丝印批号与订单不符，申请整批退回'
@@ -180,6 +180,21 @@ function agree(trade: Trade, answered: boolean): void {
   if (answered) line.price = bargain.s_price = wanted + step
   Object.assign(trade, { bargain })
   trade.order.bargain = 1
+}
+
+/** Somebody has complained, with photos. It is decided where the trade has ended or the platform has seen to it. */
+function dispute({ order, pictures, disputes, log }: Trade): void {
+  const type = log.some(({ state_order }) => state_order === 36) ? 2 : 1
+  const decided = [-4, -51, 13].includes(order.state_order)
+  order.flag_dispute = 1
+  disputes.push({
+    type,
+    detail: type === 1 ? '到货数量与订单不符，其中一盘的标签批号为 2019' : '退回的货物已拆封使用，不同意退货',
+    result: decided ? '经核实，批号与订单不符，支持买家退款' : '',
+    state: order.state_order,
+  })
+  for (const [n, name] of ['label', 'chip'].entries())
+    pictures.push({ p_group: 19 + type, p_index: n + 1, url_pic: `/app/orders/${name}.png` })
 }
 
 /** Puts an order into its state, with the way that led there. */

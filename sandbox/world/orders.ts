@@ -1,6 +1,6 @@
 import { piecesOf } from '../../src/enquiry/ladder'
 import type { Bargain } from '../../src/enquiry/record'
-import type { Order, OrderPicture, StateLog, TaxRequest } from '../../src/order/record'
+import type { Dispute, Order, OrderPicture, StateLog, TaxRequest } from '../../src/order/record'
 import { checkState, type Side } from '../../src/order/state'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { holderOf } from './purses'
@@ -14,6 +14,8 @@ export interface Trade {
   pictures: OrderPicture[]
   bargain?: Bargain
   tax?: TaxRequest
+  /** The latest one last. */
+  disputes: Dispute[]
   /** The seller has not opened it since something happened. */
   unread: boolean
   /** Who has taken it off his list. */
@@ -94,7 +96,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
       },
     ],
   }
-  const trade: Trade = { order, log: [], pictures: [], unread: false, deleted: [], held: false }
+  const trade: Trade = { order, log: [], pictures: [], disputes: [], unread: false, deleted: [], held: false }
   const all = world.part(trades)
   const place = all.findIndex((other) => other.order.ltm_create <= at)
   all.splice(place < 0 ? all.length : place, 0, trade)

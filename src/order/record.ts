@@ -69,6 +69,16 @@ export interface StateLog {
   ltm_create: number
 }
 
+/** What one side has against the other, and what the platform decided. Its photos are the order's group 19 + `type`. */
+export interface Dispute {
+  /** 1 the buyer's before he had the goods; 2 the seller's against a return, 3 against what came back. */
+  type: 1 | 2 | 3
+  detail: string
+  /** Nothing until it is decided. */
+  result: string
+  state: number
+}
+
 /** What the buyer wants written on the invoice of an order, and the invoice once it is there. */
 export interface TaxRequest {
   id: number

@@ -1,0 +1,27 @@
+import { ref, shallowRef } from 'vue'
+import { useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+import type { Dispute } from '../record'
+
+/** What the buyer has complained about before he had the goods, with his photos. */
+export function useDispute(id_order: string) {
+  const screen = useScreen()
+  const dispute = shallowRef<Dispute | null>()
+  const photos = ref<string[]>([])
+
+  async function load(): Promise<void> {
+    const [record, pictures] = await Promise.all([
+      server.get<Dispute | null>(`/icorder/dispute/get/${id_order}`),
+      server.get<{ index_pic: number; name_pic: string }[]>(`/icorder/dispute/pics/${id_order}`),
+    ])
+    if (record?.res === 's') dispute.value = record.data ?? dispute.value
+    // Later places hold what the seller answered.
+    if (pictures?.res === 's') {
+      const own = listOf(pictures.data).filter(({ index_pic }) => index_pic >= 1 && index_pic <= 4)
+      photos.value = own.map(({ name_pic }) => name_pic)
+    }
+    const refused = [record, pictures].find((answer) => answer?.res === 'f')
+    if (refused) screen.banner(refused.msg)
+  }
+  return { dispute, photos, load }
+}
