@@ -30,6 +30,10 @@ function namesOf(code: string): string[] {
   return names.filter((name) => name !== undefined)
 }
 
+/** Province, city and district of a place, by their codes, as far down as it goes. */
+export const wayTo = (code: string): string[] =>
+  [...new Set([provinceOf(code), cityOf(code), code])].filter((one) => divisions[parentOf(one)]?.[one])
+
 /** 广东省深圳市南山区. A place that is not known has no name at all. */
 export function divisionName2(code: Code): string {
   const id = String(code)

@@ -1,6 +1,6 @@
 import { $counter } from '../../common/money'
 import { tierFor } from '../ladder'
-import type { Tier } from '../record'
+import type { Bargain, Tier } from '../record'
 
 /** What a buyer would take, as he typed it: the price in yuan. */
 export interface Proposal {
@@ -28,3 +28,7 @@ export const priceOf = ({ price }: Proposal): number => $counter.numPrecision(pr
 /** Whether the store has offered as much: a quantity within its ladder, and the price of any of its tiers. */
 export const isOffered = (list: Tier[], proposal: Proposal): boolean =>
   !!tierFor(list, Number(proposal.quantity)) && list.some(({ price }) => price === priceOf(proposal))
+
+/** Whether somebody wanted something else than the quotation had offered: then its figures are drawn in red. */
+export const judging_prices = (bargain: Bargain | undefined): boolean =>
+  !!bargain && [bargain.b_price, bargain.b_qty, bargain.s_price, bargain.s_qty].some((figure) => Number(figure))

@@ -1,0 +1,33 @@
+import type { Screen } from '../shell/navigation'
+import { server } from '../shell/server'
+
+/** Where goods can go. The members of a company share their addresses. */
+export interface Address {
+  id: number
+  uname: string
+  phone: string
+  /** The street and what follows it. */
+  address: string
+  id_division: string
+  /** The region of `id_division` in words. */
+  address_text: string
+  /** 1: chosen beforehand. */
+  is_default: number
+}
+
+export const askAddresses = () => server.get<Address[]>('/company/address/list')
+
+/** The default address. Where several call themselves so, it is the last one. */
+export const defaultOf = (addresses: Address[]): Address | undefined =>
+  addresses.findLast(({ is_default }) => Number(is_default) === 1)
+
+/** Where a new order goes: to the address that was chosen in the book, or else to the default one. */
+export async function addressFor(screen: Screen, chosen: string | undefined): Promise<Address | undefined> {
+  const answer = await (chosen ? server.get<Address>(`/company/address/${chosen}`) : askAddresses())
+  if (answer?.res === 'f') screen.banner(answer.msg)
+  if (answer?.res !== 's' || !answer.data) return undefined
+  return Array.isArray(answer.data) ? defaultOf(answer.data) : answer.data
+}
+
+/** Taxed goods can't be sent to Taiwan, Hong Kong, Macau and overseas. */
+export const isAbroad = ({ id_division }: Pick<Address, 'id_division'>): boolean => /^(71|81|82|99)/.test(id_division)

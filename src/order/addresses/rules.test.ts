@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { rulesFor } from './rules'
+
+test('whose telephone a parcel can be announced to', () => {
+  const { fits } = rulesFor([]).phone!
+  const right = [
+    '13800005168',
+    '19900005168',
+    '85251230088',
+    '+852-5123-0088',
+    '0912345678',
+    '912345678',
+    '+886912345678',
+  ]
+  const wrong = ['12800005168', '1380000516', '0755-8800', '电话13800005168', '13800005168转2', '85241230088']
+  expect(right.filter((phone) => !fits!.test(phone))).toEqual([])
+  expect(wrong.filter((phone) => fits!.test(phone))).toEqual([])
+})

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { numberChange, totalOf } from './item'
+
+const list = [
+  { min_qty: 100, max_qty: 499, price: 12_345 },
+  { min_qty: '500', max_qty: '2000', price: 2_900 },
+]
+const item = { list, stock: 1_000, stock_withhold: 400, qty_unit: 1, min_buy: 200, min_unit: 50 }
+
+test.each([
+  [50, '您的购买数量不能少于100'],
+  [601, '该商品最大库存数量600'],
+  [150, '您的购买数量必须大于等于最小订单数'],
+  [225, '您的购买数量必须是最小包装的倍数'],
+  [NaN, '您的购买数量必须是最小包装的倍数'],
+  [600, undefined],
+])('a quantity of %s', (quantity, said) => expect(numberChange(item, quantity)).toBe(said))
+
+test('the ladder ends with its last quantity, and a stock of pieces serves thousands', () => {
+  const plenty = { ...item, stock: 9_000_000 }
+  expect([2_000, 2_050].map((quantity) => numberChange(plenty, quantity))).toEqual([
+    undefined,
+    '您的购买数量不能多于2000',
+  ])
+  expect(numberChange({ ...item, stock: 300_400, qty_unit: 2 }, 350)).toBe('该商品最大库存数量300')
+})
+
+test('a total is exact, and cut to fen', () => {
+  const priced = (price: number) => ({ list: [{ min_qty: 1, max_qty: 10, price }] })
+  expect([totalOf(priced(12_345), 3), totalOf(priced(2_900), 1), totalOf(priced(2_900), 11)]).toEqual([370, 29, 0])
+})

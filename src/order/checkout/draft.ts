@@ -1,0 +1,20 @@
+import { storage } from '../../platform/storage'
+import type { LoadedOrder } from '../info/order'
+
+const KEY = 'confirm_info'
+
+/** What the cart hands to the checkout: an order that is not made yet. Its number stands here as soon as it is. */
+export interface Draft extends Pick<LoadedOrder, 'id_saler' | 'money_order' | 'details'> {
+  id_order?: string
+}
+
+export const writeDraft = (draft: Draft): void => storage.set(KEY, JSON.stringify(draft))
+
+export function readDraft(): Draft | undefined {
+  try {
+    const draft = JSON.parse(storage.get(KEY)) as Draft | null
+    return draft?.details[0] && draft
+  } catch {
+    return undefined // nothing has been ordered yet
+  }
+}

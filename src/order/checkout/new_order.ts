@@ -1,0 +1,75 @@
+import { shallowRef } from 'vue'
+import { piecesOf } from '../../enquiry/ladder'
+import type { Enquiry } from '../../enquiry/record'
+import { LOST, useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+import { type Address, addressFor, isAbroad } from '../address'
+import { acceptRisk, askDeposit } from '../before'
+import type { LoadedOrder, LoadedTrade } from '../info/order'
+import { readDraft, writeDraft } from './draft'
+
+/** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */
+export function useNewOrder(trade: LoadedTrade) {
+  const screen = useScreen()
+  const { id_address } = screen.query
+  const draft = trade.id_order ? undefined : readDraft()
+  const address_info = shallowRef<Address>()
+
+  if (draft) {
+    trade.order = { state_order: 0, bargain: 0, ...draft, id_order: '' } as LoadedOrder
+    void trade.party.load()
+    void markAbove(trade.order)
+  }
+  screen.on('show', async () => {
+    // A copy of this screen, come back from the address book, may have made the order meanwhile.
+    const left = draft && readDraft()
+    if (left?.id_order && left.details[0]?.id === draft?.details[0]?.id) trade.id_order ||= left.id_order
+    if (draft && !trade.id_order) address_info.value = (await addressFor(screen, id_address)) ?? address_info.value
+  })
+
+  /** Whether more is ordered on the quotation than the enquiry had asked for. Once it is made, an order says so itself. */
+  async function markAbove(order: LoadedOrder): Promise<void> {
+    const { id_quotation, quantity, order_details } = order.details[0]!
+    const id_line = order_details?.id_enquiry_detail
+    const [enquiry, ordered] = await Promise.all([
+      server.get<Enquiry | null>(`/enquiry/get/by/detailId/${id_line}`),
+      server.get<number>(`/icorder/total/quantity/quotation/${id_quotation}`),
+    ])
+    const wanted = listOf(enquiry?.data?.details).find(({ id }) => id === id_line)?.count
+    const all = (quantity + (Number(ordered?.data) || 0)) * piecesOf(order_details?.qty_unit)
+    if (trade.order === order && all > Number(wanted)) trade.order = { ...order, flag_aboveq: 1 }
+  }
+
+  /** Makes the order. False when it can't be, or the buyer would rather not: he has been told. */
+  async function create(): Promise<boolean> {
+    const { id_saler, money_order, details } = trade.order!
+    const to = (address_info.value ??= await addressFor(screen, id_address))
+    const refuse = (words: string) => (screen.banner(words), false)
+    if (!to) return refuse('请选择收货地址')
+    if (details.some(({ has_tax }) => Number(has_tax) === 1) && isAbroad(to))
+      return refuse('您的订单中有商品含有增值税，您只能选择中国大陆的收货地址')
+
+    const covered = await askDeposit(id_saler, money_order)
+    if (!screen.took(covered)) return false
+    const flag_force = covered.data === 0 ? 1 : 0
+    if (flag_force && !(await acceptRisk())) {
+      screen.replace('/moduleIC/pages/list/buyer_order_list')
+      return false
+    }
+    const answer = await server.post<{ id_order: number | string } | null>('/icorder/create', {
+      id_saler,
+      id_addr_goods: to.id,
+      flag_force,
+      details: details.map(({ id_goods, id_quotation, quantity }) => ({ id_goods, id_quotation, quantity })),
+    })
+    // One that was made though its answer got lost is found at the next tap, as an unpaid order on this quotation.
+    if (!screen.took(answer)) return false
+    if (!answer.data?.id_order) return refuse(LOST)
+    trade.id_order = String(answer.data.id_order)
+    writeDraft({ ...draft!, id_order: trade.id_order })
+    void trade.load()
+    return true
+  }
+
+  return { address_info, create }
+}

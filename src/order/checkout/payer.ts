@@ -1,0 +1,43 @@
+import { boundOf, askCards, type NamedCard } from '../../common/bank/cards'
+import type { Screen } from '../../shell/navigation'
+import { ask } from '../../shell/over'
+import { askCompany, type Known, unknown } from '../../shell/who'
+
+/** Who pays, and how he can. */
+export interface Payer {
+  /** 0 nobody's company or one that is not certified, 1 enterprise, 2 individual business. */
+  org_type: number
+  /** The bound ones. */
+  cards: NamedCard[]
+  /** One of them belongs to a company: then none can be used for quick payments. */
+  bangka_gong: boolean
+  cando_paykuaijie: boolean
+  cando_payyue: boolean
+}
+
+export async function askPayer(): Promise<Known<Payer>> {
+  const [company, all] = await Promise.all([askCompany(), askCards()])
+  if (company === unknown || all === unknown) return unknown
+  const org_type = Number(company?.org_type ?? 0)
+  const cards = boundOf(all)
+  const bangka_gong = cards.some(({ bankAccountType }) => String(bankAccountType) === '12')
+  const cando_payyue = org_type === 1 || org_type === 2
+  return { org_type, cards, bangka_gong, cando_paykuaijie: org_type !== 1 && !bangka_gong, cando_payyue }
+}
+
+/** Who has no certified company pays by a card of his own. What is missing is shown to him, in this screen's place. */
+export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }: Payer): Promise<boolean> {
+  if (org_type) return true
+  const lacks = async (
+    text: string,
+    path: '/moduleIC/pages/bank/bank_list' | '/moduleAuction/pages/cert/cert_apply_new',
+  ) => {
+    if (await ask({ title: '提示', text, confirm: '确定', cancel: '取消' })) screen.replace(path)
+    return false
+  }
+  if (!cards.length)
+    return lacks('您目前为未实名用户，下单前请先绑定银行卡，是否前往绑定！', '/moduleIC/pages/bank/bank_list')
+  if (bangka_gong)
+    return lacks('您已绑定公账卡，请先完成企业实名后继续下单，是否前往实名', '/moduleAuction/pages/cert/cert_apply_new')
+  return true
+}

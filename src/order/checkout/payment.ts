@@ -1,0 +1,177 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import {
+  type BankResult,
+  bankResult,
+  CLOSED,
+  DONE,
+  FAILED,
+  type Outcome,
+  PROCESSING,
+  WANTS_CODE,
+} from '../../common/bank/result'
+import { useForm } from '../../common/form'
+import { useOnce, usePoll } from '../../shell/guards'
+import { useScreen } from '../../shell/navigation'
+import { toast } from '../../shell/over'
+import { server } from '../../shell/server'
+import type { LoadedTrade } from '../info/order'
+import type { Payer } from './payer'
+
+const SIX = /^\d{6}$/
+
+/**
+ * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
+ * how it ended, `working` keeps everything else from the order. An answer that got lost may stand for money that has
+ * moved, so the bank is asked about it, and nothing is paid again before it has answered.
+ */
+export function usePayment(trade: LoadedTrade) {
+  const screen = useScreen()
+
+  const payer = shallowRef<Payer>()
+  /** The payment sheet, and the one for the code, are open. */
+  const payment = ref(false)
+  const asking = ref(false)
+  /** The bank is at work on a payment. */
+  const zj_paying = ref(false)
+  /** The last payment has failed or waits for its code: the next one needs a new start. */
+  let zj_can_renew = false
+  let zj_sms_id: Outcome['id']
+
+  // ---- What the bank says, whichever answer brings it ----
+
+  /** Of each payment, its code is asked for and its end is told once. */
+  let heard = ''
+  /** Counts what is sent to the bank: what it was asked before that is out of date. */
+  let sent = 0
+
+  /** Whether it is over. */
+  function hear({ status, id, message, paymentWay }: Outcome): boolean {
+    const news = heard !== (heard = `${id} ${status}`)
+    zj_paying.value = status === PROCESSING
+    if (status === DONE) {
+      screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
+      return true
+    }
+    if (status === FAILED || status === CLOSED) {
+      if (news) fail(message || '支付失败')
+      return true
+    }
+    if (status === PROCESSING) payment.value = asking.value = false
+    if (status === WANTS_CODE && paymentWay === '10' && news) {
+      zj_can_renew = true
+      zj_sms_id = id
+      payment.value = false
+      asking.value = true
+    }
+    return false
+  }
+
+  function fail(words: string): void {
+    zj_can_renew = true
+    payment.value = asking.value = false
+    screen.banner(words)
+  }
+
+  const poll = usePoll(10_000, async () => {
+    const before = sent
+    const answer = await server.get<BankResult>(`/icorder/paystate/${trade.id_order}`)
+    if (before !== sent) return true // it has been started anew since
+    const result = bankResult(answer)
+    if (result?.none && zj_paying.value) fail('支付失败，请重新发起支付') // the request never reached the bank
+    if (result?.none) zj_paying.value = false
+    return !!result && (result.none || (result.answered && hear(result)))
+  })
+
+  /** The bank has something to do, or may have. */
+  function wait(): void {
+    payment.value = asking.value = false
+    zj_paying.value = true
+    poll.start()
+  }
+  const UNHEARD = { lost: '网络出错，正在查询支付结果' }
+
+  async function send(path: string, body: Record<string, unknown>) {
+    poll.stop()
+    sent++
+    const answer = await server.post<BankResult>(path, body)
+    sent++
+    heard = ''
+    return answer
+  }
+
+  // ---- Paying ----
+
+  const zj_pay_data = reactive({ paymentWay: '10', bindingTxSN: '', payPwd: '', xy_agree: false })
+  const form = useForm(
+    zj_pay_data,
+    () => ({
+      xy_agree: { missing: '请先阅读并勾选同意《用户交易须知' },
+      bindingTxSN: { missing: zj_pay_data.paymentWay === '10' ? '请选择银行卡' : '' },
+      payPwd: { missing: '支付密码为6位有效数字！', fits: SIX },
+    }),
+    { firstOnly: true, tell: (words) => toast(words) }, // the banner lies under the sheet
+  )
+
+  function open(who: Payer): void {
+    payer.value = who
+    const { cando_paykuaijie, cando_payyue, cards } = who
+    zj_pay_data.paymentWay = cando_paykuaijie && (cards.length || !cando_payyue) ? '10' : '00'
+    zj_pay_data.payPwd = ''
+    payment.value = true
+  }
+
+  async function renew(): Promise<boolean> {
+    const answer = await server.get<{ id_order: string | number } | null>(`/icorder/repay/${trade.id_order}`)
+    if (!screen.took(answer, { say: (words) => toast(words) }) || !answer.data) return false
+    trade.id_order = String(answer.data.id_order)
+    zj_can_renew = false
+    return true
+  }
+
+  const zj_sure_pay = form.send(async () => {
+    if (zj_can_renew && !(await renew())) return
+    const { paymentWay, bindingTxSN, payPwd } = zj_pay_data
+    const answer = await send(`/icorder/pay/${trade.id_order}`, {
+      paymentWay,
+      ePaymentWay: '10',
+      bankAccountType: payer.value?.bangka_gong ? '12' : '11',
+      bankCardType: '10',
+      bankID: '',
+      bindingTxSN,
+      bank_name: '',
+      payPwd,
+    })
+    if (!answer) wait()
+    if (!screen.took(answer, answer ? { say: (words) => toast(words) } : UNHEARD)) return
+    const result = bankResult(answer)
+    if (!result) return wait()
+    if (!result.answered && result.status !== DONE) return toast(result.message || '支付失败')
+    if (!hear(result) && zj_paying.value) poll.start()
+  })
+
+  const zj_pay_sms = useOnce(async (smsCode: string) => {
+    if (!SIX.test(smsCode)) return screen.banner('验证码为6位有效数字')
+    const answer = await send('/zjpay/pay/sms', { id: zj_sms_id, smsCode })
+    if (!answer) wait()
+    if (!screen.took(answer, answer ? {} : UNHEARD)) return void (asking.value = !!answer) // the right one is still good
+    const { status = '' } = bankResult(answer) ?? {}
+    if (status === FAILED || status === CLOSED) fail('支付失败，请重新发起支付')
+    else wait()
+  })
+
+  return reactive({
+    payer,
+    payment,
+    asking,
+    zj_paying,
+    working: computed(() => zj_paying.value || zj_sure_pay.busy || zj_pay_sms.busy),
+    zj_pay_data,
+    form,
+    open,
+    zj_sure_pay,
+    zj_pay_sms,
+    /** Asks how a payment of this order stands, until there is none or it has ended. */
+    zj_sure_check_do: () => void (zj_sure_pay.busy || zj_pay_sms.busy || poll.start()),
+  })
+}
+export type Payment = ReturnType<typeof usePayment>
