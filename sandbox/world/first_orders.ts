@@ -2,7 +2,7 @@ import type { Bargain } from '../../src/enquiry/record'
 import { checkState } from '../../src/order/state'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
 import { market } from './market'
-import { letTimeRun, priceOrder, purchaseOf } from './order_moves'
+import { letTimeRun, priceOrder, purchaseOf, settleStock } from './order_moves'
 import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { bookPaid } from './payments'
 import { rowsOf } from './sellers'
@@ -136,6 +136,7 @@ function quotationOf(
   }
   const own = goods.find((one) => one.id_company === id_company && one.code_goods === code)
   const listing = own ?? addListing(world, id_company, { ...line, stock: pieces * 3 })
+  listing.stock = Math.max(listing.stock, listing.stock_withhold + pieces * 2)
   const unit = qty_unit === 2 ? 1_000 : 1
   const quotation: KeptQuotation = {
     id: world.id(),
@@ -211,7 +212,7 @@ function bring(world: World, trade: Trade, state: number, ago: number): void {
   if (way.includes(4)) {
     trade.pictures = SHIPPED.map((name, n) => ({ p_group: n + 1, p_index: 1, url_pic: `/app/orders/${name}.png` }))
   }
-  trade.held = [1, 22, 2, 3, 11].includes(state)
+  settleStock(world, trade)
   letTimeRun(world, trade)
 }
 

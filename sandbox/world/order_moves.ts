@@ -1,7 +1,7 @@
 import { orderable, piecesOf } from '../../src/enquiry/ladder'
 import type { Bargain } from '../../src/enquiry/record'
 import type { Order } from '../../src/order/record'
-import { checkState, type Side } from '../../src/order/state'
+import type { Side } from '../../src/order/state'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { notify } from './notices'
@@ -60,16 +60,18 @@ const NEWS: Record<number, [to: Side, title: string]> = {
  */
 export const absent = () => new Map<number, [side: Side, act: (world: World, trade: Trade) => unknown]>()
 
+/** A paid order that ends so has its money back. Where a dispute is ruled on, the ruling decides. */
+const PAID_BACK = [9, -1, -2, -3, -4, 35]
+
 /** Brings an order into another state, with all that follows. Whether it may go there has been asked before. */
 export function move(world: World, trade: Trade, state: number): void {
   const { order, log } = trade
   order.state_order = state
   log.push({ state_order: state, ltm_create: world.now() })
-  trade.unread = true
   settleStock(world, trade)
   if (state === 9) punish(world, trade, 3)
   if (state === 6) releaseOrder(world, order.id_order)
-  if (state === 35 || !checkState(state)) refundOrder(world, order.id_order)
+  if (PAID_BACK.includes(state)) refundOrder(world, order.id_order)
   order.state_main = order.forfeit ? 1 : state === -4 ? 2 : 0
 
   tell(world, trade)
@@ -105,8 +107,10 @@ function letAbsentAct(world: World, trade: Trade): void {
   })
 }
 
-function tell(world: World, { order }: Trade): void {
+function tell(world: World, trade: Trade): void {
+  const { order } = trade
   const [to, content_msg] = NEWS[order.state_order] ?? []
+  if (to === 'seller' || order.state_order === 1) trade.unread = true
   if (!content_msg) return
   const code = quotationOf(world, order)?.code ?? ''
   notify(world, to === 'buyer' ? order.id_buyer : order.id_saler, {
@@ -121,7 +125,7 @@ const quotationOf = (world: World, { details }: Order): KeptQuotation | undefine
   world.part(enquiries).quotations.find(({ id }) => id === details[0]!.id_quotation)
 
 /** An order withholds its goods from the stock until they are shipped, or until it ends without. */
-function settleStock(world: World, trade: Trade): void {
+export function settleStock(world: World, trade: Trade): void {
   const { state_order, details } = trade.order
   const holds = [1, 22, 2, 3, 11].includes(state_order)
   if (holds === trade.held) return
