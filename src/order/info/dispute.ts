@@ -1,7 +1,8 @@
 import { ref, shallowRef } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
-import type { Dispute } from '../record'
+import type { Dispute, Order } from '../record'
+import { defaultReminder } from '../state'
 
 /** What the buyer has complained about before he had the goods, with his photos. */
 export function useDispute(id_order: string) {
@@ -23,5 +24,11 @@ export function useDispute(id_order: string) {
     const refused = [record, pictures].find((answer) => answer?.res === 'f')
     if (refused) screen.banner(refused.msg)
   }
-  return { dispute, photos, load }
+
+  /** Why an order was closed. What the platform decided comes first, when it has cost the seller something. */
+  function whyClosed({ state_order, flag_dispute, forfeit }: Order): string {
+    const decided = flag_dispute && forfeit > 0 && dispute.value?.result
+    return (decided ? `${decided};` : '') + defaultReminder(state_order)
+  }
+  return { dispute, photos, load, whyClosed }
 }
