@@ -1,4 +1,3 @@
-import { wechat } from '../platform/wechat'
 import { type HeaderSet, server } from '../shell/server'
 
 /** One attempt to pay for something that the platform sells. Amounts are in 1/1,000 yuan. */
@@ -74,19 +73,13 @@ export interface Prepay {
   sign: string
 }
 
-/** Opens WeChat Pay with what the server has prepared and signed. False when the user broke it off, or it failed. */
-export const payInWechat = ({ appid, nonce_str, mch_id, prepay_id, time, sign }: Prepay): Promise<boolean> =>
-  wechat
-    .pay({
-      appid,
-      noncestr: nonce_str,
-      package: 'Sign=WXPay',
-      partnerid: mch_id,
-      prepayid: prepay_id,
-      timestamp: time,
-      sign,
-    })
-    .then(
-      () => true,
-      () => false,
-    )
+/** What WeChat Pay wants to be opened with. The server has signed it. */
+export const wechatOrder = ({ appid, nonce_str, mch_id, prepay_id, time, sign }: Prepay) => ({
+  appid,
+  noncestr: nonce_str,
+  package: 'Sign=WXPay',
+  partnerid: mch_id,
+  prepayid: prepay_id,
+  timestamp: time,
+  sign,
+})

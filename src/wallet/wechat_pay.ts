@@ -75,9 +75,13 @@ export function useWechatPay() {
     if (sale.address && !address) void askAddress().then((found) => (address = found))
     const prepared = await prepare(sale, purchase)
     if (!prepared) return undefined
-    if (await payInWechat(prepared.order)) return prepared.id_payment
-    await tell('支付失败')
-    return undefined
+    try {
+      await wechat.pay(wechatOrder(prepared.order))
+      return prepared.id_payment
+    } catch {
+      await tell('支付失败') // also when the user broke it off
+      return undefined
+    }
   }
 
   async function prepare(

@@ -4,17 +4,9 @@ import { during } from '../../shell/loading'
 import type { Screen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
 import { aiServer } from '../../shell/server'
+import { type Prepay, wechatOrder } from '../../wallet/payments'
 import { recordsOf } from '../chat/read'
 import { type BeanPlan, yuan } from './beans'
-
-interface Prepay {
-  appid: string
-  nonce_str: string
-  mch_id: string
-  prepay_id: string
-  time: number | string
-  sign: string
-}
 
 /** A payment is under way; no second one starts beside it. */
 export const paying = ref(false)
@@ -50,7 +42,7 @@ async function pay(screen: Screen, plan: BeanPlan | undefined): Promise<boolean>
     const order = { out_trade_no, body: 'AI充值', total_fee: yuan(plan?.money) }
     const prepay = await wait(aiServer.post<Prepay>('/wechat/pay/getapp', order))
     if (!screen.took(prepay, { say })) return false
-    await wechat.pay(orderOf(prepay.data!))
+    await wechat.pay(wechatOrder(prepay.data!))
   } catch {
     void say('支付失败')
     return false
@@ -63,13 +55,3 @@ async function pay(screen: Screen, plan: BeanPlan | undefined): Promise<boolean>
   if (!paid) void say('支付结果确认中，请勿重复支付，稍后可在“我的Kalvo豆”中查看') // WeChat has taken the money
   return paid
 }
-
-const orderOf = ({ appid, nonce_str, mch_id, prepay_id, time, sign }: Prepay) => ({
-  appid,
-  noncestr: nonce_str,
-  package: 'Sign=WXPay',
-  partnerid: mch_id,
-  prepayid: prepay_id,
-  timestamp: time,
-  sign,
-})
