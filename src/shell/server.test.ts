@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
-import { handleResponseData, server } from './server'
+import { handleResponseData, listOf, server } from './server'
 import { enterSession, logout, takeOverSession } from './store'
 
 const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
@@ -74,6 +74,14 @@ test('an answer that was asked under a former session counts for nothing', async
     expect(await asked).toBeUndefined()
     expect(await file).toBeDefined() // the same for everybody
   }
+})
+
+test('a list holds what is there', () => {
+  expect([[null, { id: 1 }, undefined], null, 'none'].map((given) => listOf(given as unknown[]))).toEqual([
+    [{ id: 1 }],
+    [],
+    [],
+  ])
 })
 
 test('a refusal for want of rights is told, any other stops in silence', () => {

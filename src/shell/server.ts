@@ -14,8 +14,9 @@ export interface Answer<T = unknown> {
   message?: string
 }
 
-/** What should be a list. Anything else that a server gives in its place holds nothing. */
-export const listOf = <T>(given: T[] | null | undefined): T[] => (Array.isArray(given) ? given : [])
+/** What should be a list. Anything else that a server gives in its place holds nothing, and so does a null in it. */
+export const listOf = <T>(given: T[] | null | undefined): NonNullable<T>[] =>
+  Array.isArray(given) ? given.filter((one) => one !== null && one !== undefined) : []
 
 /** Which fields of the session header a request carries. */
 export type HeaderSet = 'session' | 'cookie' | 'ajax' | 'none'

@@ -107,8 +107,9 @@ export function useFront(screen: Screen) {
   async function readPrices(offer: HotOffer): Promise<PriceTier[] | undefined> {
     const answer = await server.get<PriceTier[]>(`/anon/ic/price/${offer.id}`)
     if (answer?.res !== 's' || !answer.data) return
-    Object.assign(offer, lowestPrices(answer.data))
-    return answer.data
+    const tiers = listOf(answer.data)
+    Object.assign(offer, lowestPrices(tiers))
+    return tiers
   }
 
   /** One after another; what can't be read ends the list. */

@@ -78,7 +78,8 @@ export const picturesOf = (id_company: Id, options?: Options) =>
   server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`, {}, options)
 
 /** The logo where a store stands among others: its first picture. */
-export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined => pictures?.[0]?.url_pic
+export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined =>
+  listOf(pictures)[0]?.url_pic
 
 /** The logo where the store itself is shown: the picture in its place, the last one put there. */
 export const logoOf = (pictures: StorePicture[] | null | undefined): string | undefined =>
