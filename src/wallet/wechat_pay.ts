@@ -8,7 +8,7 @@ import {
   askPayment,
   isPaid,
   type PaymentRecord,
-  payInWechat,
+  wechatOrder,
   type Prepay,
   type Sale,
   type SaleName,
