@@ -2,7 +2,7 @@ import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
   { path: '/moduleIC/pages/list/enquiry_list', title: '我的询价', view: () => import('./enquiry_list.vue') },
-  { path: '/moduleIC/pages/list/offer_list', title: '收到询价' },
+  { path: '/moduleIC/pages/list/offer_list', title: '收到询价', view: () => import('./offer_list.vue') },
   {
     path: '/moduleIC/pages/list/enquiry_list_detail',
     title: '报价详情',
@@ -13,7 +13,7 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/goods/bargaining', title: '发起议价订单', view: () => import('./bargaining.vue') },
   { path: '/moduleIC/pages/goods/seller_bargaining', title: '待同意议价单' },
   { path: '/moduleIC/pages/goods/bargainingPage', title: '查看议价订单' },
-  { path: '/moduleIC/pages/goods/a_price', title: '商品报价' },
+  { path: '/moduleIC/pages/goods/a_price', title: '商品报价', view: () => import('./a_price.vue') },
   { path: '/moduleIC/pages/goods/a_xy', title: '交易协议', view: () => import('./a_xy.vue') },
-  { path: '/moduleIC/pages/goods/have_stock', title: '绑定库存' },
+  { path: '/moduleIC/pages/goods/have_stock', title: '绑定库存', view: () => import('./have_stock.vue') },
 ]

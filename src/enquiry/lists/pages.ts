@@ -6,13 +6,13 @@ import { listOf, server } from '../../shell/server'
 const SIZE = 10
 
 /**
- * A list of enquiries or quotations, each made ready by `show`. Rows can be taken out. Those behind them move up on the
- * server, so the next page to ask for is the one in which the shown rows end: it adds what isn't there yet.
+ * A list of enquiries or quotations, made ready by `show` as they arrive. Rows can be taken out. Those behind them move up
+ * on the server, so the next page to ask for is the one in which the shown rows end: it adds what isn't there yet.
  */
 export function useList<Sent extends { id: number }, Row extends { id: number }>(
   path: string,
   code: string,
-  show: (sent: Sent) => Row,
+  show: (arrived: Sent[]) => Row[],
 ) {
   /** Why there is no list. */
   const why = ref<string>()
@@ -36,7 +36,7 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
       fresh.push(...answer.list.filter(({ id }) => !there.has(id)))
       last = answer.last
     }
-    return { rows: fresh.map(show), last }
+    return { rows: show(fresh), last }
   })
 
   function take(row: Row): void {

@@ -1,0 +1,126 @@
+import { $counter } from '../../common/money'
+import type { PriceTier } from '../../mall/offers/listing'
+import { unitOf } from '../ladder'
+import type { EnquiryLine, Tier } from '../record'
+import type { Binding } from '../stock/stock'
+
+/** A step of a price ladder as it is typed: from, to, and the price in yuan. */
+export interface Step {
+  count1: string
+  count2: string
+  price: string
+}
+
+/** What a store writes in answer to one line of an enquiry. */
+export interface Draft extends Partial<Binding> {
+  line: EnquiryLine
+  /** It is shown, and will be sent. */
+  doit: boolean
+  batch_no: string
+  /** In days. */
+  day_delivery: string
+  /** 2: by the thousand. */
+  qty_unit: 1 | 2
+  min_unit: string
+  min_buy: string
+  desc_goods: string
+  price_list: Step[]
+  /** The step that is being typed. */
+  price_data: Step
+}
+
+export const draftFor = (line: EnquiryLine, desc_goods: string): Draft => ({
+  line,
+  doit: false,
+  batch_no: line.batch_no,
+  day_delivery: '',
+  qty_unit: 1,
+  min_unit: '1',
+  min_buy: '1',
+  desc_goods,
+  price_list: [],
+  price_data: { count1: '1', count2: '', price: '' },
+})
+
+export const WHOLE = /^[1-9]\d*$/
+const MOST_STEPS = 3
+const priceOf = (yuan: string) => $counter.numPrecision(yuan, 10_000)
+
+/** Begins a new step where the last one ends, or at the least quantity that is sold. */
+function beginStep(draft: Draft): void {
+  const last = draft.price_list.at(-1)
+  const count1 = last ? String(Number(last.count2) + 1) : draft.min_buy || '1'
+  draft.price_data = { count1, count2: '', price: '' }
+}
+
+/** Takes the typed step into the ladder. A text says what is wrong with it. */
+export function addStep(draft: Draft): string {
+  const { count1, count2, price } = draft.price_data
+  if (draft.price_list.length === MOST_STEPS) return '梯度价最多只能填入3条'
+  if (!count1 || !count2 || !price) return '请将当前梯度价区间补充完整'
+  if (!WHOLE.test(count1) || !WHOLE.test(count2)) return '梯度价数量需为正整数'
+  if (Number(count2) < Number(count1)) return '梯度价数量区间设置有误'
+  if (!(priceOf(price) > 0)) return '请输入正确的单价'
+  draft.price_list.push(draft.price_data)
+  beginStep(draft)
+  return ''
+}
+
+/**
+ * Fills the ladder from the prices of a listing, as far as they go: a step needs a price, and another one behind it that
+ * tells where it ends.
+ */
+export function fillLadder(draft: Draft, tiers: PriceTier[]): void {
+  const steps: Step[] = []
+  for (const [n, { quantity, price_cn }] of tiers.entries()) {
+    const next = tiers[n + 1]?.quantity ?? 0
+    if (!price_cn || next <= quantity || steps.length === MOST_STEPS) break
+    const price = String($counter.numToFixed(price_cn))
+    steps.push({ count1: String(quantity), count2: String(next - 1), price })
+  }
+  if (!steps.length) return
+  // Listings count in pieces.
+  Object.assign(draft, { qty_unit: 1, min_buy: steps[0]!.count1, price_list: steps })
+  beginStep(draft)
+}
+
+/** Takes the last step away again. */
+export function dropStep(draft: Draft): void {
+  draft.price_list.pop()
+  beginStep(draft)
+}
+
+/** After one of the two has been typed: they must fit each other, and the ladder. A text says what came of it. */
+export function settleNumbers(draft: Draft, typed: 'min_unit' | 'min_buy'): string {
+  const [unit, buy] = [Number(draft.min_unit), Number(draft.min_buy)]
+  if (!unit || !buy) return ''
+  if (buy % unit) {
+    draft.min_unit = draft.min_buy = ''
+    return '最小订单量需为最小包装的整数倍'
+  }
+  const [first] = draft.price_list
+  if (typed === 'min_unit' || first?.count1 === draft.min_buy) return ''
+  draft.price_data.count1 = draft.min_buy
+  if (!first) return ''
+  draft.price_list = []
+  return '梯度价已重置，请重新填写'
+}
+
+/** The quotation as the servers want it. `common` holds for all that are sent together. */
+export function quotationOf(draft: Draft, common: { hour_expired: string; limit_freepost: string }) {
+  const { line, id, id_goods, goods_data, batch_no, day_delivery, qty_unit, min_unit, min_buy, desc_goods } = draft
+  const { id: id_enquiry_detail, code, brand, goods_package } = line
+  const list = draft.price_list.map(({ count1, count2, price }): Tier => ({
+    min_qty: count1,
+    max_qty: count2,
+    price: priceOf(price),
+  }))
+  return {
+    ...{ id, id_enquiry_detail, id_goods, goods_data },
+    ...{ code, brand, goods_package, batch_no, desc_goods },
+    ...{ day_delivery, day_delivery_t: `${day_delivery}天`, qty_unit, qty_unit_t: unitOf(qty_unit) },
+    ...{ min_unit, min_buy, list },
+    stock: 0, // what can be ordered is the listing's
+    ...common,
+  }
+}

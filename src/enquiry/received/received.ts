@@ -1,0 +1,37 @@
+import { reactive } from 'vue'
+import type { Screen } from '../../shell/navigation'
+import { fileHost, listOf, server } from '../../shell/server'
+import type { EnquiryLine, ReceivedEnquiry } from '../record'
+
+/** A file that explains what is wanted. */
+export interface Paper {
+  name: string
+  /** Nothing when its address leads nowhere that may be opened. */
+  url?: string
+}
+
+/** An enquiry in a store's inbox, with what the list doesn't carry. */
+export interface ShownEnquiry extends ReceivedEnquiry {
+  papers: Paper[]
+}
+
+export function showReceived(screen: Screen, sent: ReceivedEnquiry): ShownEnquiry {
+  const enquiry = reactive<ShownEnquiry>({ ...sent, details: listOf(sent.details), papers: [] })
+  void server.get<EnquiryLine[]>(`/enquiry/get/details/${sent.id}`).then((answer) => {
+    const lines = listOf(answer?.data)
+    if (lines.length) enquiry.details = lines.reverse()
+    if (answer?.res === 'f') screen.banner(answer.msg)
+  })
+  void server.get<{ name: string }[]>(`/enquiry/get/specifications/${sent.id}`).then((answer) => {
+    enquiry.papers = listOf(answer?.data).map(({ name }) => paperAt(String(name)))
+    if (answer?.res === 'f') screen.banner(answer.msg)
+  })
+  return enquiry
+}
+
+/** The file host puts 18 characters before a file's own name. */
+export function paperAt(address: string): Paper {
+  const name = address.replace(/.*\//s, '').slice(18)
+  const url = URL.canParse(address, fileHost) ? new URL(address, fileHost) : undefined
+  return { name, url: url && /^https?:$/.test(url.protocol) ? url.href : undefined }
+}

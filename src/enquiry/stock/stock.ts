@@ -1,0 +1,44 @@
+import type { Rule } from '../../common/form'
+import type { Listing, PriceTier } from '../../mall/offers/listing'
+import { storage } from '../../platform/storage'
+import { server } from '../../shell/server'
+
+/** A stock of up to eight digits. */
+export const STOCK: Rule = {
+  hint: '请输入库存',
+  missing: '请输入8位以内的正整数',
+  fits: /^[1-9]\d{0,7}$/,
+  wrong: '请输入8位以内的正整数',
+}
+
+/** The store's own listings for a part number, or, when there are none, for what begins like it. */
+export async function askStock(code: string) {
+  const path = '/quotation/query/goodsIC/by/code'
+  const answer = await server.get<Listing[]>(path, { code })
+  if (answer?.res !== 's' || answer.data?.length) return answer
+  return server.get<Listing[]>(path, { code: code.slice(0, 4) })
+}
+
+/** What answers a line of an enquiry: one of the store's listings, and the quotation that was begun with it. */
+export interface Binding {
+  id_goods: number
+  /** The quotation's. */
+  id: number
+  goods_data: Listing & { priceList?: PriceTier[] }
+}
+/** It knows the visit that it comes from, and the line that it is for. */
+type Handed = Binding & { ls_id: string; index: string }
+
+const KEY = 'havestock_linshi_data'
+
+export const handBinding = (binding: Handed): void => storage.set(KEY, JSON.stringify(binding))
+
+/** What a visit has left; nothing when it ended without. */
+export function bindingOf(ls_id: string): Handed | undefined {
+  try {
+    const handed = JSON.parse(storage.get(KEY)) as Handed
+    return handed.ls_id === ls_id ? handed : undefined
+  } catch {
+    return undefined
+  }
+}
