@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { open, type Screen, screens, systemBack } from './navigation'
+import { over } from './over'
 import { register, TABS } from './registry'
 import type { Path, QueryOf } from './routes'
 
@@ -93,4 +94,22 @@ test("the system's back asks the screen first, and no part that has gone from it
   expect(screens.top()).toBe(screen)
   systemBack()
   expect(screens.top()!.route.path).toBe(TABS.mall)
+})
+
+test("what one part of a screen gets wrong, and an indicator that stays, never hold up the system's back", () => {
+  const report = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const heard: string[] = []
+  const screen = go(A)
+  screen.on('hide', () => {
+    throw new Error('wrong')
+  })
+  screen.on('hide', () => heard.push('hide'))
+  over.busy = '登录中'
+  systemBack()
+  expect(over.busy).toBe('')
+  expect(screens.top()).toBe(screen)
+  systemBack()
+  expect(paths()).toEqual([TABS.mall])
+  expect(heard).toEqual(['hide'])
+  expect(report).toHaveBeenCalledOnce()
 })
