@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/assistant/screens'
-import { usePhone } from './phone'
+import { on, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -192,6 +192,15 @@ test('a first question that was refused can be read again and deleted, though th
   await row.waitFor({ state: 'hidden' })
 })
 
+test('who is found to be signed out when he has moved on is left alone', async () => {
+  const page = await phone.open('buyer')
+  await phone.next('/api/get/user', { body: {}, delay: 1_000, times: 0 })
+  await page.getByLabel('历史记录').first().click()
+  await page.getByText('元器件商城').click()
+  await page.waitForTimeout(2_000)
+  await on(page, 'IC元器件商城')
+})
+
 test('a figure that is cut never looks whole', async () => {
   const page = await phone.open('buyer')
   const cells = (row: string, count: number) => `| ${Array(count).fill(row).join(' | ')} |\n`
@@ -267,6 +276,15 @@ test('conversations are renamed, deleted, and read by others', async () => {
   await phone.next('/api/agent/chat/update', { body: { res: 'f', msg: '标题已被使用' } })
   await page.getByRole('button', { name: '确定' }).click()
   await page.getByText('标题已被使用').waitFor()
+  // A list that is loaded anew while the service still thinks holds the conversation once.
+  await row.click({ delay: 600 })
+  await page.getByRole('menuitem', { name: '编辑标题' }).click()
+  await page.getByLabel('标题', { exact: true }).fill('CH340G 和 CH340C 的封装')
+  await phone.next('/api/agent/chat/update', { delay: 1_000 })
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByRole('button', { name: '刷新' }).click()
+  await page.getByRole('button', { name: '的封装' }).waitFor()
+  expect(await row.count()).toBe(1)
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '删除对话' }).click()
   await page.getByRole('button', { name: '删除', exact: true }).click()

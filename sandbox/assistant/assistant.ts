@@ -49,6 +49,7 @@ export function assistant(app: Hono, world: World): void {
       const agent = agents.find(({ id }) => id === model)
       const question = String(messages)
       const known = talkOf(c, session_id)
+      for (const kept of known?.runs ?? []) settle(kept, world.now()) // nobody may have asked since it ended
       if (!agent || !question.trim() || question.length > 3_000) return no(c, '提问内容不正确')
       if (known?.runs.some(({ run }) => run.status === 'running')) return no(c, '上一个问题还在回答中')
       if (!charge(world, person, agent.cost!)) return no(c, 'Kalvo豆不足，请先充值')
