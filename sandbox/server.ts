@@ -81,8 +81,8 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
 
   app.get('/sandbox/people', (c) =>
     c.json(
-      world.people.flatMap(({ as, good, user, password, company }) =>
-        as ? { as, phone: user.uphone, password, company: company?.company_name ?? '', good } : [],
+      world.people.flatMap(({ as, good, user, password, pay_password, company }) =>
+        as ? { as, phone: user.uphone, password, pay_password, company: company?.company_name ?? '', good } : [],
       ),
     ),
   )

@@ -1,5 +1,6 @@
 import type { Context, Hono } from 'hono'
-import { type Address, addressesOf } from '../world/addresses'
+import type { Address } from '../../src/order/address'
+import { addressesOf } from '../world/addresses'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** The address book that a company's members share. */

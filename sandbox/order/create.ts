@@ -1,4 +1,5 @@
 import type { Hono } from 'hono'
+import { orderable } from '../../src/enquiry/ladder'
 import type { OrderLine } from '../../src/order/record'
 import { checkState } from '../../src/order/state'
 import { addressesOf } from '../world/addresses'
@@ -48,7 +49,9 @@ export function orderCreation(app: Hono, world: World): void {
       const to = addressesOf(world, buyer).find(({ id }) => id === Number(sent.id_addr_goods))
       if (!quotation) return no(c, '报价单不存在')
       if (!to) return no(c, '请选择收货地址')
-      const [price, quantity] = [Number(line!.price), Number(line!.quantity)]
+      const quantity = Number(line!.quantity)
+      // Only who bargains names a price.
+      const price = Number(sent.bargain) ? Number(line!.price) : (orderable(quotation, quantity)?.price ?? 0)
       if (!Number(sent.flag_force) && !covers(quotation.id_company, (price * quantity) / 100))
         return no(c, '店铺押金不足')
 
@@ -60,7 +63,7 @@ export function orderCreation(app: Hono, world: World): void {
         holderOf(buyer),
         cart.filter(({ id }) => id !== quotation.id),
       )
-      return ok(c, undefined, { id_order: trade.order.id_order })
+      return ok(c, { id_order: trade.order.id_order })
     })
   })
 }

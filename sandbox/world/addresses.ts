@@ -1,21 +1,12 @@
+import type { Address } from '../../src/order/address'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
-
-export interface Address {
-  id: number
-  uname: string
-  phone: string
-  address: string
-  id_division: string
-  address_text: string
-  is_default: 0 | 1
-}
 
 /** Where each buyer's goods can go, by `holderOf` him. One of them is the default. */
 export function addresses(world: World) {
   const at = (uname: string, phone: string, id_division: string, address_text: string, address: string) => ({
     ...{ id: world.id(), uname, phone, id_division, address_text, address },
-    is_default: 0 as Address['is_default'],
+    is_default: 0,
   })
   const haitu: Address[] = [
     at('沈予安', '13800005168', '440305', '广东省深圳市南山区', '高新南一道 66 号 3 号厂房收货处'),
@@ -24,8 +15,11 @@ export function addresses(world: World) {
   ]
   haitu[0]!.is_default = 1
   const chengli = at('苏澄', '15700009961', '350203', '福建省厦门市思明区', '软件园二期观日路 12 号')
+  const hengyou = at('吴桐', '15600001172', '441900', '广东省东莞市', '虎门镇连升路 208 号')
+  hengyou.is_default = 1
   return new Map<number, Address[]>([
     [2101, haitu],
+    [2112, [hengyou]],
     [2114, [chengli]],
   ])
 }

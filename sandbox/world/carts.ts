@@ -1,18 +1,72 @@
 import { orderable, piecesOf } from '../../src/enquiry/ladder'
-import { enquiries } from './enquiries'
+import type { CartLine } from '../../src/order/cart/item'
+import { answer } from './answers'
+import { addEnquiry, enquiries } from './enquiries'
 import { market } from './market'
+import { DAY } from './orders'
+import { rowsOf } from './sellers'
 import type { World } from './world'
 
-export interface CartLine {
-  /** The quotation. */
-  id: number
-  id_goods: number
-  id_company_saller: number
-  quantity: number
-}
+/**
+ * What is in the carts from the beginning: whose, seller, part number, how many pieces were asked for, the manner in which
+ * the seller answered, and what has become of that. Two sellers have the same name.
+ */
+const FIRST = rowsOf(`
+2101 | 2102 | STM32F103C8T6      | 3000   | 0 |
+2101 | 2102 | LM358DR            | 5000   | 1 |
+2101 | 2111 | TPS5430DDAR        | 2500   | 0 | expired
+2101 | 2111 | LM358DR            | 8000   | 1 | recalled
+2101 | 2136 | NE555DR            | 2000   | 1 |
+2101 | 2140 | SS34               | 6000   | 0 |
+2101 | 2126 | GRM188R71H104KA93D | 400000 | 4 |
+2101 | 2117 | W25Q64JVSSIQ       | 6000   | 0 | unreadable
+2112 | 2102 | STM32F103C8T6      | 300    | 0 |
+2112 | 2111 | TPS5430DDAR        | 2000   | 1 |
+`)
 
 /** What each buyer has put aside, by `holderOf` him, the newest first. */
-export const carts = () => new Map<number, CartLine[]>()
+export function carts(world: World) {
+  const all = new Map<number, CartLine[]>()
+  for (const [buyer, seller, code = '', pieces, manner, mark] of FIRST) {
+    const own = all.get(Number(buyer)) ?? []
+    all.set(Number(buyer), [...own, putBefore(world, Number(seller), code, Number(pieces), Number(manner), mark)])
+  }
+  return all
+}
+
+/** A line on an answer to an enquiry that stands in nobody's list. */
+function putBefore(world: World, seller: number, code: string, count: number, manner: number, mark?: string): CartLine {
+  const at = world.now() - (mark === 'expired' ? 30 * DAY : 3_600_000)
+  const { brand = '', pack = '' } = world.part(market).parts.find((part) => part.code === code) ?? {}
+  const line = {
+    code,
+    brand,
+    goods_package: pack,
+    batch_no: '2024+',
+    count,
+    ltm_delivery: at + 10 * DAY,
+    flag_replace: 0,
+  }
+  const written = {
+    uid: 0,
+    desc_goods: '全新原装正品',
+    id_division: '440305',
+    has_tax: 1,
+    is_showip: 0,
+    hour_expired: 72,
+  }
+  answer(world, addEnquiry(world, { ...written, details: [line] }, [], at), seller, manner, at)
+
+  const quotation = world.part(enquiries).quotations.find((one) => one.id_company === seller && one.code === code)!
+  if (mark === 'recalled') quotation.flag_recall = 1
+  const { id, id_goods, qty_unit } = quotation
+  return {
+    id: mark === 'unreadable' ? world.id() : id,
+    id_goods,
+    id_company_saller: seller,
+    quantity: count / piecesOf(qty_unit),
+  }
+}
 
 /** Puts a quotation into a cart, or changes its quantity there. A text says why not. */
 export function putIntoCart(world: World, buyer: number, id: number, quantity: number): string {
@@ -25,7 +79,9 @@ export function putIntoCart(world: World, buyer: number, id: number, quantity: n
   if (quantity * piecesOf(quotation.qty_unit) > stock) return `库存不足，当前库存为${stock}`
 
   const { id_goods, id_company: id_company_saller } = quotation
-  const others = (world.part(carts).get(buyer) ?? []).filter((line) => line.id !== id)
-  world.part(carts).set(buyer, [{ id, id_goods, id_company_saller, quantity }, ...others])
+  const line = { id, id_goods, id_company_saller, quantity }
+  const own = world.part(carts).get(buyer) ?? []
+  const known = own.some((one) => one.id === id)
+  world.part(carts).set(buyer, known ? own.map((one) => (one.id === id ? line : one)) : [line, ...own])
   return ''
 }

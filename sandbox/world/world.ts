@@ -53,7 +53,12 @@ function seedPeople(): Person[] {
   const landuo = company(2102, '深圳市澜朵微电子有限公司')
   const mingfan = company(2103, '东莞市鸣帆电子科技有限公司')
   const chengli = company(2114, '厦门澄狸半导体有限公司')
-  const person = (id: number, uname: string, uphone: string, rest: Omit<Person, 'user' | 'password'>): Person => ({
+  const person = (
+    id: number,
+    uname: string,
+    uphone: string,
+    rest: Omit<Person, 'user' | 'password' | 'pay_password'>,
+  ): Person => ({
     // Members of certified companies, in either coding.
     user: {
       id,
@@ -64,6 +69,7 @@ function seedPeople(): Person[] {
       is_identify: id % 2 ? 2 : 5,
     },
     password: 'kalvo2026',
+    pay_password: '246810',
     ...rest,
   })
   const without = (id: number, uname: string, uphone: string, rest: Pick<Person, 'as' | 'good'>): Person => ({

@@ -1,10 +1,9 @@
 import { shallowRef } from 'vue'
-import { piecesOf } from '../../enquiry/ladder'
-import type { Enquiry } from '../../enquiry/record'
 import { LOST, useScreen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { server } from '../../shell/server'
 import { type Address, addressFor, isAbroad } from '../address'
 import { acceptRisk, askDeposit } from '../before'
+import { markAbove } from '../info/above'
 import type { LoadedOrder, LoadedTrade } from '../info/order'
 import { readDraft, writeDraft } from './draft'
 
@@ -18,7 +17,7 @@ export function useNewOrder(trade: LoadedTrade) {
   if (draft) {
     trade.order = { state_order: 0, bargain: 0, ...draft, id_order: '' } as LoadedOrder
     void trade.party.load()
-    void markAbove(trade.order)
+    void markAbove(trade, trade.order)
   }
   screen.on('show', async () => {
     // A copy of this screen, come back from the address book, may have made the order meanwhile.
@@ -26,19 +25,6 @@ export function useNewOrder(trade: LoadedTrade) {
     if (left?.id_order && left.details[0]?.id === draft?.details[0]?.id) trade.id_order ||= left.id_order
     if (draft && !trade.id_order) address_info.value = (await addressFor(screen, id_address)) ?? address_info.value
   })
-
-  /** Whether more is ordered on the quotation than the enquiry had asked for. Once it is made, an order says so itself. */
-  async function markAbove(order: LoadedOrder): Promise<void> {
-    const { id_quotation, quantity, order_details } = order.details[0]!
-    const id_line = order_details?.id_enquiry_detail
-    const [enquiry, ordered] = await Promise.all([
-      server.get<Enquiry | null>(`/enquiry/get/by/detailId/${id_line}`),
-      server.get<number>(`/icorder/total/quantity/quotation/${id_quotation}`),
-    ])
-    const wanted = listOf(enquiry?.data?.details).find(({ id }) => id === id_line)?.count
-    const all = (quantity + (Number(ordered?.data) || 0)) * piecesOf(order_details?.qty_unit)
-    if (trade.order === order && all > Number(wanted)) trade.order = { ...order, flag_aboveq: 1 }
-  }
 
   /** Makes the order. False when it can't be, or the buyer would rather not: he has been told. */
   async function create(): Promise<boolean> {

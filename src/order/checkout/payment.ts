@@ -91,6 +91,7 @@ export function usePayment(trade: LoadedTrade) {
   const UNHEARD = { lost: '网络出错，正在查询支付结果' }
 
   async function send(path: string, body: Record<string, unknown>) {
+    screen.frame?.cmfToastHide() // what was wrong before is no longer
     poll.stop()
     sent++
     const answer = await server.post<BankResult>(path, body)

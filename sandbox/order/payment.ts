@@ -1,0 +1,64 @@
+import type { Context, Hono } from 'hono'
+import { addressesOf } from '../world/addresses'
+import { resultOf, transactionOf } from '../world/bank'
+import { isPaying, paid, purchaseOf } from '../world/order_moves'
+import type { Trade } from '../world/orders'
+import { paymentOf, payOrder } from '../world/payments'
+import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { withTrade } from './orders'
+
+/** How an order is paid. Its code comes to POST `/zjpay/pay/sms`, where those of top-ups come too. */
+export function orderPayment(app: Hono, world: World): void {
+  /** Goes on with an order that can be paid, and that the bank isn't at work on. */
+  const withUnpaid = (c: Context, run: (trade: Trade) => Response, id?: unknown) =>
+    withTrade(
+      c,
+      world,
+      (trade, side) => {
+        if (side !== 'buyer' || ![1, 22].includes(trade.order.state_order)) return no(c, '订单状态已改变，请刷新后再试')
+        return isPaying(world, trade) ? no(c, '银行正在处理付款，请稍后再试') : run(trade)
+      },
+      id ?? c.req.param('id'),
+    )
+
+  app.post('/icorder/pay/:id', async (c) => {
+    const { paymentWay, bindingTxSN, payPwd } = await fieldsOf(c)
+    return signedIn(c, world, ({ pay_password }) =>
+      withUnpaid(c, (trade) => {
+        if (!pay_password) return no(c, '请先设置支付密码')
+        if (payPwd !== pay_password) return no(c, '支付密码错误')
+        const way = { paymentWay: String(paymentWay), bindingTxSN: String(bindingTxSN) }
+        const started = payOrder(world, purchaseOf(trade), way, () => paid(world, trade))
+        return typeof started === 'string' ? no(c, started) : ok(c, resultOf(started))
+      }),
+    )
+  })
+  /** Under which number an order is paid once a payment of it has failed: here it keeps its own. */
+  app.get('/icorder/repay/:id', (c) => withUnpaid(c, ({ order: { id_order } }) => ok(c, { id_order })))
+  app.get('/icorder/paystate/:id', (c) =>
+    withTrade(c, world, ({ order }) => {
+      const entry = paymentOf(world, order.id_order)?.entry
+      const transaction = entry && transactionOf(world, entry.txSN ?? entry.id)
+      return ok(c, transaction ? resultOf(transaction) : { code: '-1' })
+    }),
+  )
+
+  app.post('/icorder/update', async (c) => {
+    const { id_order, id_addr_goods } = await fieldsOf(c)
+    return signedIn(c, world, (person) =>
+      withUnpaid(
+        c,
+        ({ order }) => {
+          const to = addressesOf(world, person).find(({ id }) => id === Number(id_addr_goods))
+          if (!to) return no(c, '收货地址不存在')
+          const taxed = order.details.some(({ has_tax }) => has_tax)
+          if (taxed && /^(71|81|82|99)/.test(to.id_division)) return no(c, '含税商品只能寄往中国大陆')
+          order.addr = [to.uname, to.phone, to.address].join(';')
+          order.id_division = to.id_division
+          return ok(c)
+        },
+        id_order,
+      ),
+    )
+  })
+}
