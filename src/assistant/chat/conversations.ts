@@ -18,7 +18,7 @@ export interface Listed {
 }
 export const unopened = ({ id, title, status }: Listed): Conversation => ({
   id,
-  title,
+  title: title || '未命名对话',
   status,
   list: [],
   is_share: false,

@@ -1,5 +1,5 @@
 import { listOf } from '../../shell/server'
-import type { AnswerEvent, MergedEvent, Question, ServerRun, ToolCall } from './records'
+import type { AnswerEvent, MergedEvent, Question, Reference, ServerRun, ToolCall } from './records'
 
 /**
  * The service's answers come from a language model and its tools, and can hold anything. One senseless field must not
@@ -33,6 +33,15 @@ export const readCall = (call: Partial<ToolCall>): ToolCall => ({
   id: textOf(call.id),
   name: textOf(call.name),
   args: textOf(call.args),
+})
+
+export const readReference = (document: Reference): Reference => ({
+  ...document,
+  attachments: recordsOf(document.attachments).map((one) => ({
+    ...one,
+    content: textOf(one.content),
+    analysis: textOf(one.analysis),
+  })),
 })
 
 /** What a run asks back: the questions of its last interruption. */

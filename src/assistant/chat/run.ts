@@ -1,5 +1,5 @@
 import { fileAddress } from './client'
-import { readCall, readEvent, readQuestions, recordsOf, textOf, wordsOf } from './read'
+import { readCall, readEvent, readQuestions, readReference, recordsOf, textOf, wordsOf } from './read'
 import type { AnswerEvent, MergedEvent, Message, Run, ServerRun, ToolCall } from './records'
 
 const ALLOW_EVENT_TYPES = [
@@ -128,8 +128,8 @@ const answered = (run: ServerRun) => ({
   hide_data: run.status === 'success',
   codeList: wordsOf(run.codes),
   questionList: wordsOf(run.suggestions),
-  referenceList: recordsOf(run.documents),
-  productList: recordsOf(run.products),
+  referenceList: recordsOf(run.documents).map(readReference),
+  productList: recordsOf(run.products).map((one) => ({ ...one, parameters: recordsOf(one.parameters) })),
   fileList: recordsOf(run.kwargs?.attachments).map((file) => ({ ...file, path: fileAddress(file.url) })),
   quoteList: recordsOf(run.kwargs?.thread_references).map((quote) => ({ ...quote, id: quote.thread_id })),
 })
