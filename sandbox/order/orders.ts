@@ -50,10 +50,6 @@ export function orders(app: Hono, world: World): void {
       ok(c, log.findLast(({ state_order }) => state_order === Number(c.req.param('state'))) ?? null),
     ),
   )
-  app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
-  app.get('/icorder/dispute/get/:id', (c) =>
-    withTrade(c, world, ({ disputes }) => ok(c, disputes.findLast(({ type }) => type === 1) ?? null)),
-  )
   /** A list of which the first one counts. */
   app.get('/icorder/bargains/:id', (c) => withTrade(c, world, ({ bargain }) => ok(c, bargain ? [bargain] : [])))
   app.get('/icorder/task/times', (c) => ok(c, TASK_TIMES))

@@ -6,7 +6,15 @@ import { withTrade } from './orders'
 /** What was sent up, by the last part of its address. */
 const files = () => new Map<string, File>()
 
-/** Pictures of orders by group and place: 1 to 6 show what was shipped, 17 why somebody wants to return it. */
+/** Keeps what was sent up, and tells its address. */
+export function keepFile(world: World, file: File): string {
+  const name = `${world.id()}.png`
+  world.part(files).set(name, file)
+  return `/icorder/file/${name}`
+}
+export const isPicture = (sent: unknown): sent is File => sent instanceof File && sent.type.startsWith('image/')
+
+/** Pictures of orders by group and place: 1 to 6 show what was shipped, 11 to 16 what came back, 17 why. */
 export function orderPictures(app: Hono, world: World): void {
   /** Their addresses are whole ones. */
   const shown = (c: Context, pictures: OrderPicture[]) =>
@@ -56,13 +64,11 @@ export function orderPictures(app: Hono, world: World): void {
     const [p_group, p_index] = [Number(c.req.param('group')), Number(c.req.param('index'))]
     // This answer is text that holds the envelope.
     const answer = await withTrade(c, world, ({ pictures }) => {
-      if (!(img instanceof File) || !img.type.startsWith('image/')) return no(c, '请上传图片')
+      if (!isPicture(img)) return no(c, '请上传图片')
       if (!(p_index >= 1 && p_index <= 4)) return no(c, '图片位置有误')
-      const name = `${world.id()}.png`
-      world.part(files).set(name, img)
       const same = pictures.findIndex((one) => one.p_group === p_group && one.p_index === p_index)
       if (same >= 0) pictures.splice(same, 1)
-      pictures.push({ p_group, p_index, url_pic: `/icorder/file/${name}` })
+      pictures.push({ p_group, p_index, url_pic: keepFile(world, img) })
       return ok(c)
     }).text()
     return c.text(answer)

@@ -5,10 +5,9 @@ import type { Trade } from '../world/orders'
 import { fieldsOf, no, ok, type World } from '../world/world'
 import { withTrade } from './orders'
 
-/** What buyer and seller do with a paid order until its goods have been received, and with one that is not paid yet. */
-export function orderSteps(app: Hono, world: World): void {
-  /** A step that one side may take in some states. What `run` answers says why not. */
-  const step = (c: Context, who: Side, from: number[], run: (trade: Trade) => string | void, id?: unknown) =>
+/** A step that one side may take in some states. What `run` answers says why not. */
+export const stepsOf =
+  (world: World) => (c: Context, who: Side, from: number[], run: (trade: Trade) => string | void, id?: unknown) =>
     withTrade(
       c,
       world,
@@ -20,6 +19,10 @@ export function orderSteps(app: Hono, world: World): void {
       id,
     )
 
+/** What buyer and seller do with a paid order until its goods have been received, and with one that is not paid yet. */
+export function orderSteps(app: Hono, world: World): void {
+  const step = stepsOf(world)
+
   // ---- The buyer ----
 
   app.post('/icorder/apply/cacel/:id', (c) =>
@@ -29,11 +32,11 @@ export function orderSteps(app: Hono, world: World): void {
     }),
   )
   app.get('/icorder/remind/delivery/:id/2', (c) => step(c, 'buyer', [3], (trade) => void (trade.unread = true)))
-  app.post('/icorder/receive/:id', (c) => step(c, 'buyer', [4, 32, 36], (trade) => move(world, trade, 5)))
-  /** Who takes his complaint back has received what he ordered. */
-  app.post('/icorder/cancel/dispute/:id', (c) =>
-    step(c, 'buyer', [31, 41], (trade) => {
-      trade.disputes.findLast(({ type }) => type === 1)!.result = '买家已撤销争议'
+  app.post('/icorder/receive/:id', (c) =>
+    step(c, 'buyer', [4, 32, 36], (trade) => {
+      const disputed = trade.order.state_order === 36 ? trade.disputes.at(-1) : undefined
+      if (disputed?.type === 3) return '货物已退回，无法确认收货'
+      if (disputed) disputed.result = '买家已取消退货'
       move(world, trade, 5)
     }),
   )
@@ -90,16 +93,30 @@ export function orderSteps(app: Hono, world: World): void {
   const plays = world.part(absent)
   plays.set(3, ['seller', shipAnyhow])
   plays.set(11, ['seller', (_, trade) => move(world, trade, -1)])
-  plays.set(4, ['buyer', (_, trade) => move(world, trade, 5)])
+  plays.set(4, ['buyer', receiveOrReturn])
 }
 
-/** The photos are the proof: of the waybill, and of two more things at least. */
-function ship(world: World, trade: Trade): string | void {
-  const groups = new Set(trade.pictures.map(({ p_group }) => p_group).filter((group) => group >= 1 && group <= 6))
-  if (!groups.has(1)) return '请上传物流凭证'
-  if (groups.size < 3) return '请至少上传三个类目图片'
-  move(world, trade, 4)
+/** Every second delivery is not what the absent buyer had ordered. */
+function receiveOrReturn(world: World, trade: Trade): void {
+  const received = world.part(deliveries)
+  if (++received.count % 2) return move(world, trade, 5)
+  trade.pictures.push({ p_group: 17, p_index: 1, url_pic: '/app/orders/label.png' })
+  trade.order.reason_return = '部分货物的丝印批号与订单不符，申请整批退回'
+  move(world, trade, 32)
 }
+const deliveries = () => ({ count: 0 })
+
+/**
+ * The photos are the proof: of the waybill, which is the first of six groups, and of two more things at least. Says what
+ * is missing.
+ */
+export function unproven({ pictures }: Trade, first: number): string | void {
+  const groups = new Set(pictures.map(({ p_group }) => p_group).filter((group) => group >= first && group < first + 6))
+  if (!groups.has(first)) return '请上传物流凭证'
+  if (groups.size < 3) return '请至少上传三个类目图片'
+}
+
+const ship = (world: World, trade: Trade): string | void => unproven(trade, 1) ?? move(world, trade, 4)
 
 function shipAnyhow(world: World, trade: Trade): void {
   const names = ['bill', 'pack', 'label', 'chip']

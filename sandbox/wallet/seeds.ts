@@ -77,9 +77,9 @@ export function seedWallets(world: World): void {
 const ENDED: Record<number, string> = { [-6]: '40', [-8]: '50', [-3]: '80', 35: '70', 9: '70', [-1]: '70', [-2]: '60' }
 
 /** What the statements tell of orders whose money has long gone on. */
-function pastOf(world: World, { order, log }: Trade): Payment[] {
+function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
   const { id_order, state_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
-  const status = ENDED[state_order] ?? '30'
+  const status = ruling?.refund_to === 1 ? '70' : (ENDED[state_order] ?? '30')
   const paidAt = log.find((entry) => entry.state_order === 2)?.ltm_create ?? log.at(-1)!.ltm_create
   const endedAt = log.at(-1)!.ltm_create
   const entry = (fen: number, more: Partial<Movement>): Movement => ({

@@ -1,10 +1,12 @@
 import type { Bargain } from '../../src/enquiry/record'
+import type { OrderPicture } from '../../src/order/record'
 import { checkState } from '../../src/order/state'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { letTimeRun, priceOrder, purchaseOf, settleStock } from './order_moves'
 import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { bookPaid } from './payments'
+import { arbitrate, examine, RULINGS } from './rulings'
 import { rowsOf } from './sellers'
 import type { World } from './world'
 
@@ -39,6 +41,8 @@ const FIRST = `
 36  | LM7805CT           | 4000   | 10  | 3  | 2102 | 2101 | dispute
 -5  | PIC16F877A-I/PT    | 200    | 26  | 5  | 2102 | 2101 | dispute
 -51 | STM8S003F3P6       | 10000  | 40  | 3  | 2102 | 2101 | dispute forfeit
+-51 | TL431AIDBZR        | 30000  | 47  | 3  | 2102 | 2101 | dispute returned tax
+34  | AMS1117-3.3        | 5000   | 15  | 3  | 2102 | 2101 | transfer refund
 41  | ATTINY85-20SU      | 1500   | 7   | 3  | 2102 | 2101 | dispute transfer
 13  | MP2307DN-LF-Z      | 3000   | 14  | 3  | 2102 | 2101 | dispute transfer
 4   | GRM188R71H104KA93D | 400    | 5   | 4  | 2126 | 2101 | thousands
@@ -55,7 +59,7 @@ const FIRST = `
 const FORMER: Record<number, number> = {
   ...{ 22: 21, 2: 1, 3: 2, 11: 3, 4: 3, 5: 4, 6: 5, 7: 6, 8: 1, 9: 3, 41: 4, 13: 41 },
   ...{ 31: 4, 32: 4, 33: 32, 34: 33, 35: 34, 36: 32, [-8]: 1, [-1]: 11, [-2]: 3, [-3]: 3, [-4]: 31, [-6]: 1 },
-  ...{ [-5]: 36, [-51]: -5 },
+  ...{ [-5]: 31, [-51]: -5 },
 }
 const ADDRESSES: Record<number, string> = {
   2101: '沈予安;13800005168;高新南一道 66 号 3 号厂房收货处',
@@ -87,14 +91,19 @@ export function seedOrders(world: World): void {
     )
     if (is('bargain')) agree(trade, Number(state) !== 21)
     priceOrder(world, trade)
-    bring(world, trade, Number(state), Number(ago) * DAY)
+    bring(world, trade, Number(state), Number(ago) * DAY, is('returned'))
     bookMoney(world, trade, is('transfer'))
 
     const { order } = trade
-    if (is('dispute')) dispute(trade)
+    if (is('dispute')) dispute(world, trade)
+    if (is('refund')) {
+      order.state_payment = 2
+      trade.pictures.push({ p_group: 9, p_index: 1, url_pic: '/app/orders/paid.png' })
+    }
+    if (is('tax') && [5, 6].includes(Number(state)) && Number(seller) === 2102) askInvoice(world, trade, state === '6')
+    if (Number(state) === -51) askInvoice(world, trade, false)
     if (is('forfeit')) Object.assign(order, { forfeit: Math.floor((order.money_order * 3) / 100), state_main: 1 })
     if (Number(state) === -4) order.state_main = 2
-    if (Number(state) === 32) order.reason_return = '到货 3000 个中有 500 个的丝印批号与订单不符，申请整批退回'
   }
 }
 
@@ -184,36 +193,73 @@ function agree(trade: Trade, answered: boolean): void {
 }
 
 /** Somebody has complained, with photos. It is decided where the trade has ended or the platform has seen to it. */
-function dispute({ order, pictures, disputes, log }: Trade): void {
+function dispute(world: World, trade: Trade): void {
+  const { order, pictures, disputes, log } = trade
   const type = log.some(({ state_order }) => state_order === 36) ? 2 : 1
-  const decided = [-4, -51, 13].includes(order.state_order)
+  const decided = [-4, 13].includes(order.state_order)
   order.flag_dispute = 1
   disputes.push({
     type,
     detail: type === 1 ? '到货数量与订单不符，其中一盘的标签批号为 2019' : '退回的货物已拆封使用，不同意退货',
-    result: decided ? '经核实，批号与订单不符，支持买家退款' : '',
+    result: decided ? '经核实，批号与订单不符，支持买家退款' : order.state_order < 0 ? '双方协商未果，转入仲裁。' : '',
     state: order.state_order,
   })
+  // Those that are there from the beginning can be looked at for some days.
+  if ([31, 36].includes(order.state_order)) examine(world, trade, 3 * DAY)
+  if (order.state_order === -5) arbitrate(world, trade, 'buyer', 3 * DAY)
+  if (order.state_order === -51) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
   for (const [n, name] of ['label', 'chip'].entries())
     pictures.push({ p_group: 19 + type, p_index: n + 1, url_pic: `/app/orders/${name}.png` })
 }
 
 /** Puts an order into its state, with the way that led there. */
-function bring(world: World, trade: Trade, state: number, ago: number): void {
+function bring(world: World, trade: Trade, state: number, ago: number, returned: boolean): void {
   const { order, log } = trade
   const way = [state]
   while (FORMER[way[0]!]) way.unshift(FORMER[way[0]!]!)
   if (order.bargain && way[0] === 1) way.splice(0, 1, 21, 22)
+  if (returned) way.splice(way.indexOf(31), 1, 32, 36)
   for (const [n, state_order] of way.entries()) {
     log.push({ state_order, ltm_create: Math.round(order.ltm_create + (ago * 0.8 * n) / way.length) })
   }
   order.state_order = state
   trade.unread = Number(ago) < 2 * DAY
   if (way.includes(4)) {
-    trade.pictures = SHIPPED.map((name, n) => ({ p_group: n + 1, p_index: 1, url_pic: `/app/orders/${name}.png` }))
+    trade.pictures = photosOf([1, 2, 3, 4, 5, 6], SHIPPED)
   }
+  if (way.includes(32)) {
+    order.reason_return = `到货 ${order.details[0]!.quantity} 个中有部分丝印批号为 2019，与订单批号 2024+ 不符，申请整批退回。`
+    trade.pictures.push(...photosOf([17, 17, 17], ['label', 'chip', 'pack']))
+  }
+  if (way.includes(34))
+    trade.pictures.push(...photosOf([11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
   settleStock(world, trade)
   letTimeRun(world, trade)
+}
+
+/** A picture in each of these groups. */
+const photosOf = (groups: number[], names: string[]): OrderPicture[] =>
+  groups.map((p_group, n) => ({
+    p_group,
+    p_index: groups.slice(0, n + 1).filter((group) => group === p_group).length,
+    url_pic: `/app/orders/${names[n]}.png`,
+  }))
+
+/** The buyer has said what should stand on his invoice; it may have been delivered since. */
+function askInvoice(world: World, trade: Trade, delivered: boolean): void {
+  if (Number(trade.order.details[0]!.has_tax) !== 1) return
+  trade.tax = {
+    id: world.id(),
+    name_company: '深圳市海图智能设备有限公司',
+    tel: '0755-86005168',
+    tax_no: '91440300MA5FHT2101',
+    bank: '招商银行深圳科技园支行',
+    bank_no: '755921010108801',
+    addr_company: '广东省 深圳市 南山区高新南一道 66 号 3 号厂房',
+    money: trade.order.money_order,
+    tax_file: delivered ? 'https://kalvo.test/invoice.pdf' : '',
+    type_tax_file: delivered ? 1 : 0,
+  }
 }
 
 /** What had been paid before today. Money of trades that have ended has long gone on. */
@@ -225,7 +271,7 @@ function bookMoney(world: World, trade: Trade, transfer: boolean): void {
   if (transfer) {
     order.money_verify = 23
     trade.pictures.push({ p_group: 0, p_index: 1, url_pic: '/app/orders/paid.png' })
-  } else if (checkState(order.state_order) && ![6, 7, 35].includes(order.state_order)) {
+  } else if (order.state_order === -5 || (checkState(order.state_order) && ![6, 7, 35].includes(order.state_order))) {
     bookPaid(world, purchaseOf(trade), '00', paidAt)
   }
 }

@@ -52,6 +52,10 @@ const NEWS: Record<number, [to: Side, title: string]> = {
   33: ['buyer', '卖家同意退货'],
   34: ['seller', '买家已寄回货物'],
   35: ['buyer', '退货结束，货款已退回'],
+  31: ['seller', '买家发起争议'],
+  36: ['buyer', '卖家发起争议'],
+  [-5]: ['buyer', '争议已转入仲裁'],
+  [-51]: ['buyer', '仲裁已结束'],
 }
 
 /**
@@ -93,7 +97,25 @@ export function letTimeRun(world: World, trade: Trade): void {
     if (!due || due > world.now()) return
     // While the bank works on a payment, its order can't expire.
     if (state === -8 && isPaying(world, trade)) world.after(5_000, () => letTimeRun(world, trade))
+    else if (state === 35) takeBack(world, trade)
     else move(world, trade, state!)
+  })
+}
+
+/**
+ * The seller has his goods back, and the buyer gets his money. Where that had been transferred, the platform transfers it
+ * by hand: the order stays in its state for another day.
+ */
+export function takeBack(world: World, trade: Trade): void {
+  const { order, log } = trade
+  if (order.type_pay !== 1) return move(world, trade, 35)
+  if (order.state_payment) return
+  order.state_payment = 2
+  const here = log.at(-1)
+  world.after(DAY, () => {
+    if (!isHere(trade, here)) return
+    order.state_payment = 3
+    move(world, trade, 35)
   })
 }
 

@@ -1,6 +1,6 @@
 import { piecesOf } from '../../src/enquiry/ladder'
 import type { Bargain } from '../../src/enquiry/record'
-import type { Dispute, Order, OrderPicture, StateLog, TaxRequest } from '../../src/order/record'
+import type { Dispute, Order, OrderPicture, Ruling, StateLog, TaxRequest } from '../../src/order/record'
 import { checkState, type Side } from '../../src/order/state'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { holderOf } from './purses'
@@ -16,6 +16,7 @@ export interface Trade {
   tax?: TaxRequest
   /** The latest one last. */
   disputes: Dispute[]
+  ruling?: Ruling
   /** The seller has not opened it since something happened. */
   unread: boolean
   /** Who has taken it off his list. */

@@ -79,10 +79,26 @@ export interface Dispute {
   state: number
 }
 
+/** How the platform's arbitration has ended. As long as it waits there is none, or one without a text. */
+export interface Ruling {
+  result?: string
+  /** 1: the seller owes the buyer the order's `forfeit`. */
+  has_forfeit?: number
+  /** Who gets the money of the order: 1 the buyer, 2 the seller. */
+  refund_to?: number
+}
+
 /** What the buyer wants written on the invoice of an order, and the invoice once it is there. */
 export interface TaxRequest {
   id: number
   name_company: string
+  tel: string
+  tax_no: string
+  bank: string
+  bank_no: string
+  addr_company: string
+  /** In fen; the servers know it. */
+  money: number
   /** The invoice that the seller has delivered. */
   tax_file?: string
   type_tax_file?: number | string

@@ -1,0 +1,58 @@
+import type { Context, Hono } from 'hono'
+import type { Dispute } from '../../src/order/record'
+import type { Side } from '../../src/order/state'
+import { stepsOf } from '../order/steps'
+import { withTrade } from '../order/orders'
+import { move } from '../world/order_moves'
+import type { Trade } from '../world/orders'
+import { examine, settleDispute } from '../world/rulings'
+import { fieldsOf, ok, type World } from '../world/world'
+
+/** From which state each kind of dispute begins. */
+const BEGINS: Record<Dispute['type'], number> = { 1: 4, 2: 32, 3: 34 }
+
+/** What one side has against the other, and what the platform makes of it. */
+export function disputes(app: Hono, world: World): void {
+  const step = stepsOf(world)
+
+  const file = (c: Context, who: Side, type: Dispute['type'], { id_order, detail }: Record<string, unknown>) =>
+    step(
+      c,
+      who,
+      [BEGINS[type]],
+      (trade) => {
+        if (!detail || String(detail).length > 100) return '请填写争议内容'
+        if (!trade.pictures.some(({ p_group }) => p_group === 19 + type)) return '请上传争议图片'
+        if (trade.order.state_payment) return '平台正在退款，无法发起争议'
+        trade.disputes.push({ type, detail: String(detail), result: '', state: 1 })
+        trade.order.flag_dispute = 1
+        move(world, trade, type === 1 ? 31 : 36)
+        examine(world, trade)
+      },
+      id_order,
+    )
+  app.post('/icorder/dispute', async (c) => file(c, 'buyer', 1, await fieldsOf(c)))
+  app.post('/icorder/saler/dispute', async (c) => {
+    const fields = await fieldsOf(c)
+    return file(c, 'seller', Number(fields.type) === 3 ? 3 : 2, fields)
+  })
+
+  app.get('/icorder/dispute/list/:id', (c) => withTrade(c, world, ({ disputes }) => ok(c, disputes)))
+  /** One record, or none. */
+  app.get('/icorder/dispute/get/:id', (c) =>
+    withTrade(c, world, ({ disputes }) => ok(c, disputes.findLast(({ type }) => type === 1) ?? null)),
+  )
+  /** A list, or none. */
+  app.get('/icorder/dispute/get/saler/:id', (c) =>
+    withTrade(c, world, ({ disputes }) => {
+      const own = disputes.filter(({ type }) => type !== 1)
+      return ok(c, own.length ? own : undefined)
+    }),
+  )
+  app.get('/icorder/arbition/result/:id', (c) => withTrade(c, world, ({ ruling }) => ok(c, ruling)))
+
+  const withdrawn = (trade: Trade, by: string) => settleDispute(world, trade, `${by}已撤销争议`)
+  /** Who takes his complaint back has received what he ordered. */
+  app.post('/icorder/cancel/dispute/:id', (c) => step(c, 'buyer', [31, 41], (trade) => withdrawn(trade, '买家')))
+  app.post('/icorder/cancel/dispute/saller/:id', (c) => step(c, 'seller', [36], (trade) => withdrawn(trade, '卖家')))
+}

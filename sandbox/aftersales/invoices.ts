@@ -1,0 +1,92 @@
+import type { Hono } from 'hono'
+import type { TaxRequest } from '../../src/order/record'
+import { isPicture, keepFile } from '../order/pictures'
+import { withTrade } from '../order/orders'
+import { type Trade, tradeOf, trades } from '../world/orders'
+import { holderOf } from '../world/purses'
+import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+
+/** What each company has already asked the platform's invoice for, in fen. */
+const invoiced = () => new Map<number, number>()
+
+/** Invoices: what buyers want written on theirs, those that sellers deliver, and the platform's own for its fees. */
+export function invoices(app: Hono, world: World): void {
+  /** The fees of a company's finished orders that no invoice has been asked for. */
+  const openFees = (company: number) =>
+    world
+      .part(trades)
+      .filter(({ order }) => order.id_saler === company && order.state_order === 6)
+      .reduce((sum, { order }) => sum + order.serv_fee, -(world.part(invoiced).get(company) ?? 0))
+
+  app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
+  app.post('/icorder/tax/create/detail', async (c) => {
+    const { type_tax, id_order, name_company, tel, tax_no, bank, bank_no, addr_company } = await fieldsOf(c)
+    const given = { name_company, tel, tax_no, bank, bank_no, addr_company } as Omit<TaxRequest, 'id' | 'money'>
+    if (Object.values(given).some((text) => !text || typeof text !== 'string')) return no(c, '开票资料不完整')
+    if (Number(type_tax) === 1) {
+      return withTrade(
+        c,
+        world,
+        (trade, side) => {
+          if (side !== 'buyer' || Number(trade.order.details[0]!.has_tax) !== 1) return no(c, '该订单不能开票')
+          if (trade.tax?.tax_file) return no(c, '卖家已开具发票')
+          trade.tax = { ...given, id: world.id(), money: trade.order.money_order, tax_file: '', type_tax_file: 0 }
+          playSeller(trade)
+          return ok(c)
+        },
+        id_order,
+      )
+    }
+    return signedIn(c, world, (person) => {
+      const company = holderOf(person)
+      const fees = openFees(company)
+      if (!fees) return no(c, '暂无可开票金额')
+      const asked = world.part(invoiced)
+      asked.set(company, (asked.get(company) ?? 0) + fees)
+      return ok(c)
+    })
+  })
+
+  /** This one says that it went well in `msg`. */
+  app.get('/icorder/tax/service/money', (c) =>
+    signedIn(c, world, (person) => c.json({ msg: 's', data: openFees(holderOf(person)) })),
+  )
+
+  app.post('/icorder/tax/upload/tax/:id', async (c) => {
+    const { img } = await c.req.parseBody()
+    // This answer is text that holds the envelope.
+    const answer = withTrade(c, world, (trade, side) => {
+      if (side !== 'seller' || !trade.tax) return no(c, '等待买家填写开票资料')
+      if (!isPicture(img)) return no(c, '请上传图片')
+      deliver(trade, keepFile(world, img), 2)
+      return ok(c)
+    })
+    return c.text(await answer.text())
+  })
+  app.get('/icorder/tax/upload/tax/link/:record', (c) => {
+    const trade = world.part(trades).find(({ tax }) => tax?.id === Number(c.req.param('record')))
+    return withTrade(
+      c,
+      world,
+      (mine, side) => {
+        const link = c.req.query('tax_link')
+        if (side !== 'seller' || !link) return no(c, '请上传电子发票链接')
+        deliver(mine, link, 1)
+        return ok(c)
+      },
+      trade?.order.id_order,
+    )
+  })
+
+  function playSeller({ order: { id_order, id_saler } }: Trade): void {
+    world.after(15_000, () => {
+      const trade = tradeOf(world, id_order)!
+      if (!world.isPlayed(id_saler) && !trade.tax!.tax_file) deliver(trade, 'https://kalvo.test/invoice.pdf', 1)
+    })
+  }
+}
+
+/** The last one counts, whether it is a link (1) or a picture (2). */
+function deliver({ tax }: Trade, tax_file: string, type_tax_file: 1 | 2): void {
+  Object.assign(tax!, { tax_file, type_tax_file })
+}

@@ -1,0 +1,38 @@
+import type { Hono } from 'hono'
+import { stepsOf, unproven } from '../order/steps'
+import { withTrade } from '../order/orders'
+import { absent, move, takeBack } from '../world/order_moves'
+import { ok, type World } from '../world/world'
+
+/** What becomes of an order whose goods the buyer wants to return. */
+export function returns(app: Hono, world: World): void {
+  const step = stepsOf(world)
+
+  app.post('/icorder/agree/return/:id', (c) => step(c, 'seller', [32], (trade) => move(world, trade, 33)))
+  app.post('/icorder/send/return/:id', (c) =>
+    step(c, 'buyer', [33], (trade) => unproven(trade, 11) ?? move(world, trade, 34)),
+  )
+  app.post('/icorder/receive/return/:id', (c) =>
+    step(c, 'seller', [34], (trade) => {
+      if (trade.order.state_payment) return '已确认收货，平台正在退款'
+      takeBack(world, trade)
+    }),
+  )
+  /** Where the money of a transfer stands on its way back. */
+  app.get('/icorder/bank/payment/:id', (c) =>
+    withTrade(c, world, ({ order: { state_payment } }) => ok(c, state_payment ? { state_payment } : undefined)),
+  )
+
+  const plays = world.part(absent)
+  plays.set(32, ['seller', (_, trade) => move(world, trade, 33)])
+  plays.set(33, [
+    'buyer',
+    (_, trade) => {
+      const names = ['bill', 'pack', 'label', 'chip']
+      const photos = names.map((name, n) => ({ p_group: 11 + n, p_index: 1, url_pic: `/app/orders/${name}.png` }))
+      trade.pictures.push(...photos)
+      move(world, trade, 34)
+    },
+  ])
+  plays.set(34, ['seller', takeBack])
+}

@@ -1,0 +1,67 @@
+import type { Dispute } from '../../src/order/record'
+import type { Side } from '../../src/order/state'
+import { move, punish, takeBack } from './order_moves'
+import type { Trade } from './orders'
+import { refundOrder, releaseOrder } from './payments'
+import type { World } from './world'
+
+/** Who finds for whom next: once the buyer, once the seller. */
+const bench = () => ({ next: 'buyer' as Side })
+
+/** How an order goes on once nothing is held against it any more, by the dispute's type. */
+const GOES_ON: Record<Dispute['type'], (world: World, trade: Trade) => void> = {
+  1: (world, trade) => move(world, trade, 5),
+  2: (world, trade) => move(world, trade, 33),
+  3: takeBack,
+}
+
+/** Ends the latest dispute with these words, and lets the order go on. */
+export function settleDispute(world: World, trade: Trade, result: string): void {
+  const dispute = trade.disputes.at(-1)!
+  dispute.result = result
+  GOES_ON[dispute.type](world, trade)
+}
+
+/**
+ * The platform looks into a dispute. Whoever complained without reason sees his order go on; with reason, it goes to
+ * arbitration. Nothing happens when the order has moved meanwhile.
+ */
+export function examine(world: World, trade: Trade, ms = 20_000): void {
+  whileHere(world, trade, ms, () => {
+    const dispute = trade.disputes.at(-1)!
+    const by: Side = dispute.type === 1 ? 'buyer' : 'seller'
+    if (turn(world) !== by) return settleDispute(world, trade, '经核实，争议理由不成立，订单继续进行。')
+    dispute.result = '双方协商未果，转入仲裁。'
+    move(world, trade, -5)
+    arbitrate(world, trade, by)
+  })
+}
+
+/** The ruling, and the money that follows it. */
+export function arbitrate(world: World, trade: Trade, winner: Side, ms = 20_000): void {
+  whileHere(world, trade, ms, () => {
+    trade.ruling = RULINGS[winner]
+    if (winner === 'buyer') {
+      punish(world, trade, 3)
+      refundOrder(world, trade.order.id_order)
+    } else releaseOrder(world, trade.order.id_order)
+    move(world, trade, -51)
+  })
+}
+
+export const RULINGS = {
+  buyer: { result: '经第三方检测，货物批号与订单不符，支持买家退货退款。', has_forfeit: 1, refund_to: 1 },
+  seller: { result: '经第三方检测，货物与订单相符，支持卖家。', has_forfeit: 0, refund_to: 2 },
+}
+
+function turn(world: World): Side {
+  const judges = world.part(bench)
+  const now = judges.next
+  judges.next = now === 'buyer' ? 'seller' : 'buyer'
+  return now
+}
+
+function whileHere(world: World, trade: Trade, ms: number, run: () => void): void {
+  const here = trade.log.at(-1)
+  world.after(ms, () => trade.log.at(-1) === here && run())
+}
