@@ -25,9 +25,11 @@ export function orderCreation(app: Hono, world: World): void {
       )
     }),
   )
-  /** A bare number: what live orders already hold of a quotation. */
+  /** A bare number: what paid orders already hold of a quotation. One that waits is counted by who asks. */
   app.get('/icorder/total/quantity/quotation/:id', (c) => {
-    const live = madeOn(c.req.param('id')).filter(({ order }) => checkState(order.state_order))
+    const live = madeOn(c.req.param('id')).filter(
+      ({ order: { state_order } }) => checkState(state_order) && ![1, 21, 22].includes(state_order),
+    )
     return ok(
       c,
       live.reduce((sum, { order }) => sum + order.details[0]!.quantity, 0),

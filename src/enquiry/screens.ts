@@ -11,8 +11,6 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/list/offer_list_detail', title: '询价详情' },
   { path: '/moduleIC/pages/goods/q_price', title: '发起询价', view: () => import('./q_price.vue') },
   { path: '/moduleIC/pages/goods/bargaining', title: '发起议价订单', view: () => import('./bargaining.vue') },
-  { path: '/moduleIC/pages/goods/seller_bargaining', title: '待同意议价单' },
-  { path: '/moduleIC/pages/goods/bargainingPage', title: '查看议价订单' },
   { path: '/moduleIC/pages/goods/a_price', title: '商品报价', view: () => import('./a_price.vue') },
   { path: '/moduleIC/pages/goods/a_xy', title: '交易协议', view: () => import('./a_xy.vue') },
   { path: '/moduleIC/pages/goods/have_stock', title: '绑定库存', view: () => import('./have_stock.vue') },

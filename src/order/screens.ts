@@ -23,6 +23,16 @@ export const screens: Route[] = [
     view: () => import('./confirm_order_buyer.vue'),
   },
   {
+    path: '/moduleIC/pages/goods/bargainingPage',
+    title: '查看议价订单',
+    view: () => import('./bargainingPage.vue'),
+  },
+  {
+    path: '/moduleIC/pages/goods/seller_bargaining',
+    title: '待同意议价单',
+    view: () => import('./seller_bargaining.vue'),
+  },
+  {
     path: '/moduleIC/pages/goods/wait_ship_buyer',
     title: '等待发货',
     view: () => import('./wait_ship_buyer.vue'),

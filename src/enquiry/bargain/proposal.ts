@@ -8,12 +8,17 @@ export interface Proposal {
   price: string
 }
 
-/** What is wrong with it before the buyer looks it over. */
-export function faultOf({ quantity, price }: Proposal): string | undefined {
+export function missingOf({ quantity, price }: Proposal): string | undefined {
   if (!quantity) return '请填写采购数量'
   if (!/^\d+$/.test(quantity)) return '采购数量应为整数'
   if (!price) return '请填写价格'
-  if ((price.split('.')[1] ?? '').length > 4) return '单价不能超过四位小数'
+}
+
+/** What is wrong with it before the buyer looks it over. */
+export function faultOf(proposal: Proposal): string | undefined {
+  const missing = missingOf(proposal)
+  if (missing) return missing
+  if ((proposal.price.split('.')[1] ?? '').length > 4) return '单价不能超过四位小数'
 }
 
 /** What keeps it from being sent: nothing is bought, and nothing for nothing. */
@@ -29,6 +34,11 @@ export const priceOf = ({ price }: Proposal): number => $counter.numPrecision(pr
 export const isOffered = (list: Tier[], proposal: Proposal): boolean =>
   !!tierFor(list, Number(proposal.quantity)) && list.some(({ price }) => price === priceOf(proposal))
 
-/** Whether somebody wanted something else than the quotation had offered: then its figures are drawn in red. */
-export const judging_prices = (bargain: Bargain | undefined): boolean =>
-  !!bargain && [bargain.b_price, bargain.b_qty, bargain.s_price, bargain.s_qty].some((figure) => Number(figure))
+/**
+ * Whether somebody wanted something else than the quotation had offered: then its figures are drawn in red. To the seller
+ * who answers, only the buyer's wishes are news.
+ */
+export function judging_prices(bargain: Bargain | undefined, asked?: 'asked'): boolean {
+  const { b_price, b_qty, s_price, s_qty } = bargain ?? {}
+  return (asked ? [b_price, b_qty] : [b_price, b_qty, s_price, s_qty]).some((figure) => Number(figure))
+}

@@ -22,11 +22,12 @@ export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotatio
  * The order that a screen is about, from `id` in its query, for the side that the screen serves:
  * `const trade = useOrder('buyer')`, then `<OrderPage :trade="trade">`. `actionOrder` runs after every load.
  *
- * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`.
+ * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`. A
+ * closed one is shown here, and says why, unless it `leaves`.
  */
 export function useOrder(
   side: Side,
-  { actionOrder, stays }: { actionOrder?: (order: LoadedOrder) => unknown; stays?: true } = {},
+  { actionOrder, stays, leaves }: { actionOrder?: (order: LoadedOrder) => unknown; stays?: true; leaves?: true } = {},
 ) {
   const screen = useScreen()
   /** A new order has none until it has been made. */
@@ -54,7 +55,7 @@ export function useOrder(
       return
     }
     const path = orderScreen(side, loaded.state_order)
-    if (!stays && path && path !== screen.route.path && checkState(loaded.state_order)) {
+    if (!stays && path && path !== screen.route.path && (leaves || checkState(loaded.state_order))) {
       return screen.replace(path, { id: id_order.value })
     }
     order.value = loaded

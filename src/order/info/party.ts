@@ -37,7 +37,9 @@ export function useParty(side: Side, whose: () => number | undefined) {
     if (!company.value) await load()
     if (!company.value) return screen.banner(LOST, 3)
     if (side === 'buyer' && phones.value.length) return (choosing.value = true)
-    return company.value.phone ? call(company.value.phone) : toast('该商家暂无联系方式')
+    return company.value.phone
+      ? call(company.value.phone)
+      : toast(side === 'buyer' ? '该商家暂无联系方式' : '该买家暂无联系方式')
   })
 
   return { company, phones, choosing, load, contact_seller }
