@@ -15,7 +15,7 @@ const KINDS = {
 }
 export type Kind = keyof typeof KINDS
 
-const AMOUNT = { missing: '请输入验证金金额', fits: /^\d{1,8}(\.\d+)?$/, wrong: '请输入正确的验证金金额' }
+const AMOUNT = { missing: '请输入验证金金额', fits: /^(?!0*(\.0*)?$)\d{1,8}(\.\d+)?$/, wrong: '请输入正确的验证金金额' }
 
 export interface BindingOptions {
   kind: Kind
@@ -103,7 +103,11 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
     const answer = await server.post<BankResult>('/zj/bind/bank', { ...card })
     if (!screen.took(answer)) return
     const result = bankResult(answer)
-    bindingTxSN = result?.bindingTxSN || bindingTxSN // the code that has come already stays good
+    // Without a new one, the code that has come already stays good.
+    if (result?.bindingTxSN) {
+      bindingTxSN = result.bindingTxSN
+      Object.assign(proof, { amount: '', code: '' })
+    }
     const asked = `${result?.status} ${result?.bankAccountType}`
     if (asked !== '15 11' && asked !== '18 12') return screen.banner(result?.message)
     step.value = asked === '15 11' ? 'code' : 'amount'
