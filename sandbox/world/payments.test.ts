@@ -14,8 +14,7 @@ function begin() {
   move(world, 30_000, [bank, 'cards'], [seller, 'deposit'])
   purseOf(world, BUYER).cards.push({ bindingTxSN: 'C1', bankPhoneNumber: '138', status: '30' } as Card)
   const order = (id_order: number, amount: number) => ({ id_order, payer: BUYER, payee: SELLER, amount, serv_fee: 99 })
-  const total = () =>
-    bank.cards + bank.platform + buyer.balance + seller.balance + seller.deposit + seller.frozenAmount
+  const total = () => bank.cards + bank.platform + buyer.balance + seller.balance + seller.deposit + seller.frozenAmount
   return { world, bank, buyer, seller, order, total }
 }
 
