@@ -45,8 +45,6 @@ export const store = reactive({
   hasLogin: false,
   user: nobody(),
   roles: [] as number[],
-  /** The mine tab must blank its header after a sign-out. */
-  loginOutClear: false,
   /** A screen has sent a signed-out user to the mine tab. */
   tologin: false,
   /** The picture to be cut: set just before `/components/cropper/cropper` opens. */
@@ -118,5 +116,4 @@ export function logout(): void {
 export function clearSession(): void {
   logout()
   for (const key of ['Cookie', 'userkey', 'account', 'password', 'wxlogin']) storage.set(key, '')
-  store.loginOutClear = true
 }
