@@ -8,7 +8,7 @@ export const screens: Route[] = [
     title: '报价详情',
     view: () => import('./enquiry_list_detail.vue'),
   },
-  { path: '/moduleIC/pages/list/offer_list_detail', title: '询价详情' },
+  { path: '/moduleIC/pages/list/offer_list_detail', title: '询价详情', view: () => import('./offer_list_detail.vue') },
   { path: '/moduleIC/pages/goods/q_price', title: '发起询价', view: () => import('./q_price.vue') },
   { path: '/moduleIC/pages/goods/bargaining', title: '发起议价订单', view: () => import('./bargaining.vue') },
   { path: '/moduleIC/pages/goods/a_price', title: '商品报价', view: () => import('./a_price.vue') },
