@@ -11,13 +11,15 @@ import {
 } from '../../common/bank/result'
 import { useForm } from '../../common/form'
 import { useOnce, usePoll } from '../../shell/guards'
-import { useScreen } from '../../shell/navigation'
+import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { server } from '../../shell/server'
 import type { LoadedTrade } from '../info/order'
 import type { Payer } from './payer'
 
 const SIX = /^\d{6}$/
+/** Without money. */
+const hasEnded = ({ status }: Pick<Outcome, 'status'>) => status === FAILED || status === CLOSED
 
 /**
  * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
@@ -52,7 +54,7 @@ export function usePayment(trade: LoadedTrade) {
       screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
       return true
     }
-    if (status === FAILED || status === CLOSED) {
+    if (hasEnded({ status })) {
       if (news) fail(message || '支付失败')
       return true
     }
@@ -66,6 +68,15 @@ export function usePayment(trade: LoadedTrade) {
     return false
   }
 
+  /** The bank knows of no payment. One whose answer got lost may still be on its way there: it is asked about twice. */
+  function hearNothing(): boolean {
+    if (zj_paying.value && !doubted) return !(doubted = true)
+    if (zj_paying.value) fail('支付失败，请重新发起支付')
+    zj_paying.value = false
+    return true
+  }
+  let doubted = false
+
   function fail(words: string): void {
     zj_can_renew = true
     payment.value = asking.value = false
@@ -77,15 +88,18 @@ export function usePayment(trade: LoadedTrade) {
     const answer = await server.get<BankResult>(`/icorder/paystate/${trade.id_order}`)
     if (before !== sent) return true // it has been started anew since
     const result = bankResult(answer)
-    if (result?.none && zj_paying.value) fail('支付失败，请重新发起支付') // the request never reached the bank
-    if (result?.none) zj_paying.value = false
-    return !!result && (result.none || (result.answered && hear(result)))
+    if (result?.none) return hearNothing()
+    if (!result?.answered) return false
+    // The buyer prepares the next payment already.
+    if (payment.value && hasEnded(result)) return (zj_can_renew = true)
+    return hear(result)
   })
 
   /** The bank has something to do, or may have. */
   function wait(): void {
     payment.value = asking.value = false
     zj_paying.value = true
+    doubted = false
     poll.start()
   }
   const UNHEARD = { lost: '网络出错，正在查询支付结果' }
@@ -102,6 +116,8 @@ export function usePayment(trade: LoadedTrade) {
 
   // ---- Paying ----
 
+  const say = (words: string) => toast(words) // the banner lies under the sheet
+
   const zj_pay_data = reactive({ paymentWay: '10', bindingTxSN: '', payPwd: '', xy_agree: false })
   const form = useForm(
     zj_pay_data,
@@ -110,7 +126,7 @@ export function usePayment(trade: LoadedTrade) {
       bindingTxSN: { missing: zj_pay_data.paymentWay === '10' ? '请选择银行卡' : '' },
       payPwd: { missing: '支付密码为6位有效数字！', fits: SIX },
     }),
-    { firstOnly: true, tell: (words) => toast(words) }, // the banner lies under the sheet
+    { firstOnly: true, tell: say },
   )
 
   function open(who: Payer): void {
@@ -123,7 +139,8 @@ export function usePayment(trade: LoadedTrade) {
 
   async function renew(): Promise<boolean> {
     const answer = await server.get<{ id_order: string | number } | null>(`/icorder/repay/${trade.id_order}`)
-    if (!screen.took(answer, { say: (words) => toast(words) }) || !answer.data) return false
+    if (!screen.took(answer, { say })) return false
+    if (!answer.data) return (toast(LOST), false)
     trade.id_order = String(answer.data.id_order)
     zj_can_renew = false
     return true
@@ -143,7 +160,7 @@ export function usePayment(trade: LoadedTrade) {
       payPwd,
     })
     if (!answer) wait()
-    if (!screen.took(answer, answer ? { say: (words) => toast(words) } : UNHEARD)) return
+    if (!screen.took(answer, answer ? { say } : UNHEARD)) return
     const result = bankResult(answer)
     if (!result) return wait()
     if (!result.answered && result.status !== DONE) return toast(result.message || '支付失败')
@@ -155,8 +172,8 @@ export function usePayment(trade: LoadedTrade) {
     const answer = await send('/zjpay/pay/sms', { id: zj_sms_id, smsCode })
     if (!answer) wait()
     if (!screen.took(answer, answer ? {} : UNHEARD)) return void (asking.value = !!answer) // the right one is still good
-    const { status = '' } = bankResult(answer) ?? {}
-    if (status === FAILED || status === CLOSED) fail('支付失败，请重新发起支付')
+    const result = bankResult(answer)
+    if (result && hasEnded(result)) hear({ ...result, message: '支付失败，请重新发起支付' })
     else wait()
   })
 

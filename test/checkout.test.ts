@@ -1,0 +1,201 @@
+import type { Page, Route } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { addressesOf } from '../sandbox/world/addresses'
+import { trades } from '../sandbox/world/orders'
+import { payments } from '../sandbox/world/payments'
+import { accountOf } from '../sandbox/world/purses'
+import { fill, on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const CART = '/moduleAuction/pages/ic_goods_jieyong/buy_car'
+const CHECKOUT = '/moduleIC/pages/goods/confirm_order_buyer'
+const BUYER = 2101
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const lot = (page: Page, code: string, n = 0) => top(page).locator('.lot', { hasText: code }).nth(n)
+const sent = async (path: string) => (await phone.received(path)).length
+const tradeIn = (state: number) =>
+  phone
+    .world()
+    .part(trades)
+    .find(({ order }) => order.state_order === state && order.id_buyer === BUYER)!.order
+
+const orderLine = async (page: Page, code: string) => {
+  await lot(page, code).getByRole('button', { name: '下单' }).click()
+  await on(page, '确认下单')
+}
+/** In the payment sheet, which is open. */
+async function payNow(page: Page, by: RegExp): Promise<void> {
+  await page.getByRole('radio', { name: by }).click()
+  await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
+  await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
+  await press(page, '确定')
+}
+/** The server does what is asked, and its answer never arrives. */
+const loseAnswer = async (route: Route) => {
+  await route.fetch()
+  await route.abort()
+}
+
+test('a line of the cart becomes one order and one payment, however often anything is tapped', async () => {
+  const page = await phone.open('buyer', CART)
+  const world = phone.world()
+  const [buyer, seller] = [accountOf(world, BUYER), accountOf(world, 2102)]
+  const [balance, waiting] = [buyer.balance, seller.frozenAmount]
+
+  await lot(page, 'LM358DR').getByLabel('购买数量').fill('3000')
+  await lot(page, 'LM358DR').getByRole('button', { name: '下单' }).dblclick()
+  await on(page, '确认下单')
+  await top(page).getByText('高新南一道').waitFor()
+  await top(page).getByRole('button', { name: '下一步' }).dblclick()
+  await payNow(page, /余额支付/)
+  await on(page, '等待发货')
+
+  expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
+  expect([balance - buyer.balance, seller.frozenAmount - waiting]).toEqual([98_400, 98_400])
+})
+
+test('a card pays with its code; one that its bank refuses leaves the way open for another payment', async () => {
+  const page = await phone.open('trader', CART)
+  await orderLine(page, 'TPS5430DDAR')
+  await press(page, '下一步')
+  await page.getByRole('radio', { name: /招商银行/ }).click()
+  await payNow(page, /快捷支付/)
+  await page.getByText('订单金额￥9040.00').waitFor()
+  await page.getByText('9067.12').waitFor()
+
+  const code = page.getByRole('dialog', { name: '请输入短信验证码' }).getByRole('textbox')
+  await code.fill('000000')
+  await told(page, '短信验证码错误')
+  await code.fill(phone.world().codes[0]!.code)
+  await told(page, '支付失败，请重新发起支付')
+
+  await press(page, '下一步')
+  await page.getByRole('radio', { name: /建设银行/ }).click()
+  await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
+  await press(page, '确定')
+  await page.getByText('订单金额￥9040.00').waitFor()
+  await code.fill(phone.world().codes[0]!.code)
+
+  // A large amount takes the bank a moment. Until then nothing else can be done with the order.
+  await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
+  await top(page).getByRole('button', { name: '取消订单', disabled: true }).waitFor()
+  await phone.ask('/sandbox/clock', { advance: 5_000 })
+  await on(page, '等待发货')
+  expect(await sent('/icorder/repay/')).toBe(1)
+  const own = phone
+    .world()
+    .part(payments)
+    .filter(({ payer, entry }) => payer === 2112 && entry.type === 1)
+  expect(own.map(({ entry }) => [entry.status, entry.amount])).toEqual([
+    ['30', 904_000],
+    ['40', 904_000],
+  ])
+})
+
+test('what was done though its answer got lost is not done again', async () => {
+  const page = await phone.open('buyer', CART)
+  await lot(page, 'NE555DR').getByRole('button', { name: '下单' }).click()
+  await page.getByRole('button', { name: '确定' }).click() // an individual business
+  await on(page, '确认下单')
+  await page.route('**/icorder/create', loseAnswer)
+  await press(page, '下一步')
+  await told(page, '网络出错，请重试')
+  await press(page, '下一步')
+  await press(page, '去支付')
+  await top(page).getByText('自动关闭订单').waitFor()
+
+  await page.route('**/icorder/pay/*', loseAnswer)
+  await press(page, '下一步')
+  await payNow(page, /余额支付/)
+  await on(page, '等待发货')
+  expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
+})
+
+test('a payment that never reached the bank can be made again', async () => {
+  const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
+  await phone.next('/icorder/pay/*', { drop: true })
+  await press(page, '下一步')
+  await payNow(page, /余额支付/)
+  await told(page, '支付失败，请重新发起支付')
+  await press(page, '下一步')
+  await page.getByRole('textbox', { name: '6位数字' }).waitFor()
+})
+
+test.each([
+  [3, '等待发货'],
+  [-8, '交易结束'],
+])('an order in state %s can not be paid: its own screen opens in place of the checkout', async (state, title) => {
+  const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(state).id_order}`)
+  await on(page, title)
+  await expect.poll(() => page.locator('.screen[aria-label="确认下单"]').count()).toBe(0)
+})
+
+test('a quantity follows the ladder, lines are ticked by seller, and what is ticked can be removed', async () => {
+  const page = await phone.open('buyer', CART)
+  const line = lot(page, 'STM32F103C8T6')
+  const entry = line.getByLabel('购买数量')
+  await entry.fill('50000')
+  await line.getByRole('button', { name: '下单' }).click()
+  await told(page, '该商品最大库存数量')
+  await expect.poll(() => entry.inputValue()).toBe('3000')
+  expect(await sent('/icorder/orders/quotation/')).toBe(0)
+
+  await phone.next('/icbuyer/addic', { body: { res: 'f', msg: '报价已更新' } })
+  await line.getByRole('button', { name: '增加' }).click()
+  await told(page, '报价已更新')
+  await expect.poll(() => entry.inputValue()).toBe('3000')
+
+  // Two sellers of this name stand under it together, one of them an individual business.
+  const group = top(page).locator('.cart', { hasText: '长沙榆舟电子商行' })
+  await expect.poll(() => group.locator('.lot').count()).toBe(2)
+  await group.getByRole('checkbox', { name: '选择 SS34' }).click()
+  await group.getByRole('checkbox', { name: /全选/, checked: 'mixed' as never }).click()
+  await top(page).getByText('已选中2个').waitFor()
+  await press(page, '删除')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => group.count()).toBe(0)
+})
+
+test('an unpaid order moves to an address that has just been written', async () => {
+  const { id_order } = tradeIn(1)
+  const page = await phone.open('buyer', `${CHECKOUT}?id=${id_order}`)
+  await press(page, '选择或新增收货地址')
+  await on(page, '收货地址')
+  await press(page, '新增')
+  await press(page, '确认添加')
+  await told(page, '收件人不能为空')
+  await top(page).getByLabel('收件人姓名').fill('赵&=50%#')
+  await fill(page, { 请输入收货人电话: '19900001234', 请输入详细地址: '科苑路 15 号' })
+  await press(page, '确认添加')
+  await told(page, '请选择城市')
+  await top(page)
+    .getByRole('button', { name: /选择收货地址/ })
+    .click()
+  await page.getByRole('button', { name: '北京市' }).first().click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await top(page).getByRole('button', { name: '确认添加' }).dblclick()
+  await told(page, '添加成功~')
+
+  await on(page, '收货地址')
+  const person = phone.world().person('buyer')
+  expect(addressesOf(phone.world(), person).filter(({ uname }) => uname === '赵&=50%#')).toHaveLength(1)
+  await press(page, '修改 赵&=50%#')
+  await expect.poll(() => top(page).getByLabel('收件人姓名').inputValue()).toBe('赵&=50%#')
+  await page.goBack()
+  await top(page).getByRole('button', { name: /^赵/ }).click()
+  await press(page, '确认选择')
+  await on(page, '确认下单')
+  await top(page).getByText('科苑路 15 号').waitFor()
+  expect(tradeIn(1).addr).toContain('科苑路 15 号')
+
+  // One that the server refuses leaves the order where it was.
+  await phone.next('/icorder/update', { body: { res: 'f', msg: '卖家已备货' } })
+  await press(page, '选择或新增收货地址')
+  await top(page)
+    .getByRole('button', { name: /^林晓航/ })
+    .click()
+  await press(page, '确认选择')
+  await told(page, '卖家已备货')
+  await top(page).getByText('科苑路 15 号').waitFor()
+})
