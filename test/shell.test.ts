@@ -287,6 +287,15 @@ test('the search bar remembers what was searched, and forgets what is held down 
   await past.waitFor({ state: 'detached' })
 
   await box.click()
+  // It slides in, and away from under the finger.
+  await past.evaluate((list) =>
+    Promise.all(
+      list
+        .closest('section')!
+        .getAnimations()
+        .map(({ finished }) => finished),
+    ),
+  )
   await past.getByText('LM358DR').click({ delay: 600 })
   await page.getByRole('button', { name: '删除 LM358DR' }).click()
   expect(JSON.parse((await kept())!).map(({ t }: { t: string }) => t)).toEqual(['STM32F103', 'SS34'])

@@ -22,7 +22,8 @@ async function openEach(addresses) {
     // As a tap does it, at once: a real change of the address would arrive later.
     history.replaceState(null, '', `#${address}`)
     dispatchEvent(new PopStateEvent('popstate'))
-    const stands = () => top() !== below && top()?.querySelector('.page')?.innerText.trim()
+    const drawn = (page) => page?.innerText.trim() || page?.querySelector('img, button')
+    const stands = () => top() !== below && drawn(top()?.querySelector('.page'))
     do await frame()
     while (!stands() && performance.now() - from < 10_000)
     times.push(performance.now() - from)
