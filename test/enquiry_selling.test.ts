@@ -1,0 +1,188 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { enquiries } from '../sandbox/world/enquiries'
+import { trades } from '../sandbox/world/orders'
+import { fill, on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const INBOX = '/moduleIC/pages/list/offer_list'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const cards = (page: Page) => top(page).locator('main:visible .card:not(.bones)')
+const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
+/** Opens the shelf for a line of the quotation form. */
+const toShelf = async (page: Page, line = 0) => {
+  await top(page)
+    .getByRole('button', { name: /^库存数量/ })
+    .nth(line)
+    .click()
+  await on(page, '绑定库存')
+}
+const bind = async (page: Page, n = 0) => {
+  await top(page).getByRole('radio').nth(n).click()
+  await top(page).getByRole('button', { name: '确认绑定' }).dblclick()
+  await on(page, '商品报价')
+}
+const deliverIn = async (page: Page, days: string, line = 0) => {
+  await top(page).getByRole('button', { name: /^交期/ }).nth(line).click()
+  await page.getByRole('dialog').getByRole('button', { name: days, exact: true }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+const steps = (page: Page) => top(page).locator('.ladder li .price').allTextContents()
+
+test('two trade with each other: quoted, bargained, agreed at another price, paid', async () => {
+  const seller = await phone.open('seller', INBOX)
+  const asked = cards(seller).filter({ hasText: 'GRM188R71H104KA93D' }).first()
+  await asked.getByText('展开询价').click()
+  await asked.getByText('13800007704').waitFor()
+  await asked.getByText('去报价').click()
+  await toShelf(seller)
+  await bind(seller)
+  await expect.poll(() => steps(seller)).toHaveLength(2)
+  // What stands in the open step is a part of the offer.
+  await top(seller).getByRole('textbox', { name: '订单量' }).fill('500000')
+  await top(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
+  await deliverIn(seller, '7天')
+  await top(seller).getByRole('button', { name: '下一步' }).dblclick()
+  await say(seller, '确定')
+  await told(seller, '报价成功')
+  await on(seller, '收到询价')
+  const [quoted, ...more] = await phone.received('/quotation/do')
+  expect(more).toEqual([])
+  const { list } = (quoted!.body as unknown as { list: object[] }[])[0]!
+  expect(list).toHaveLength(3)
+  expect(list[2]).toEqual({ min_qty: '100000', max_qty: '500000', price: 220 })
+
+  const enquiry = phone
+    .world()
+    .part(enquiries)
+    .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === 'GRM188R71H104KA93D')!
+  const buyer = await phone.open('buyer', `/moduleIC/pages/goods/bargaining?id=${enquiry.id}`)
+  await top(buyer).getByText('高新南一道').waitFor()
+  await fill(buyer, { 采购数量: '400000', '例如:0.01': '0.018' })
+  await press(buyer, '下一步')
+  await press(buyer, '确认创建议价单')
+  await on(buyer, '我的订单')
+  const { order, bargain } = phone.world().part(trades)[0]!
+  await top(buyer).locator('.drawn', { hasText: order.id_order }).locator('article').click()
+  await on(buyer, '查看议价订单')
+  await top(buyer).getByText('核对购买商品信息').waitFor()
+
+  await seller.evaluate((hash) => (location.hash = hash), '/moduleIC/pages/list/seller_order_list')
+  await top(seller).locator('.drawn', { hasText: order.id_order }).locator('article').click()
+  await press(seller, '同意')
+  const sheet = seller.getByRole('dialog', { name: '议价确认' })
+  await sheet.getByRole('button', { name: '同意' }).click()
+  await seller.getByText('单价不能超过两位小数，请重新修改单价').waitFor()
+  await sheet.getByLabel('单价').fill('0.02')
+  await sheet.getByText('8000').waitFor()
+  await sheet.getByRole('button', { name: '同意' }).click()
+  await say(seller, '确定')
+  await on(seller, '已售管理')
+  expect(bargain).toMatchObject({ price: 180, b_price: 180, s_price: 200, s_qty: 0 })
+
+  await buyer.goBack()
+  await top(buyer).locator('.drawn', { hasText: order.id_order }).locator('article').click()
+  await on(buyer, '确认下单')
+  await top(buyer).getByText('卖家同意议价并修改产品信息').waitFor()
+  await press(buyer, '下一步')
+  await press(buyer, '确认付款')
+  await buyer.getByRole('radio', { name: /余额支付/ }).click()
+  await buyer.getByRole('textbox', { name: '6位数字' }).fill('246810')
+  await buyer.getByRole('checkbox', { name: '我已阅读并同意' }).click()
+  await press(buyer, '确定')
+  await on(buyer, '等待发货')
+  expect(order.money_order).toBe(800_000)
+})
+
+test('each binding fills a ladder once, and no stock answers two part numbers', async () => {
+  const page = await phone.open('seller', INBOX)
+  await cards(page).filter({ hasText: '1个替换型号' }).first().getByText('去报价').click()
+  await press(page, '添加其它型号报价')
+  await toShelf(page)
+  await bind(page)
+  await expect.poll(() => steps(page)).toHaveLength(2)
+  await top(page).locator('.ladder').first().getByRole('button', { name: '删除' }).click()
+  const own = top(page).locator('.ladder').first()
+  await own.getByRole('textbox', { name: '订单量' }).fill('5000')
+  await own.getByRole('textbox', { name: '单价' }).fill('6.1')
+  await own.getByRole('button', { name: '添加' }).click()
+  const written = await steps(page)
+  expect(written[1]).toBe('¥6.1')
+
+  // The shelf is left without a binding: the last one is not applied again.
+  await toShelf(page)
+  await page.goBack()
+  await on(page, '商品报价')
+  expect(await steps(page)).toEqual(written)
+
+  const [taken] = phone.world().part(enquiries).drafts.values()
+  await phone.next('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken!.goods } } })
+  await toShelf(page, 1)
+  await bind(page)
+  await told(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
+
+  await toShelf(page, 1)
+  await press(page, '新增库存')
+  const sheet = page.getByRole('dialog', { name: '新增库存' })
+  await sheet.getByRole('button', { name: '新增' }).click()
+  await page.getByText('请完善红色提示区域内容').waitFor()
+  await say(page, '确定')
+  await sheet.getByLabel('数量').fill('800')
+  await sheet.getByRole('button', { name: '新增' }).click()
+  await sheet.waitFor({ state: 'hidden' })
+  await bind(page)
+  await top(page).getByRole('button', { name: '库存数量 800' }).waitFor()
+
+  await press(page, '下一步')
+  await told(page, '请填写价格信息')
+  await top(page).getByRole('button', { name: '删除' }).last().click()
+  await press(page, '下一步')
+  await told(page, '请完善红色提示处的内容')
+})
+
+test('who has too little deposit learns it on sending, and finds his quotation again after filling it', async () => {
+  const page = await phone.open('shopkeeper', INBOX)
+  await cards(page).filter({ hasText: 'TPS5430DDAR' }).first().getByText('去报价').click()
+  await toShelf(page)
+  await press(page, '新增库存')
+  await page.getByRole('dialog').getByLabel('数量').fill('9000')
+  await page.getByRole('dialog').getByRole('button', { name: '新增' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await bind(page)
+  await deliverIn(page, '2天')
+  await top(page).getByRole('textbox', { name: '订单量' }).fill('9000')
+  await top(page).getByRole('textbox', { name: '单价' }).fill('4.2')
+  await press(page, '下一步')
+  await say(page, '确定')
+  await page.getByText('店铺当前可用保证金不足，请充值保证金').waitFor()
+  await say(page, '确定')
+  await on(page, '电子账户')
+  await page.goBack()
+  await on(page, '商品报价')
+  expect(await steps(page)).toEqual(['¥4.2'])
+  expect(await phone.received('/quotation/do')).toEqual([])
+})
+
+test('what is ignored leaves the inbox, what is quoted can be recalled and counted anew', async () => {
+  const page = await phone.open('seller', INBOX)
+  await expect.poll(() => cards(page).count()).toBe(10)
+  await cards(page).first().getByText('忽略').click()
+  await say(page, '确定')
+  await told(page, '已忽略此询价')
+  await expect.poll(() => cards(page).count()).toBe(9)
+
+  await top(page).getByRole('tab', { name: '已报价' }).click()
+  const quoted = cards(page).filter({ hasText: 'STM32F407VGT6' }).first()
+  await quoted.getByText('撤回报价').click()
+  await told(page, '已经撤回报价')
+  await quoted.getByText('已撤回').waitFor()
+  await quoted.getByText('修改库存').click()
+  const sheet = page.getByRole('dialog', { name: '修改库存' })
+  await sheet.getByLabel('库存数量').fill('007')
+  await sheet.getByRole('button', { name: '确定' }).click()
+  await sheet.getByText('请输入8位以内的正整数').waitFor()
+  await sheet.getByLabel('库存数量').fill('99999')
+  await sheet.getByRole('button', { name: '确定' }).click()
+  await quoted.getByText('99999').waitFor()
+})
