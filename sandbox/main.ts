@@ -1,7 +1,7 @@
 import { startSandbox } from './server'
 
 const port = Number(process.env.PORT ?? 8080)
-const sandbox = await startSandbox({ port, dev: process.argv.includes('--dev') }).catch((error) => {
+const sandbox = await startSandbox({ port, dev: process.argv.includes('--dev'), pushes: true }).catch((error) => {
   console.error(error.code === 'EADDRINUSE' ? `Port ${port} is taken. Choose another: PORT=8123 npm start` : error)
   process.exit(1)
 })

@@ -57,16 +57,24 @@ function refuseHidden({ routes }: Hono): void {
   }
 }
 
-/** Starts the servers on one port of this machine. `dev` serves the app's sources in place of the built app. */
-export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}): Promise<Sandbox> {
-  let world = new World()
+/**
+ * Starts the servers on one port of this machine. `dev` serves the app's sources in place of the built app; `pushes` lets
+ * what happens reach the running apps at once.
+ */
+export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushes = false } = {}): Promise<Sandbox> {
+  const newWorld = () => {
+    const fresh = new World()
+    if (pushes) fresh.push = (to, message) => send({ to, ...message })
+    return fresh
+  }
+  let world = newWorld()
   const missing: string[] = []
   let inner = build(world, missing)
   let nexts: Next[] = []
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
-    world = new World()
+    world = newWorld()
     missing.length = 0
     inner = build(world, missing)
     nexts = []
@@ -121,7 +129,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
   app.post('/sandbox/push', async (c) => {
     const { title, content, payload } = await c.req.json<PushMessage>()
     if (!title && !content) throw new Error('title and content are missing')
-    for (const client of events.clients) client.send(JSON.stringify({ title, content, payload }))
+    send({ title, content, payload })
     return c.json({ received: events.clients.size })
   })
 
@@ -172,6 +180,10 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false } = {}
       : void answer(request, response),
   )
   const events = new WebSocketServer({ noServer: true })
+  /** To every running app; one of somebody else than `to` passes it over. */
+  const send = (message: PushMessage & { to?: number }) => {
+    for (const client of events.clients) client.send(JSON.stringify(message))
+  }
   server.on('upgrade', (request, socket, head) => {
     if (request.url !== '/sandbox/events') return
     events.handleUpgrade(request, socket, head, (client) => events.emit('connection', client, request))

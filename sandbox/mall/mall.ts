@@ -235,6 +235,6 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer): void {
     const need = await fieldsOf(c)
     if (!need.code_ic || !need.tel) return no(c, '请填写型号和手机号')
     world.part(market).needs.push(need)
-    return ok(c)
+    return ok(c, { id: world.id() })
   })
 }

@@ -114,14 +114,14 @@ export function quote(
 const partsOf = ({ details }: KeptEnquiry) => `<b>${details.map(({ code }) => code).join('、')}</b>`
 
 export function tellStores(world: World, enquiry: KeptEnquiry): void {
-  for (const { id_company } of enquiry.asked)
-    notify(world, id_company, { type_msg: 80, id_ref: enquiry.id, content_msg: '收到新询价', text: partsOf(enquiry) })
+  const told = { type_msg: 80, id_ref: enquiry.id, content_msg: '收到新询价', text: partsOf(enquiry) }
+  for (const { id_company } of enquiry.asked) notify(world, id_company, { ...told, push: 'ENQUIRY' })
 }
 
 export function tellBuyer(world: World, enquiry: KeptEnquiry): void {
   const buyer = world.people.find(({ user }) => user.id === enquiry.uid)
-  const text = partsOf(enquiry)
-  if (buyer) notify(world, holderOf(buyer), { type_msg: 81, id_ref: enquiry.id, content_msg: '收到新报价', text })
+  const told = { type_msg: 81, id_ref: enquiry.id, content_msg: '收到新报价', text: partsOf(enquiry) }
+  if (buyer) notify(world, holderOf(buyer), { ...told, push: 'QUOTATION' })
 }
 
 type Stock = Pick<EnquiryLine, 'code' | 'brand' | 'goods_package' | 'batch_no'> & { stock: number }

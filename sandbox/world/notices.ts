@@ -1,28 +1,23 @@
+import type { Notice } from '../../src/personal/notices/notice'
+import { holderOf } from './purses'
 import type { World } from './world'
 
-/** What the marketplace tells a company about its business. */
-export interface Notice {
-  id: number
-  /** 40 to 79 an order, 80 an enquiry, 81 a quotation, 85 and 86 a bargain. */
-  type_msg: number
-  /** What it is about: an order by its `id_order`. */
-  id_ref: number | string
-  content_msg: string
-  text: string
-  /** 1 unread, 2 read. */
-  state_msg: 1 | 2
-  ltm_create: number
-}
-
-/** By the company's id, the newest first. */
+/** Everybody's messages by his user id, the newest first: `world.part(notices)`. */
 export const notices = () => new Map<number, Notice[]>()
 
-export function notify(
-  world: World,
-  id_company: number,
-  notice: Pick<Notice, 'type_msg' | 'id_ref' | 'content_msg' | 'text'>,
-): void {
+interface Told extends Pick<Notice, 'type_msg' | 'id_ref' | 'content_msg' | 'text'> {
+  /** It also goes to the phones, under this word, which the app knows. */
+  push?: 'ENQUIRY' | 'QUOTATION' | 'ORDER'
+}
+
+/** Tells all people of a company, or somebody who has none. What is told of the past reaches no phone. */
+export function notify(world: World, holder: number, { push, ...told }: Told, past?: number): void {
   const all = world.part(notices)
-  const kept: Notice = { ...notice, id: world.id(), state_msg: 1, ltm_create: world.now() }
-  all.set(id_company, [kept, ...(all.get(id_company) ?? [])])
+  const content = told.text.replace(/<[^>]*>/g, '')
+  for (const person of world.people.filter((one) => holderOf(one) === holder)) {
+    const { id } = person.user
+    const notice: Notice = { ...told, id: world.id(), state_msg: 1, ltm_create: past ?? world.now() }
+    all.set(id, [notice, ...(all.get(id) ?? [])])
+    if (push && !past) world.push(id, { title: told.content_msg, content, payload: { type: push } })
+  }
 }

@@ -130,17 +130,23 @@ function letAbsentAct(world: World, trade: Trade): void {
 }
 
 function tell(world: World, trade: Trade): void {
-  const { order } = trade
-  const [to, content_msg] = NEWS[order.state_order] ?? []
-  if (to === 'seller' || order.state_order === 1) trade.unread = true
+  const { state_order } = trade.order
+  if (NEWS[state_order]?.[0] === 'seller' || state_order === 1) trade.unread = true
+  tellState(world, trade, state_order)
+}
+
+/** Tells whom it concerns that an order has come into a state, now or in the past. */
+export function tellState(world: World, { order }: Trade, state: number, past?: number): void {
+  const [to, content_msg] = NEWS[state] ?? []
   if (!content_msg) return
-  const code = quotationOf(world, order)?.code ?? ''
-  notify(world, to === 'buyer' ? order.id_buyer : order.id_saler, {
-    type_msg: { 21: 85, 22: 86 }[order.state_order] ?? 40,
+  const told = {
+    type_msg: { 21: 85, 22: 86 }[state] ?? 40,
     id_ref: order.id_order,
     content_msg,
-    text: `订单 ${order.id_order} <b>${code}</b>`,
-  })
+    text: `订单 ${order.id_order} <b>${quotationOf(world, order)?.code ?? ''}</b>`,
+  }
+  if (to === 'seller') notify(world, order.id_saler, { ...told, push: 'ORDER' }, past)
+  else notify(world, order.id_buyer, told, past)
 }
 
 const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>

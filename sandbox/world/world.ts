@@ -1,4 +1,5 @@
 import type { Context } from 'hono'
+import type { PushMessage } from '../../src/platform/push'
 import type { Answer } from '../../src/shell/server'
 import type { User } from '../../src/shell/store'
 import { SELLERS } from './sellers'
@@ -8,8 +9,8 @@ export interface Company {
   company_name: string
   /** 0 none, 1 enterprise, 2 individual business. */
   org_type: 0 | 1 | 2
-  /** 1 e-account opened, 2 certification completed. */
-  sign_status: 0 | 1 | 2
+  /** 1 e-account opened, 2 certification completed. Who was certified the older way has none. */
+  sign_status?: 0 | 1 | 2
   mch_id?: string
   id_bank_member?: string
 }
@@ -154,6 +155,8 @@ export class World {
   /** When somebody of a company last asked for anything. */
   private readonly seen = new Map<number, number>()
   private readonly due = new Set<{ at: number; run: () => void }>()
+  /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
+  push: (to: number, message: PushMessage) => void = () => {}
   private skew = 0
   private count = 0
 

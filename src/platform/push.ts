@@ -1,6 +1,7 @@
 import { onSandbox } from '../settings'
 import { device } from './device'
 import { showNotice } from './stand_in'
+import { storage } from './storage'
 
 export interface PushMessage {
   title: string
@@ -83,5 +84,8 @@ function payloadOf(data: unknown): { type?: string } {
 
 function fromSandbox(received: (message: PushMessage) => void): void {
   const line = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/sandbox/events`)
-  line.onmessage = ({ data }) => received(JSON.parse(data))
+  line.onmessage = ({ data }) => {
+    const { to, ...message } = JSON.parse(data)
+    if (!to || String(to) === storage.get('userId')) received(message)
+  }
 }

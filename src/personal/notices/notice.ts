@@ -1,0 +1,68 @@
+import { timestampToTime } from '../../common/time'
+import type { Plain } from '../../shell/routes'
+
+/** What the marketplace tells somebody about his business. */
+export interface Notice {
+  id: number
+  /** What it is about, and so where it leads: see below. */
+  type_msg: number
+  /** An order by its `id_order`, a bought service by its number. */
+  id_ref: number | string
+  content_msg: string
+  /** Markup. */
+  text: string
+  /** 1 unread, 2 read. */
+  state_msg: 1 | 2
+  ltm_create: number
+}
+
+interface Kind {
+  subject: 'order' | 'bargain' | 'enquiry' | 'quotation' | 'certification' | 'service' | 'news' | 'other'
+  /** Where "查看详情" leads: to a screen, or to the one that fits the order now. Without, it has been read, and that is all. */
+  way?: Plain | 'order'
+}
+
+const certification: Kind = { subject: 'certification', way: '/moduleAuction/pages/cert/cert_apply_new' }
+const bargain: Kind = { subject: 'bargain', way: 'order' }
+
+const KINDS: Record<number, Kind> = {
+  23: { subject: 'service', way: '/moduleAuction/pages/list/my_service' },
+  31: certification,
+  32: certification,
+  80: { subject: 'enquiry', way: '/moduleIC/pages/list/offer_list' },
+  81: { subject: 'quotation', way: '/moduleIC/pages/list/enquiry_list' },
+  83: { subject: 'news' },
+  84: { subject: 'news' },
+  85: bargain,
+  86: bargain,
+}
+/** What the servers keep for other clients. */
+const HIDDEN = [10, 11, 12, 20, 21, 22]
+
+/** How a message reads and where it leads; nothing: it has no card. */
+export function kindOf({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undefined {
+  if (HIDDEN.includes(type_msg)) return undefined
+  if (type_msg >= 40 && type_msg <= 79) return { subject: 'order', way: 'order' }
+  return KINDS[type_msg] ?? { subject: 'other' }
+}
+
+export const titleOf = ({ type_msg, content_msg }: Notice): string =>
+  type_msg === 23 ? '平台服务完成!' : content_msg && `${content_msg}!`
+
+/** The body, as markup. That of a service is written here. */
+export function bodyOf({ type_msg, id_ref, text }: Pick<Notice, 'type_msg' | 'id_ref' | 'text'>): string {
+  if (type_msg !== 23) return text ?? ''
+  const sentence = `您购买的编号为：${id_ref}的平台服务已经完成`
+  return sentence.length > 20 ? `${sentence.slice(0, 20)} ...` : sentence
+}
+
+/** When it came, as short as it can be told. */
+export function getTimer(ltm_create: number, now = Date.now()): string {
+  const [day = '', time = ''] = timestampToTime(ltm_create, 'minute').split(' ')
+  const yesterday = new Date(now)
+  yesterday.setDate(yesterday.getDate() - 1)
+  if (day === timestampToTime(yesterday, 'day')) return `昨天 ${time}`
+  if (day === timestampToTime(now, 'day')) return `今天 ${time}`
+  const year = timestampToTime(now, 'year')
+  return `${day.startsWith(year) ? day.slice(year.length) : day} ${time}`
+}

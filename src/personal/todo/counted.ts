@@ -1,0 +1,102 @@
+import {
+  ClipboardList,
+  FileText,
+  Inbox,
+  type LucideIcon,
+  MessageSquareQuote,
+  ShoppingBag,
+  Sparkles,
+  Zap,
+} from '@lucide/vue'
+import type { Plain } from '../../shell/routes'
+
+/** What is counted on the servers. */
+export interface Counted {
+  title: string
+  icon: LucideIcon
+  /** How much it is stands between the two. */
+  words: [before: string, after: string]
+  link: string
+  count: string
+  /** Asked before the list opens: whether he may see it. */
+  probe: string
+  way: Plain
+  /** Only for certified companies. */
+  certified?: true
+  /** Only for those who have one of these. */
+  roles?: number[]
+}
+
+/** In the order on screen. */
+export const COUNTED: Counted[] = [
+  {
+    title: '发布竞品',
+    icon: FileText,
+    words: ['您有', '条商品尚未完成上架，'],
+    link: '去看看',
+    count: '/goods/draft/count',
+    probe: '/goods/list',
+    way: '/moduleAuction/pages/list/publish',
+    certified: true,
+    roles: [2, 6],
+  },
+  {
+    title: '卖出竞品',
+    icon: Zap,
+    words: ['您有', '条竞品正在竞买，'],
+    link: '查看详情',
+    count: '/saler/uncomplete/order/count',
+    probe: '/saler/order/list',
+    way: '/moduleAuction/pages/list/sold_manage',
+    certified: true,
+    roles: [2, 6],
+  },
+  {
+    title: '买入竞品',
+    icon: ShoppingBag,
+    words: ['您买入的竞品，有', '条尚未完成交易，'],
+    link: '去看看',
+    count: '/buyers/uncomplete/order/count',
+    probe: '/buyers/list',
+    way: '/moduleAuction/pages/list/my_auction',
+    certified: true,
+    roles: [2, 3],
+  },
+  {
+    title: '平台服务',
+    icon: Sparkles,
+    words: ['您有', '条平台服务未完成，'],
+    link: '去看看',
+    count: '/serv/order/count/unpay',
+    probe: '/serv/order/index',
+    way: '/moduleAuction/pages/list/my_service',
+    certified: true,
+  },
+  {
+    title: '收到询价',
+    icon: Inbox,
+    words: ['您收到', '条询价信息，'],
+    link: '去看看',
+    count: '/enquiry/count/new',
+    probe: '/ic/list',
+    way: '/moduleIC/pages/list/offer_list',
+  },
+  {
+    title: '收到报价',
+    icon: MessageSquareQuote,
+    words: ['您收到', '条报价信息，'],
+    link: '去看看',
+    count: '/get/quotation/count/new',
+    probe: '/icorder/index',
+    way: '/moduleIC/pages/list/enquiry_list',
+  },
+  {
+    title: '待核对订单',
+    icon: ClipboardList,
+    words: ['您有', '个订单等待核对，'],
+    link: '去看看',
+    count: '/icorder/count/matched',
+    probe: '/ic/list',
+    way: '/moduleIC/pages/list/seller_order_list',
+  },
+]

@@ -1,0 +1,65 @@
+import { computed, reactive, ref } from 'vue'
+import { askCertState, type CertState } from '../../certification/state'
+import { type ListState, useLatest } from '../../shell/guards'
+import { useScreen } from '../../shell/navigation'
+import { TABS } from '../../shell/registry'
+import { server } from '../../shell/server'
+import { store } from '../../shell/store'
+import { askRoles, askUser, type Person, unknown } from '../../shell/who'
+import { COUNTED, type Counted } from './counted'
+
+/** How long the answers may take until those that have come show without the others. */
+const PATIENCE = 1_500
+
+/** What waits for the user, asked for whenever the screen is shown. What could not be asked stays as it was. */
+export function useWaiting() {
+  const screen = useScreen()
+  const latest = useLatest()
+  const known = reactive({
+    user: undefined as Person | undefined,
+    cert: undefined as CertState | undefined,
+    counts: new Map<Counted, number>(),
+  })
+  const state = ref<Exclude<ListState, 'more'>>('loading')
+
+  async function readUser(): Promise<boolean> {
+    const user = await askUser()
+    if (user === unknown) return false
+    if (user) known.user = user
+    else if (screen.state.shown) {
+      store.tologin = true
+      screen.open(TABS.personal) // which asks for the sign-in
+    }
+    return true
+  }
+
+  async function readCertified(): Promise<boolean> {
+    const [roles, cert] = await Promise.all([askRoles(), askCertState()])
+    if (roles === unknown || cert === unknown) return false
+    known.cert = cert
+    const may = (one: Counted) => !!cert.company && (!one.roles || one.roles.some((role) => roles.includes(role)))
+    const certified = COUNTED.filter((one) => one.certified)
+    for (const one of certified) if (!may(one)) known.counts.delete(one)
+    return everyOne(certified.filter(may).map(readCount))
+  }
+
+  async function readCount(one: Counted): Promise<boolean> {
+    const answer = await server.get<number>(one.count)
+    if (answer?.res === 's') known.counts.set(one, Number(answer.data) || 0)
+    if (answer?.res === 'f' && one.certified) screen.banner(answer.msg)
+    return !!answer
+  }
+
+  async function load(): Promise<void> {
+    if (state.value !== 'end') state.value = 'loading'
+    const reading = everyOne([readUser(), readCertified(), ...COUNTED.filter((one) => !one.certified).map(readCount)])
+    void screen.wait(PATIENCE).then(() => known.user && (state.value = 'end'))
+    state.value = (await latest(reading)) ? 'end' : 'stuck'
+  }
+  screen.on('show', load)
+
+  const counted = computed(() => COUNTED.filter((one) => known.counts.get(one)))
+  return { known, counted, state, load }
+}
+
+const everyOne = async (asked: Promise<boolean>[]) => (await Promise.all(asked)).every(Boolean)
