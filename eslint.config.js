@@ -26,6 +26,6 @@ export default defineConfigWithVueTs(
   { files: ['tools/**', 'sandbox/**'], rules: { 'no-console': 'off' } },
   forbid(['src/platform/**'], '/(shell|common)/', `/${rooms}/`),
   forbid(['src/shell/**'], '/common/', `\\.\\./${rooms}/`),
-  forbid(['src/common/**'], `\\.\\./${rooms}/`),
+  forbid(['src/common/**'], `\\.\\./${rooms}/`, '/trade/'),
   forbid(['src/*/**'], `\\.\\./${rooms}/.*\\.vue$`),
 )
