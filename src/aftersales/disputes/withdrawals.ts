@@ -1,0 +1,57 @@
+import type { Side } from '../../order/state'
+import type { Question } from '../../shell/over'
+
+interface Withdrawal {
+  name: string
+  question: Question
+  /** What is sent, before the order's id. */
+  path: string
+  next: `/moduleIC/pages/goods/${'end_order_buyer' | 'wait_goods_seller' | 'return_end_seller'}`
+  /** The next screen lies over the dispute, and does not take its place. */
+  over?: true
+}
+
+const received = {
+  title: '提示',
+  text: '您确认撤销争议并已收到货物吗？确认收货后将无法再次发起争议！',
+  confirm: '确定',
+  cancel: '取消',
+}
+
+/** How each side can end a dispute by itself, by its type. */
+export const withdrawals: Record<Side, Record<number, Withdrawal | undefined>> = {
+  buyer: {
+    1: {
+      name: '撤销争议，确认收货',
+      question: received,
+      path: '/icorder/cancel/dispute',
+      next: '/moduleIC/pages/goods/end_order_buyer',
+    },
+    2: {
+      name: '取消退货，确认收货',
+      question: {
+        title: '温馨提示',
+        text: '请再次确认货物是否与订单一致；确认收货后无法发起争议',
+        confirm: '确认收货',
+        cancel: '返回',
+      },
+      path: '/icorder/receive',
+      next: '/moduleIC/pages/goods/end_order_buyer',
+      over: true,
+    },
+  },
+  seller: {
+    2: {
+      name: '撤销争议，并同意退货',
+      question: { title: '提示', text: '您确认撤销争议并同意买家退货吗？', confirm: '确定', cancel: '取消' },
+      path: '/icorder/cancel/dispute/saller',
+      next: '/moduleIC/pages/goods/wait_goods_seller',
+    },
+    3: {
+      name: '撤销争议，并确认收货',
+      question: received,
+      path: '/icorder/cancel/dispute/saller',
+      next: '/moduleIC/pages/goods/return_end_seller',
+    },
+  },
+}
