@@ -4,7 +4,7 @@ import { isValid } from '../../enquiry/quotation/validity'
 import { askListing } from '../../mall/offers/listing'
 import { storeOf } from '../../mall/stores/store'
 import type { Screen } from '../../shell/navigation'
-import { type Answer, server } from '../../shell/server'
+import { type Answer, listOf, server } from '../../shell/server'
 import { askQuotation } from '../info/order'
 import { costOf } from '../record'
 
@@ -53,6 +53,7 @@ export async function readItem(screen: Screen, line: CartLine): Promise<CartItem
   const { stock, stock_withhold } = listing.data
   return {
     ...quotation.data,
+    list: listOf(quotation.data.list),
     ...{ company_name, org_type: Number(org_type), level: store.data.level, id_company_saller: seller },
     ...{ stock: Number(stock), stock_withhold: Number(stock_withhold) || 0, quantity: Number(line.quantity) },
     usable: isValid(quotation.data, Date.now()),

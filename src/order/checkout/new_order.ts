@@ -12,7 +12,8 @@ export function useNewOrder(trade: LoadedTrade) {
   const screen = useScreen()
   const { id_address } = screen.query
   const draft = trade.id_order ? undefined : readDraft()
-  const address_info = shallowRef<Address>()
+  /** `null`: none is chosen. */
+  const address_info = shallowRef<Address | null>()
 
   if (draft) {
     trade.order = { state_order: 0, bargain: 0, ...draft, id_order: '' } as LoadedOrder
@@ -23,7 +24,8 @@ export function useNewOrder(trade: LoadedTrade) {
     // A copy of this screen, come back from the address book, may have made the order meanwhile.
     const left = draft && readDraft()
     if (left?.id_order && left.details[0]?.id === draft?.details[0]?.id) trade.id_order ||= left.id_order
-    if (draft && !trade.id_order) address_info.value = (await addressFor(screen, id_address)) ?? address_info.value
+    if (draft && !trade.id_order)
+      address_info.value = (await addressFor(screen, id_address)) ?? address_info.value ?? null
   })
 
   /** Makes the order. False when it can't be, or the buyer would rather not: he has been told. */
