@@ -22,6 +22,8 @@ sweep(phone, screens, {
   [FORM]: 'id=5',
   [BARGAIN]: 'id=90060',
   '/moduleIC/pages/list/enquiry_list_detail': 'id=90060&num=8',
+  '/moduleIC/pages/goods/a_price': 'id=90060',
+  '/moduleIC/pages/goods/have_stock': 'id=90061&ls_id=1&code=LM358DR&index=0',
 })
 
 const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
@@ -75,8 +77,11 @@ test('from a search to an answer in the cart', async () => {
   await sheet.getByRole('textbox').fill('3000')
   await sheet.getByRole('button', { name: '确定' }).dblclick()
   await told(page, '加入购物车成功')
-  expect(phone.world().part(carts).get(2101)).toMatchObject([{ quantity: 3000 }])
-  expect(await phone.received('/icbuyer/addic')).toHaveLength(1)
+  const added = await phone.received('/icbuyer/addic')
+  expect(added).toHaveLength(1)
+  const [{ id }] = added[0]!.body as unknown as [{ id: number }]
+  const cart = phone.world().part(carts).get(2101)!
+  expect(cart.filter((line) => line.id === id)).toMatchObject([{ quantity: 3000 }])
 })
 
 test('a form tells at its fields what is wrong, and keeps them through a sign-in', async () => {
