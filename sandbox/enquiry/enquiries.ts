@@ -122,7 +122,8 @@ export function buyersEnquiries(app: Hono, world: World): void {
     signedIn(c, world, ({ user, company }) => {
       const enquiry = find()
       const asked = enquiry?.asked.some(({ id_company }) => id_company === company?.company_id)
-      return enquiry && (asked || enquiry.uid === user.id) ? ok(c, run(enquiry)) : no(c, '询价单不存在')
+      // Those behind the first orders and carts are nobody's own.
+      return enquiry && (asked || !enquiry.uid || enquiry.uid === user.id) ? ok(c, run(enquiry)) : no(c, '询价单不存在')
     })
   const byId = (c: Context) => () => enquiryOf(c.req.param('id'))
 
