@@ -114,7 +114,7 @@ function confirm(world: World, card: Card, given: unknown): BankResult {
     return { code: '2000', status, message: '验证码已过期，请重新发送' }
   if (String(given) === proof.code) {
     card.status = '30'
-    return { code: '2000', status: '30', message: '' }
+    return { code: '2000', status: '30', bankAccountType: card.bankAccountType, message: '' }
   }
   const availableVeriCount = --proof.left
   const what = status === '15' ? '验证码' : '验证金额'
