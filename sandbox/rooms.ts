@@ -2,6 +2,7 @@
 export { account } from './account/account'
 export { assistant } from './assistant/assistant'
 export { banks } from './wallet/banks'
+export { certifications } from './certification/certifications'
 export { config } from './config'
 export { fileHost } from './files/file_host'
 export { mall } from './mall/mall'

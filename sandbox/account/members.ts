@@ -35,7 +35,6 @@ export function members(app: Hono, world: World): void {
     const holder = staffOf(person.company).find(managing)
     return c.json({ res: 's', company: { ...person.company, uid: holder?.user.uid, is_manager: managing(person) } })
   })
-  app.get('/cert/state', (c) => c.json({ res: 's', company: world.who(c)?.company }))
 
   app.get('/member/list', (c) => {
     const person = world.who(c)

@@ -1,0 +1,117 @@
+import type { Hono } from 'hono'
+import type { CertFile } from '../../src/certification/materials/fields'
+import { holderOf, purseOf } from '../world/purses'
+import { type Company, fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+
+/** In ms: a person who tries it should not have to wait for a working day. */
+const REVIEW = 8_000
+
+/** By the person who hands them in. */
+export const files = () => new Map<number, CertFile>()
+export interface Image {
+  imageType: string
+  imageContent: string
+}
+/** Sets of pictures by their serials. */
+export const batches = () => new Map<string, Image[]>()
+
+/** The partner bank certifies companies: their papers come in, are reviewed, and a contract is signed on the PC site. */
+export function partnerCertification(app: Hono, world: World): void {
+  const fileOf = ({ user }: Person) => world.part(files).get(user.id)
+
+  app.post('/zj/query/sign', (c) =>
+    signedIn(c, world, ({ company }) => ok(c, company?.sign_status === 2 ? { code: '2000', status: '20' } : undefined)),
+  )
+  app.post('/zj/unfinish/cert', (c) => signedIn(c, world, (person) => ok(c, fileOf(person))))
+
+  app.post('/zj/files', async (c) => {
+    const { imageInfos, userType } = (await fieldsOf(c)) as { imageInfos?: Image[]; userType?: number }
+    return signedIn(c, world, () => {
+      if (!imageInfos?.length || imageInfos.some(({ imageContent }) => !imageContent))
+        return ok(c, { code: '4001', message: '图片内容不能为空' })
+      if (imageInfos.some(({ imageContent }) => /^data:|\s/.test(imageContent)))
+        return ok(c, { code: '4002', message: '图片格式错误' })
+      const licence = userType === 13 ? 30 : 20
+      if (!imageInfos.some(({ imageType }) => Number(imageType) === licence))
+        return ok(c, { code: '4003', message: '缺少营业执照' })
+      const txSN = `TP${world.id()}`
+      const stored = imageInfos.map(({ imageType, imageContent }) => ({
+        imageType: String(imageType),
+        imageContent: `data:image/jpeg;base64,${imageContent}`,
+      }))
+      world.part(batches).set(txSN, stored)
+      return ok(c, { code: '2000', txSN, message: '' })
+    })
+  })
+  app.post('/zj/files/:serial', (c) =>
+    signedIn(c, world, () => ok(c, { imageInfos: world.part(batches).get(c.req.param('serial')) ?? [] })),
+  )
+
+  app.post('/zj/add/update/cert', async (c) => {
+    const fields = (await fieldsOf(c)) as CertFile
+    return signedIn(c, world, (person) => {
+      const known = fileOf(person)
+      const bound = purseOf(world, holderOf(person)).cards.findLast(({ status }) => status === '30')
+      if (!bound) return no(c, '请先绑定银行卡')
+      if (Number(fields.userType) !== (bound.bankAccountType === '11' ? 13 : 12))
+        return no(c, '组织类型与已绑定的卡不一致')
+      if (['20', '30'].includes(String(known?.status))) return no(c, '资料已提交，暂不能修改')
+      const txSN = known?.txSN ?? `RZ${world.id()}`
+      const checked = { idcard_valid: String(fields.idcard_valid ?? ''), cert_valid: String(fields.cert_valid ?? '') }
+      world.part(files).set(person.user.id, { ...fields, ...checked, txSN, status: '10' })
+      return ok(c, { txSN, ...checked })
+    })
+  })
+
+  app.post('/zj/submit/cert', async (c) => {
+    const { txSN } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const file = fileOf(person)
+      if (!file || file.txSN !== txSN) return no(c, '认证资料不存在')
+      if (!world.part(batches).has(String(file.imageCollectionTxSN)))
+        return ok(c, { code: '4004', message: '请先上传全部证件照片' })
+      if (file.status !== '20') world.after(REVIEW, () => review(world, person, file))
+      file.status = '20'
+      return ok(c, { code: '2000', message: '' })
+    })
+  })
+
+  /** Signs the contract of somebody, as he would on the PC site. */
+  app.post('/sandbox/sign', async (c) => {
+    const person = world.person(String((await fieldsOf(c)).as))
+    if (!person.company) return no(c, '尚未通过审核，没有可签的合同')
+    person.company.sign_status = 2
+    mayTrade(person)
+    return ok(c)
+  })
+}
+
+/** The review ends well, unless the company's name asks for the opposite. */
+function review(world: World, person: Person, file: CertFile): void {
+  if (String(file.corporationName || file.retailerName).includes('退回')) refuseFile(file)
+  else acceptFile(world, person, file)
+}
+
+export const refuseFile = (file: CertFile): CertFile =>
+  Object.assign(file, { status: '40', message: '营业执照照片不清晰，请重新拍摄后上传' })
+
+export function acceptFile(world: World, person: Person, file: CertFile): void {
+  file.status = '30'
+  const company_name = String(file.corporationName || file.retailerName)
+  found(world, person, { company_name, org_type: Number(file.userType) === 13 ? 2 : 1, sign_status: 1 })
+}
+
+/** A company comes into being, with the cards that were bound for it. One that is there already is brought up to date. */
+export function found(world: World, person: Person, record: Omit<Company, 'company_id'>): void {
+  if (person.company) return void Object.assign(person.company, record)
+  const { cards } = purseOf(world, holderOf(person))
+  person.company = { company_id: world.id(), ...record }
+  world.companies.set(person.company.company_id, person.company)
+  purseOf(world, holderOf(person)).cards = cards
+}
+
+/** Who has certified a company is its administrator. */
+export function mayTrade(person: Person): void {
+  person.roles = [...new Set([...person.roles, 1, 2])]
+  person.user.is_identify = 2
+}

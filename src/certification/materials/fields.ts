@@ -1,0 +1,170 @@
+/** Who sends a field, where not everybody does: a company, a shop, or a company that has somebody act for its owner. */
+type Sender = 'enterprise' | 'individual' | 'consignee'
+
+interface Column {
+  start: string | number | null
+  /** What the review sheet calls it. A period is named where it begins. */
+  name?: string
+  to?: Sender
+  /** The same in every file: none is read for it. */
+  fixed?: true
+}
+
+/** All that a file holds, in the order in which it is sent. What a new file begins with, what is read and sent follows. */
+export const FIELDS = {
+  corporationName: { start: '', name: '公司名称' },
+  corporationShort: { start: '', name: '公司简称' },
+  legalPersonContactNumber: { start: '', name: '法人联系电话' },
+  legalPersonEmail: { start: '', name: '法人邮箱' },
+  corEmail: { start: '', name: '企业邮箱' },
+  unifiedSocialCreditCode: { start: '', name: '统一社会信用代码' },
+  corAddress: { start: '', name: '营业执照住所' },
+  cert_valid: { start: '' },
+  legalPersonName: { start: '', name: '法人姓名' },
+  legalCredentialNumber: { start: '', name: '法人身份证号' },
+  idcard_valid: { start: '' },
+  bank_acct_name: { start: '' },
+  basicAcctNo: { start: '', name: '银行卡号' },
+  approvalNo: { start: '', name: '开户许可证核准号' },
+  bank_name: { start: '' },
+  bank_code: { start: '' },
+  bank_branch_code: { start: '' },
+  corAddress_left: { start: '', fixed: true },
+  corAddress_right: { start: '', fixed: true },
+  /** One of `TRADES`. */
+  type: { start: 1 },
+  /** 2 a company's card, 1 a person's. */
+  bank_type: { start: 2 },
+  /** One of `KINDS`: the bound card decides. */
+  userType: { start: 12 },
+  legalPersonIssDate: { start: '', name: '法人身份证有效期', to: 'enterprise' },
+  legalPersonExpiryDate: { start: '', to: 'enterprise' },
+  allLicenceIssDate: { start: '', name: '营业期限', to: 'enterprise' },
+  allLicenceExpiryDate: { start: '', to: 'enterprise' },
+  id_division: { start: null, fixed: true },
+  businessType: { start: 10, fixed: true },
+  /** 0 identity card, 5 permit of Hong Kong or Macau, 6 of Taiwan: `my_type` decides. */
+  legalCredentialType: { start: 0, fixed: true },
+  scale: { start: '' },
+  authCapital: { start: '', name: '注册资本' },
+  businessScope: { start: '', fixed: true },
+  corType: { start: '' },
+  imageCollectionTxSN: { start: '' },
+  industryBelongType: { start: '', fixed: true },
+  industry: { start: '', fixed: true },
+  categoryType: { start: '', fixed: true },
+  industryBelongType_name: { start: '', fixed: true },
+  industry_name: { start: '', fixed: true },
+  categoryType_name: { start: '', fixed: true },
+  managerName: { start: '', name: '法人姓名' },
+  managerCredentialType: { start: 0, fixed: true },
+  managerCredentialNumber: { start: '', name: '法人身份证号' },
+  managerIssDate: { start: '', name: '法人身份证有效期', to: 'individual' },
+  managerExpiryDate: { start: '', to: 'individual' },
+  managerContactNumber: { start: '', name: '法人手机号码' },
+  retailerRegNumber: { start: '', name: '统一社会信用代码' },
+  retailerName: { start: '', name: '营业执照名称' },
+  retailerLicenseIssDate: { start: '', name: '营业期限', to: 'individual' },
+  retailerLicenseExpiryDate: { start: '', to: 'individual' },
+  retailerAddress: { start: '', name: '营业执照住所' },
+  consigneeName: { start: '', name: '经办人姓名', to: 'consignee' },
+  consigneeCredentialType: { start: 0, fixed: true, to: 'consignee' },
+  consigneeCredentialNumber: { start: '', name: '经办人身份证号', to: 'consignee' },
+  consigneeIssDate: { start: '', name: '经办人身份证有效期', to: 'consignee' },
+  consigneeExpiryDate: { start: '', to: 'consignee' },
+  consigneeContactNumber: { start: '', name: '经办人联系电话', to: 'consignee' },
+  /** Where the legal person comes from: 1 the mainland, 2 Hong Kong or Macau, 3 Taiwan. */
+  my_type: { start: 1, fixed: true },
+  phone: { start: '' },
+  managerEmail: { start: '', name: '法人邮箱' },
+} satisfies Record<string, Column>
+
+export type Name = keyof typeof FIELDS
+type Fields = { -readonly [N in Name]: (typeof FIELDS)[N]['start'] }
+const columns = Object.entries(FIELDS) as [Name, Column][]
+
+/** Each period with what turns its end into "for good": 1 a date, 2 for good. */
+export const PERIODS = {
+  allLicence: 'cert_choose_type',
+  retailerLicense: 'cert_choose_type',
+  legalPerson: 'idcard_choose_type',
+  manager: 'idcard_choose_type',
+  consignee: 'jbidcard_choose_type',
+} as const
+export type Period = keyof typeof PERIODS
+const periods = Object.entries(PERIODS) as [Period, (typeof PERIODS)[Period]][]
+const FOR_GOOD = '99991231'
+
+/** A picture as it is shown. `content` is what the bank still has to get, in Base64. */
+export interface Photo {
+  src: string
+  content?: string
+}
+export type Slot = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10
+
+/** What the form holds: the fields, how their periods end, and the pictures in their numbered places. */
+export type Materials = Fields &
+  Record<(typeof PERIODS)[Period], 1 | 2> & { [S in Slot as `img${S}`]: Photo | undefined }
+
+export const KINDS = [
+  { value: 12, text: '企业' },
+  { value: 13, text: '个体工商户' },
+]
+export const TRADES = [
+  { value: 1, text: '贸易商' },
+  { value: 2, text: '终端工厂' },
+  { value: 3, text: '原厂' },
+  { value: 4, text: '代理商' },
+]
+
+export const newMaterials = (): Materials => ({
+  ...(Object.fromEntries(columns.map(([name, { start }]) => [name, start])) as Fields),
+  ...{ cert_choose_type: 1, idcard_choose_type: 1, jbidcard_choose_type: 1 },
+  ...{ img1: undefined, img2: undefined, img3: undefined, img4: undefined, img5: undefined },
+  ...{ img6: undefined, img7: undefined, img8: undefined, img9: undefined, img10: undefined },
+})
+
+export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13
+
+/** Which kind of file a bound card leads to: "11" is a person's, "12" a company's. */
+export function ofCard(materials: Materials, bankAccountType: string | number | undefined): void {
+  if (Number(bankAccountType) === 11) Object.assign(materials, { userType: 13, bank_type: 1 })
+  if (Number(bankAccountType) === 12) Object.assign(materials, { userType: 12, bank_type: 2 })
+}
+
+/** The server's file: what was sent, and what has become of it. */
+export type CertFile = Partial<Record<Name, unknown>> & {
+  txSN?: string
+  /** "20" in review, "30" accepted, "40" refused; anything else is a draft. */
+  status?: string | number
+  /** Why it was refused. */
+  message?: string
+}
+
+/** Takes over what a file holds. What it doesn't hold stays as it was. */
+export function read(materials: Materials, file: CertFile): void {
+  for (const [name, { fixed }] of columns) if (!fixed && file[name]) Object.assign(materials, { [name]: file[name] })
+  materials.my_type = { 5: 2, 6: 3 }[Number(file.legalCredentialType)] ?? 1
+  for (const [period, ends] of periods) if (file[`${period}ExpiryDate`] === FOR_GOOD) materials[ends] = 2
+}
+
+/** Words without any blank, with the brackets that licences use. The form shows them so from then on. */
+export function tidy(materials: Materials): void {
+  for (const [name] of columns) {
+    const value = materials[name]
+    if (typeof value !== 'string') continue
+    Object.assign(materials, { [name]: value.replace(/\s/g, '').replaceAll('(', '（').replaceAll(')', '）') })
+  }
+}
+
+/** What is saved. Periods for good get their last day, in the form too. */
+export function bodyOf(materials: Materials): Record<string, unknown> {
+  for (const [period, ends] of periods) if (materials[ends] === 2) materials[`${period}ExpiryDate`] = FOR_GOOD
+  materials.legalCredentialType = { 1: 0, 2: 5, 3: 6 }[materials.my_type] ?? 0
+  const individual = isIndividual(materials)
+  const sends = { individual, enterprise: !individual, consignee: !individual && materials.my_type !== 1 }
+  const sent = columns.filter(([, { to }]) => !to || sends[to])
+  return Object.fromEntries(
+    sent.map(([name]) => [name, name.endsWith('Date') ? String(materials[name]).replaceAll('-', '') : materials[name]]),
+  )
+}

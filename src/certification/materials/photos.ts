@@ -1,0 +1,71 @@
+import { listOf, server } from '../../shell/server'
+import { isIndividual, type Materials, type Photo, type Slot } from './fields'
+
+/** Each place for a picture: what the bank calls it, what the form asks for there, how the review sheet names it. */
+export const PHOTOS: Record<Slot, { type: number; caption: string; name: string }> = {
+  1: { type: 11, caption: '身份证国徽面', name: '法人身份证国徽面' },
+  2: { type: 10, caption: '身份证人像面', name: '法人身份证人像面' },
+  3: { type: 20, caption: '上传营业执照', name: '上传营业执照' },
+  4: { type: 21, caption: '上传基本开户证明', name: '基本开户证明' },
+  5: { type: 13, caption: '身份证国徽面', name: '经办人身份证国徽面' },
+  6: { type: 14, caption: '身份证人像面', name: '经办人身份证人像面' },
+  7: { type: 50, caption: '正面', name: '港澳居民通行证正面' },
+  8: { type: 51, caption: '反面', name: '港澳居民通行证反面' },
+  9: { type: 55, caption: '正面', name: '台湾居民通行证正面' },
+  10: { type: 56, caption: '反面', name: '台湾居民通行证反面' },
+}
+const SLOTS = Object.keys(PHOTOS).map(Number) as Slot[]
+/** The licence of an individual business has a type of its own. */
+const INDIVIDUAL_LICENCE = 30
+
+/** The places that a file needs, by where its legal person comes from. */
+const NEEDED: Record<number, Slot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 3: [3, 5, 6, 9, 10] }
+
+/** Whether there are pictures that the bank doesn't have. */
+export const hasNew = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
+
+/** Pictures go to the bank as one whole set: what is sent for it, once it is complete. */
+export function batchOf(materials: Materials) {
+  const individual = isIndividual(materials)
+  const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
+  const content = (slot: Slot) => materials[`img${slot}`]?.content
+  if (!needed.every(content)) return undefined
+  return {
+    businessType: 10,
+    userType: individual ? 13 : 12,
+    imageInfos: [...needed, ...(!individual && content(4) ? [4 as const] : [])].map((slot) => ({
+      imageContent: content(slot),
+      imageType: individual && slot === 3 ? INDIVIDUAL_LICENCE : PHOTOS[slot].type,
+    })),
+  }
+}
+
+/** The bank has the set: nothing of it goes there again. */
+export function settle(materials: Materials, serial: string): void {
+  materials.imageCollectionTxSN = serial
+  for (const slot of SLOTS) delete materials[`img${slot}`]?.content
+}
+
+/** Puts a picture into its place. One that changes a set which the bank has already begins a new set. */
+export function put(materials: Materials, slot: Slot, photo: Photo): void {
+  if (materials.imageCollectionTxSN) {
+    materials.imageCollectionTxSN = ''
+    for (const other of SLOTS) materials[`img${other}`] = undefined
+  }
+  materials[`img${slot}`] = photo
+}
+
+/** Shows the pictures as the bank has them, and tells whether it has answered. Until then those on the screen stay. */
+export async function readBack(materials: Materials): Promise<boolean> {
+  const serial = materials.imageCollectionTxSN
+  if (!serial) return true
+  const answer = await server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(
+    `/zj/files/${encodeURIComponent(serial)}`,
+  )
+  for (const { imageType, imageContent } of listOf(answer?.data?.imageInfos)) {
+    const type = Number(imageType)
+    const slot = type === INDIVIDUAL_LICENCE ? 3 : SLOTS.find((one) => PHOTOS[one].type === type)
+    if (slot && imageContent) materials[`img${slot}`] = { src: imageContent }
+  }
+  return !!answer
+}

@@ -1,0 +1,71 @@
+import { FIELDS, isIndividual, type Materials, type Name, type Slot } from './fields'
+import { PHOTOS } from './photos'
+
+/** Fields, and pictures by their places. A period is named by its beginning. */
+type Row = Name | Slot
+
+const INDIVIDUAL: Row[] = [
+  'retailerName',
+  'retailerRegNumber',
+  'retailerAddress',
+  'retailerLicenseIssDate',
+  3,
+  'managerName',
+  'managerCredentialNumber',
+  'managerIssDate',
+  1,
+  2,
+  'managerEmail',
+  'managerContactNumber',
+  'basicAcctNo',
+]
+const ENTERPRISE: Row[] = [
+  'corporationName',
+  'corporationShort',
+  'corEmail',
+  'authCapital',
+  'unifiedSocialCreditCode',
+  'corAddress',
+  'allLicenceIssDate',
+  3,
+  4,
+  'legalPersonName',
+  'legalPersonContactNumber',
+  'legalCredentialNumber',
+  'legalPersonIssDate',
+  'legalPersonEmail',
+]
+const CONSIGNEE: Row[] = [
+  'consigneeName',
+  'consigneeContactNumber',
+  'consigneeCredentialNumber',
+  'consigneeIssDate',
+  5,
+  6,
+]
+/** By where the legal person comes from. */
+const PAPERS: Record<number, Row[]> = { 1: [1, 2], 2: [...CONSIGNEE, 7, 8], 3: [...CONSIGNEE, 9, 10] }
+
+const rowsOf = (materials: Materials): Row[] =>
+  isIndividual(materials)
+    ? INDIVIDUAL
+    : [...ENTERPRISE, ...(PAPERS[materials.my_type] ?? []), 'basicAcctNo', 'approvalNo']
+
+/** All that has been handed in, with its names: words, or a picture. */
+export function reviewOf(materials: Materials): { name: string; value?: string; photo?: string }[] {
+  return rowsOf(materials).map((row) => {
+    if (typeof row === 'number') return { name: PHOTOS[row].name, photo: materials[`img${row}`]?.src ?? '' }
+    const value = String(materials[row])
+    const end = materials[row.replace('Iss', 'Expiry') as Name]
+    return { name: nameOf(row, materials), value: row.endsWith('IssDate') ? `${value} 至 ${end}` : value }
+  })
+}
+
+function nameOf(row: Name, materials: Materials): string {
+  const column = FIELDS[row]
+  const name = 'name' in column ? column.name : ''
+  if (row === 'basicAcctNo') return (isIndividual(materials) ? '个人' : '企业') + name
+  // Who comes from elsewhere has a permit in place of the identity card.
+  const permit = row.startsWith('legal') && materials.my_type !== 1
+  return permit ? name.replace('身份证号', '通行证件号').replace('身份证', '通行证') : name
+}

@@ -1,0 +1,43 @@
+import { boundOf, type NamedCard } from '../../common/bank/cards'
+import type { Company } from '../../shell/who'
+import type { CertFile } from '../materials/fields'
+
+/** Where a run stands: a card to be bound and proved, the materials, their last look, the review, the contract. */
+export type State = 'card' | 'materials' | 'sheet' | 'review' | 'signing' | 'done' | 'refused'
+
+/** What the servers have told so far. */
+export interface Known {
+  /** Whether the contract with the bank is signed. */
+  signed?: boolean
+  company?: Company | null
+  file?: CertFile | null
+  cards?: NamedCard[]
+}
+export type Question = keyof Known
+
+/**
+ * Where a run stands, or what has to be known before anybody can say. Answers may come in any order: what decides is
+ * waited for, so that nobody types into a form that is not his.
+ */
+export function standing(known: Known): State | Question[] {
+  const { signed, company, file, cards } = known
+  const contract = company?.sign_status
+  if (contract === 2) return 'done'
+  if (contract === 0 || contract === 1) return 'signing'
+  if (company === undefined || file === undefined)
+    return (['company', 'file'] as const).filter((name) => known[name] === undefined)
+  if (!cards) return ['cards']
+
+  const status = String(file?.status)
+  if (status === '20') return 'review'
+  if (status === '40') return 'refused'
+  if (status === '30') return signed === undefined ? ['signed'] : signed ? 'done' : 'signing'
+  return boundOf(cards).length ? 'materials' : 'card'
+}
+
+/** What a look at a running review tells. An upgraded company had its record before: that proves nothing. */
+export function reviewed(company: Company | null, file: CertFile | null, upgrade: boolean): State {
+  if (String(file?.status) === '40') return 'refused'
+  if (!company || upgrade) return 'review'
+  return company.sign_status === 2 ? 'done' : 'signing'
+}

@@ -1,0 +1,55 @@
+import { get_division_name } from '../../common/region/region'
+import { type HeaderSet, server } from '../../shell/server'
+
+/** An application of the older kind: an amount that comes to the company's account proves that it is its own. */
+export interface Application {
+  id: number
+  /** 1 draft, 2 in review, 3 the amount is awaited, 4 certified, -1 refused, -2 lapsed, -3 frozen. */
+  identify_state: number
+  /** Markup. */
+  refuse_details?: string
+  /** Until when the draft, or the amount, is waited for. */
+  at_ltm_expired?: number
+  /** When the review has ended. */
+  at_ltm_commit?: number
+  company_name?: string
+  tel?: string
+  bank_name?: string
+  bank_card_id?: string
+  company_address?: string
+  id_division?: string | number
+  type?: number
+}
+
+/** Where an application stands, from its first line to the end. */
+export const STEPS = ['填写资料', '提交资料', '等待审核', '等您反馈', '完成']
+
+/** A company once it is certified, else its application. */
+export const askState = (header?: HeaderSet) =>
+  server.get<never, { company?: { company_name?: string } | null; cert?: Application | null }>(
+    '/cert/state',
+    {},
+    { header },
+  )
+
+/** Proves the account by the amount that has come there, in yuan as it was typed. */
+export const sendAmount = (id: number | undefined, money_to_verify: string, header?: HeaderSet) =>
+  server.post<Pick<Application, 'identify_state' | 'at_ltm_commit'> | null>(
+    '/cert/config/money',
+    { id, money_to_verify },
+    { header },
+  )
+/** The bank gives three tries, and then the account is frozen: whoever was wrong has to know it. */
+export const WRONG_AMOUNT = '验证金额不正确，请核对后重新输入，多次错误账户将被冻结'
+
+/** Which application the next draft goes on with; none begins a new one. */
+export function continued(cert: Application, id: number | undefined, now: number): number | undefined {
+  const { identify_state, at_ltm_expired } = cert
+  if (identify_state === -1) return id
+  const over = identify_state === 3 && Number(at_ltm_expired) <= now
+  return [-2, -3].includes(identify_state) || over ? undefined : cert.id || id
+}
+
+/** 广东省 深圳市. Hong Kong, Macau, Taiwan and overseas are no province of anything. */
+export const placeName = (code: string | number | undefined): string =>
+  String(code) === '999999' ? '海外' : [...new Set(get_division_name(code).split('-'))].join(' ')

@@ -1,0 +1,125 @@
+import { reactive, ref } from 'vue'
+import { type Rules, useForm } from '../../common/form'
+import { obj_remove_empty } from '../../common/text'
+import { s_time } from '../../common/time'
+import { settings } from '../../settings'
+import { during } from '../../shell/loading'
+import { useScreen } from '../../shell/navigation'
+import { server } from '../../shell/server'
+import { type Application, askState, continued, placeName } from './application'
+
+const NAME = /^\S{2,50}$/
+const SHORT = '请完善公司地址信息，详细地址至少6位字符'
+
+/** The company that is to be certified: its data, their rules, and the draft that keeps them. */
+export function useCompany() {
+  const screen = useScreen()
+  const value = reactive({
+    company_name: '',
+    company_phone: '',
+    bank_name: '',
+    bank_number: '',
+    id_division: '' as string | number,
+    company_address: '',
+    company_type: 0,
+  })
+  const place = ref('')
+  let id: number | undefined
+
+  const draft = ref(false)
+  /** A name that the server doesn't take, and why. */
+  const refused = reactive({ name: '', why: '' })
+
+  /** In the order in which the first fault is told. A draft needs a name and an address. */
+  function rules(): Rules<typeof value> {
+    const must = (words: string) => (draft.value ? undefined : words)
+    return {
+      company_name: {
+        hint: `如：${settings.operator}`,
+        missing: '请输入公司名',
+        fits: NAME,
+        wrong: '请输入正确的公司名,不能超过50位字符',
+        also: (name) => name === refused.name && refused.why,
+      },
+      company_phone: {
+        hint: '请填写贵司电话',
+        missing: must('请输入公司电话号'),
+        fits: /^[\d\-_—]{1,20}$/,
+        wrong: '请输入正确的公司电话号',
+      },
+      bank_name: {
+        hint: '如：招商银行深圳分行南油支行',
+        missing: must('请输入对公账号开户行'),
+        fits: /^[\u4e00-\u9fa5]{4,50}$/,
+        wrong: '请提供正确的公司开户行名称',
+      },
+      bank_number: {
+        hint: '请填写贵公司开户许可证登记银行账号',
+        missing: must('请输入公司对公账号'),
+        fits: /^[\d\-_—]{1,35}$/,
+        wrong: '请输入正确的公司对公账号',
+      },
+      id_division: { hint: '请选择省市', missing: must('请选择省市信息') },
+      company_address: {
+        hint: '请输入详细地址',
+        missing: draft.value ? SHORT : '请完善公司地址信息',
+        fits: /^(?=.*\S).{6,50}$/,
+        wrong: SHORT,
+      },
+      company_type: { missing: must('请选择身份') },
+    }
+  }
+  const form = useForm(value, rules, { tell: (words) => screen.banner(words) })
+
+  /** Takes over what an application holds. What it leaves empty stays as it was typed. */
+  function take(cert: Application): void {
+    id = cert.id || id
+    const { company_name, tel, bank_name, bank_card_id, company_address, type, id_division } = cert
+    const held = { company_name, company_phone: tel, bank_name, bank_number: bank_card_id, company_address }
+    Object.assign(value, obj_remove_empty({ ...held, company_type: type, id_division }))
+    if (id_division) place.value = placeName(id_division)
+  }
+
+  const body = () => {
+    const { company_phone, bank_number, company_type, ...same } = value
+    return obj_remove_empty({ id, ...same, tel: company_phone, bank_card_id: bank_number, type: company_type })
+  }
+
+  /** Whether all is right, the name in the server's eyes too. Nothing when it could not be asked. */
+  async function check(): Promise<boolean> {
+    const { company_name } = value
+    if (NAME.test(company_name)) {
+      const path = `/cert/check/company/${encodeURIComponent(company_name)}`
+      const answer = await server.get<never, { is_exist?: boolean }>(path)
+      if (!answer) return screen.took(answer)
+      const { res, msg, message, response_status, is_exist } = answer
+      const taken = is_exist ? '公司名字已被占用' : ''
+      refused.name = company_name
+      refused.why = res === 's' && !response_status ? taken : message || msg || '公司名字已被占用'
+    }
+    return form.check()
+  }
+
+  /** Keeps what is there. "certified": in the meantime somebody has brought it to its end. */
+  async function save(asDraft: boolean): Promise<'saved' | 'certified' | undefined> {
+    draft.value = asDraft
+    if (!(await check())) return
+    const now = await askState('cookie')
+    if (!screen.took(now)) return
+    if (now.company) return 'certified'
+    if (now.cert) id = continued(now.cert, id, s_time())
+    const answer = await during(
+      '处理中...',
+      server.post<{ id?: number } | null>('/cert/draft', body(), { header: 'cookie' }),
+    )
+    if (!screen.took(answer)) return
+    id = answer.data?.id ?? id
+    return 'saved'
+  }
+
+  const submit = () => during('提交审核中...', server.post('/cert/apply', body(), { header: 'cookie' }))
+
+  return { value, place, form, take, save, submit, id: () => id }
+}
+
+export type CompanyForm = ReturnType<typeof useCompany>
