@@ -116,9 +116,9 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
     await page.getByRole('button', { name: '微信支付' }).click()
   }
   await wechat('fail')
-  await pay() // stops silently at the sign-in
-  await expect.poll(async () => (await phone.received('/api/payment/create')).length).toBe(1)
-  await page.locator('button:enabled', { hasText: '立即充值' }).first().waitFor()
+  await pay()
+  await page.getByText('支付失败').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
   await wechat('ok')
   await phone.next('/api/wechat/pay/getapp', { body: { res: 'f', msg: '支付通道维护中' } })
   await pay()
@@ -137,7 +137,7 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await page.getByText('9.9元').waitFor()
   const submit = page.getByRole('button', { name: '提交电子发票' })
   await submit.click()
-  await page.getByText('请填写详细地址').waitFor()
+  await page.getByPlaceholder('请填写详细地址').waitFor()
   await page.getByLabel('纳税人识别号').fill('9144')
   await page.getByRole('radio', { name: '个人/非企业' }).click()
   await page.getByLabel('发票抬头').fill('林晓航')

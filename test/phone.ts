@@ -60,6 +60,10 @@ export function usePhone() {
         ...options,
       })
       contexts.push(context)
+      // The code of all screens, fetched ahead, would cost each road half a second of the processor's time.
+      await context.addInitScript(
+        () => void Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
+      )
       const page = await context.newPage()
       page.setDefaultTimeout(15_000)
       page.setDefaultNavigationTimeout(30_000)
