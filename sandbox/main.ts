@@ -11,4 +11,4 @@ for (const { as, user, password, good } of sandbox.world().people) {
   const address = `${sandbox.address}/?as=${as}`
   if (as) console.log(`  ${address.padEnd(40)} ${user.uphone!.padEnd(11)}  ${password.padEnd(9)}  ${good}`)
 }
-console.log()
+console.log(`\n  支付密码：${sandbox.world().person('buyer').pay_password}\n`)
