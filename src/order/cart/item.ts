@@ -54,7 +54,12 @@ export async function readItem(screen: Screen, line: CartLine): Promise<CartItem
   return {
     ...quotation.data,
     list: listOf(quotation.data.list),
-    ...{ company_name: company_name ?? '', org_type: Number(org_type), level: store.data.level, id_company_saller: seller },
+    ...{
+      company_name: company_name ?? '',
+      org_type: Number(org_type),
+      level: store.data.level,
+      id_company_saller: seller,
+    },
     ...{ stock: Number(stock), stock_withhold: Number(stock_withhold) || 0, quantity: Number(line.quantity) },
     usable: isValid(quotation.data, Date.now()),
   }
