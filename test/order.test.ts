@@ -1,9 +1,16 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Trade, trades } from '../sandbox/world/orders'
+import { screens } from '../src/order/screens'
 import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
+sweep(phone, screens, () => {
+  const id = `id=${tradeIn(4).order.id_order}`
+  return Object.fromEntries(screens.map(({ path }) => [path, id]))
+})
+
 const BOUGHT = '/moduleIC/pages/list/buyer_order_list'
 const SOLD = '/moduleIC/pages/list/seller_order_list'
 const WAITS = '/moduleIC/pages/goods/wait_ship_buyer'

@@ -15,13 +15,18 @@ const SERVERS: { servers: string; as: string; bodies?: string[]; silent?: true }
 
 const LOADING = '.bones, .busy'
 
+type Queries = { [P in Path]?: string }
+
 /**
  * Every screen of a room stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
- * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=8001' }`.
+ * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=30001' }`. What only the world knows
+ * comes from a function.
  */
-export function sweep(phone: ReturnType<typeof usePhone>, room: Route[], queries: { [P in Path]?: string } = {}): void {
-  const addresses = room.map(({ path }) => (queries[path] ? `${path}?${queries[path]}` : path))
-
+export function sweep(
+  phone: ReturnType<typeof usePhone>,
+  room: Route[],
+  queries: Queries | (() => Queries) = {},
+): void {
   test.each(SERVERS)('every screen stands when the servers are $servers', async ({ as, bodies, silent }) => {
     // From a screen that no room has, so that each of them opens.
     const page = await phone.open(as, '/gallery', { deviceScaleFactor: 1 })
@@ -29,6 +34,8 @@ export function sweep(phone: ReturnType<typeof usePhone>, room: Route[], queries
     if (bodies) await page.evaluate(answerWith, bodies)
     if (silent) await page.clock.install()
 
+    const given = typeof queries === 'function' ? queries() : queries
+    const addresses = room.map(({ path }) => (given[path] ? `${path}?${given[path]}` : path))
     const failed = await page.evaluate(openAll, addresses)
     // What nobody answers is given up after a minute; some screens then ask for something else.
     for (let minutes = 0; silent && minutes < 10; minutes++) {
