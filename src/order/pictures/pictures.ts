@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
-import { useScreen } from '../../shell/navigation'
+import { LOST, useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 import type { OrderPicture } from '../record'
 
@@ -37,20 +37,26 @@ export function usePictures(id_order: string) {
   const all = shallowRef<OrderPicture[]>()
   /** Groups that a picture is on its way to, or from. */
   const busy = reactive(new Set<number>())
+  /** Groups that have changed since they were read: a picture may stand there that isn't known. */
+  const changed = new Set<number>()
   const of = (group: number) => (all.value ?? []).filter(({ p_group }) => Number(p_group) === group)
 
-  async function load(): Promise<void> {
+  async function read(): Promise<void> {
     const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}`)
     if (answer?.res === 's') all.value = listOf(answer.data)
     if (answer?.res === 'f') screen.banner(answer.msg)
   }
+  let reading: Promise<void> | undefined
+  /** One at a time: a late answer would hide what has been sent up since. */
+  const load = () => (reading ??= read().finally(() => (reading = undefined)))
 
-  async function readAgain(group: number): Promise<void> {
+  async function readAgain(group: number): Promise<boolean> {
     const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}/${group}`)
-    if (screen.took(answer)) {
-      const others = (all.value ?? []).filter(({ p_group }) => Number(p_group) !== group)
-      all.value = [...others, ...listOf(answer.data)]
-    }
+    if (!screen.took(answer)) return false
+    const others = (all.value ?? []).filter(({ p_group }) => Number(p_group) !== group)
+    all.value = [...others, ...listOf(answer.data)]
+    changed.delete(group)
+    return true
   }
 
   async function during(group: number, work: () => Promise<unknown>): Promise<void> {
@@ -62,14 +68,18 @@ export function usePictures(id_order: string) {
 
   /** Lets the user choose a picture and sends it up to the first free place of a group. */
   async function add(group: number, slots: number): Promise<void> {
-    if (!all.value) await load()
     const [file] = await files.pictures()
-    const slot = all.value && freeSlot(of(group), slots)
-    if (!file || !slot) return
+    if (!file) return
     await during(group, async () => {
       const small = await collie_compressS(2, file)
       if (small?.res === 'f') return screen.banner(small.msg)
       if (!small) return
+      if (!all.value) await load()
+      if (!all.value) return screen.banner(LOST, 3)
+      if (changed.has(group) && !(await readAgain(group))) return
+      const slot = freeSlot(of(group), slots)
+      if (!slot) return
+      changed.add(group)
       const answer = await server.upload(`/icorder/picfile/${id_order}/${group}/${slot}`, 'img', small.data)
       if (screen.took(answer)) await readAgain(group)
     })
@@ -77,6 +87,7 @@ export function usePictures(id_order: string) {
 
   const remove = ({ p_group, p_index }: OrderPicture) =>
     during(Number(p_group), async () => {
+      changed.add(Number(p_group))
       if (!screen.took(await server.post(`/icorder/delpic/${id_order}/${p_group}/${p_index}`))) return
       screen.banner('删除成功', 1)
       await readAgain(Number(p_group))

@@ -1,0 +1,243 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { type Trade, trades } from '../sandbox/world/orders'
+import { accountOf } from '../sandbox/world/purses'
+import { screens } from '../src/aftersales/screens'
+import { fill, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const [BUYER, SELLER] = [2101, 2102]
+const GOODS = '/moduleIC/pages/goods/'
+const INVOICES = '/moduleAuction/pages/ic_goods_jieyong/'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const says = (page: Page, text: string) => top(page).getByText(text).first().waitFor()
+const agree = (page: Page, name: string) =>
+  page.locator('.van-dialog').getByRole('button', { name, exact: true }).click()
+
+/** The order between the two people that is in this state. */
+const tradeIn = (state: number, fits: (trade: Trade) => unknown = () => true) =>
+  phone
+    .world()
+    .part(trades)
+    .find((trade) => trade.order.state_order === state && trade.order.id_saler === SELLER && fits(trade))!
+const opened = (as: 'buyer' | 'seller', name: string, { order }: Trade) =>
+  phone.open(as, `${GOODS}${name}_${as}?id=${order.id_order}`)
+
+/** What buyer and seller have, in fen: free, held for orders, put down as a deposit. */
+function purses() {
+  const [buyer, seller] = [BUYER, SELLER].map((company) => accountOf(phone.world(), company))
+  return [buyer!.balance, seller!.balance, seller!.frozenAmount, seller!.deposit]
+}
+const moved = (before: number[]) => purses().map((fen, n) => fen - before[n]!)
+
+const DRAWN = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
+
+async function addPhoto(page: Page, place: number): Promise<void> {
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    top(page).getByRole('button', { name: '添加图片' }).nth(place).click(),
+  ])
+  await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWN) })
+  await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+}
+const places = ({ pictures }: Trade, group: number) =>
+  pictures.flatMap(({ p_group, p_index }) => (p_group === group ? p_index : []))
+
+test('a return: agreed, sent back with its photos, received, and paid back to the fen', async () => {
+  const trade = tradeIn(32)
+  const before = purses()
+  const seller = await opened('seller', 'wait_agree', trade)
+  const buyer = await opened('buyer', 'wait_agree', trade)
+  await says(buyer, '等待卖家同意退货，')
+  await says(seller, '申请整批退回')
+  await press(seller, '同意退货')
+  await says(seller, '已同意退货申请，等待买家上传退货物流信息')
+
+  // He finds his order where the seller has moved it.
+  await buyer.reload()
+  await says(buyer, '剩余上传物流信息时间：')
+  await press(buyer, '下一步')
+  await told(buyer, '请上传物流凭证')
+  await addPhoto(buyer, 0)
+  await addPhoto(buyer, 0)
+  await press(buyer, '下一步')
+  await told(buyer, '请至少上传三个类目图片')
+  await addPhoto(buyer, 1)
+  await addPhoto(buyer, 2)
+  expect([11, 12, 13].map((group) => places(trade, group))).toEqual([[1, 2], [1], [1]])
+  await press(buyer, '下一步')
+  await says(buyer, '等待卖家收货')
+
+  await seller.reload()
+  await press(seller, '确定收货')
+  await agree(seller, '确认收货')
+  await says(seller, '退货结束')
+  expect(trade.order.state_order).toBe(35)
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  const { money_order } = trade.order
+  expect(moved(before)).toEqual([money_order, 0, -money_order, 0])
+  await buyer.reload()
+  await expect.poll(() => top(buyer).locator('.shots img').count()).toBe(4)
+})
+
+test('the platform finds for the buyer who complained: his money comes back, and a forfeit with it', async () => {
+  const trade = tradeIn(4)
+  const before = purses()
+  const buyer = await phone.open(
+    'buyer',
+    `${GOODS}disputed_buyer?id=${trade.order.id_order}&url_name=wait_receipt_buyer`,
+  )
+  await press(buyer, '提交争议')
+  await told(buyer, '请填写争议内容')
+  await top(buyer).getByRole('textbox', { name: '争议内容' }).fill('其中一盘的标签批号为 2019')
+  await press(buyer, '提交争议')
+  await told(buyer, '请上传争议图片')
+  await addPhoto(buyer, 0)
+  await press(buyer, '提交争议')
+  await says(buyer, '买家有争议，客服正在介入…')
+  await says(buyer, '待平台处理')
+
+  await phone.ask('/sandbox/clock', { advance: 20_500 })
+  expect(trade.order.state_order).toBe(-5)
+  const waiting = await opened('seller', 'arbitrate_result', trade)
+  await says(waiting, '买家有争议，客服介入中，正在等待仲裁...')
+  await phone.ask('/sandbox/clock', { advance: 20_500 })
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  const seller = await opened('seller', 'arbitrate_result', trade)
+  const { money_order } = trade.order
+  const forfeit = Math.floor((money_order * 3) / 100)
+  await says(seller, '订单货款将退还买家')
+  await says(seller, `¥${(forfeit / 100).toFixed(2)}`)
+  expect(moved(before)).toEqual([money_order + forfeit, 0, -money_order, -forfeit])
+  expect(await top(seller).getByRole('button', { name: '发票' }).count()).toBe(0)
+})
+
+test('a dispute without reason ends it: the order goes on, and nobody can withdraw it any more', async () => {
+  const trade = tradeIn(32)
+  const seller = await opened('seller', 'wait_agree', trade)
+  await press(seller, '不同意，发起争议')
+  await agree(seller, '发起争议')
+  await fill(seller, { 请使用文字简单描述您的争议内容: '批号与订单一致' })
+  await addPhoto(seller, 0)
+  await press(seller, '提交争议')
+  await says(seller, '卖家有争议，客服正在介入…')
+  await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).waitFor()
+  await phone.ask('/sandbox/clock', { advance: 20_500 })
+  expect(trade.order.state_order).toBe(33)
+  const later = await opened('seller', 'dispute_result', trade)
+  await says(later, '【争议结束】')
+  expect(await top(later).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
+})
+
+test('either side ends a dispute by itself, once', async () => {
+  const [mine, his] = [tradeIn(31), tradeIn(36)]
+  const buyer = await opened('buyer', 'dispute_result', mine)
+  await press(buyer, '撤销争议，确认收货')
+  await agree(buyer, '确定')
+  await says(buyer, '交易结束')
+  expect(mine.order.state_order).toBe(5)
+
+  const other = await opened('buyer', 'dispute_result', his)
+  await press(other, '取消退货，确认收货')
+  await agree(other, '确认收货')
+  await says(other, '交易结束')
+  expect(his.order.state_order).toBe(5)
+  await other.goBack()
+  await other.goBack()
+  await says(other, '【争议结束】')
+  expect(await top(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
+})
+
+test('a photo whose answer was lost keeps its place', async () => {
+  const trade = tradeIn(33)
+  const page = await opened('buyer', 'wait_goods', trade)
+  await page.route('**/icorder/picfile/**', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await addPhoto(page, 0)
+  await told(page, '网络出错，请重试')
+  await page.unroute('**/icorder/picfile/**')
+  await addPhoto(page, 0)
+  expect(places(trade, 11)).toEqual([1, 2])
+})
+
+test('an invoice: asked for by the buyer, delivered as a link, and then as a picture', async () => {
+  const trade = tradeIn(4)
+  const { id_order, money_order } = trade.order
+  const buyer = await phone.open('buyer', `${GOODS}wait_receipt_buyer?id=${id_order}`)
+  await press(buyer, '填写开票资料')
+  await fill(buyer, { 请填写准确的公司全称: '海', 请填写准确的开户行信息: '招' })
+  await press(buyer, '提交申请')
+  await told(buyer, '请填写正确的公司全称')
+  await fill(buyer, {
+    请填写准确的公司全称: '深圳市海图智能设备有限公司',
+    请填写公司电话: '0755-86005168',
+    请填写税号: '91440300MA5FHT2101',
+    请填写准确的开户行信息: '招商银行深圳科技园支行',
+    请填写准确的账号: '755921010108801',
+    请输入详细地址: '高新南一道 66 号',
+  })
+  await press(buyer, '提交申请')
+  await told(buyer, '请选择公司地址')
+  await top(buyer).getByRole('button', { name: '公司地址' }).click()
+  await buyer.locator('.van-picker-column').first().getByText('北京市').click()
+  await buyer.getByRole('button', { name: '确定', exact: true }).click()
+  await press(buyer, '提交申请')
+  await told(buyer, '申请服务费发票成功')
+  await says(buyer, '您的货物已发出')
+  expect(trade.tax).toMatchObject({ money: money_order, addr_company: '北京市 北京市 东城区高新南一道 66 号' })
+
+  const seller = await phone.open('seller', `${GOODS}wait_receipt_seller?id=${id_order}`)
+  await press(seller, '开增值税票')
+  await says(seller, '91440300MA5FHT2101')
+  await says(seller, `¥${(money_order / 100).toFixed(2)}`)
+  await press(seller, '确认修改')
+  await told(seller, '您已选择发票链接方式')
+  const link = 'https://kalvo.test/a b?x=1&y=#2'
+  await fill(seller, { 粘贴电子发票票链接: link })
+  await press(seller, '确认修改')
+  await told(seller, '上传成功')
+  expect(trade.tax).toMatchObject({ tax_file: link, type_tax_file: 1 })
+  await says(seller, '等待买家确认收货')
+
+  await press(seller, '开增值税票')
+  await top(seller).getByRole('radio', { name: /图片/ }).click()
+  await press(seller, '确认修改')
+  await told(seller, '您已选择发票图片方式')
+  const [chooser] = await Promise.all([seller.waitForEvent('filechooser'), press(seller, '上传发票图片')])
+  await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWN) })
+  await top(seller).locator('.slot img').waitFor()
+  await press(seller, '确认修改')
+  await told(seller, '上传成功')
+  expect(trade.tax).toMatchObject({ type_tax_file: 2 })
+  await buyer.reload()
+  await expect.poll(() => top(buyer).getByRole('button', { name: '填写开票资料' }).count()).toBe(0)
+})
+
+test('a seller asks for the invoice of his fees, and no fee is invoiced twice', async () => {
+  const page = await phone.open('seller', `${INVOICES}request_invoice_seller?id=${tradeIn(6).order.id_order}`)
+  await says(page, '1265.50')
+  await fill(page, { 请填写准确的公司全称: '澜', 请填写准确的账号: '7', 请填写公司电话: '1', 请填写税号: '9' })
+  await press(page, '提交申请')
+  await told(page, '请填写开户行')
+  await top(page).locator('.field.bad', { hasText: '开户行' }).waitFor()
+  await top(page).getByRole('textbox', { name: '开户行' }).fill('招')
+  await top(page).getByRole('button', { name: '公司地址' }).click()
+  await page.locator('.van-picker-column').first().getByText('海外').click()
+  await page.getByRole('button', { name: '确定', exact: true }).click()
+  await fill(page, { 请输入详细地址: '科技园' })
+  await press(page, '提交申请')
+  await told(page, '申请服务费发票成功')
+  const [sent] = await phone.received('/icorder/tax/create/detail')
+  expect(sent?.body).toMatchObject({ type_tax: 2, addr_company: '海外科技园', money: '' })
+  const again = await phone.open('seller', `${INVOICES}request_invoice_seller?id=1`)
+  await says(again, '0.00')
+})
+
+sweep(phone, screens, () => {
+  const id = `id=${tradeIn(32).order.id_order}`
+  return Object.fromEntries(screens.map(({ path }) => [path, id]))
+})
