@@ -24,6 +24,9 @@ export const settings = {
   /** The app's page in the app store. */
   storePage: env.VITE_STORE_PAGE ?? '/store',
 
+  /** What the screen for trying WeChat shares. */
+  sharedWords: env.VITE_SHARED_WORDS ?? 'Kalvo：电子元器件，询价到收货都在这里',
+
   /** Who runs the marketplace, and how he is reached. */
   operator: env.VITE_OPERATOR ?? '深圳市卡沃网络科技有限公司',
   operatorAddress: env.VITE_OPERATOR_ADDRESS ?? '深圳市福田区芯桥路18号云栈大厦12层',
@@ -31,6 +34,8 @@ export const settings = {
   signingPlace: env.VITE_SIGNING_PLACE ?? '广东省深圳市福田区',
   servicePhone: env.VITE_SERVICE_PHONE ?? '400-000-2026',
   serviceEmail: env.VITE_SERVICE_EMAIL ?? 'service@kalvo.example',
+  /** On the web host: the code by which WeChat finds the customer service. */
+  serviceCode: env.VITE_SERVICE_CODE ?? '/static/img/service_code.png',
   icpNumber: env.VITE_ICP_NUMBER ?? '粤ICP备00000000号-1A',
   icpSite: env.VITE_ICP_SITE ?? 'https://beian.miit.gov.cn',
 

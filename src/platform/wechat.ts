@@ -12,7 +12,14 @@ interface WechatPlugin {
   signIn(): Promise<WechatUser>
   /** Opens WeChat Pay with what the server's prepay answer gave. */
   pay(order: Record<string, string | number>): Promise<void>
-  share(card: { title: string; text: string; href: string; picture?: string }): Promise<void>
+  share(shared: Shared): Promise<void>
+}
+
+/** Words, or a picture by its address. */
+export interface Shared {
+  text?: string
+  picture?: string
+  to: 'chat' | 'moments' | 'favourites'
 }
 
 /** WeChat. What it refuses, and what the user breaks off, is thrown as the record that WeChat reports. */
@@ -34,7 +41,7 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     // Nobody else tells the sandbox's server that the money has come.
     if (onSandbox && !device.native) await fetch(`/sandbox/paid/${order.prepayid}`, { method: 'POST' }).catch(() => {})
   },
-  share: (card) => ask('微信分享', (plugin) => plugin.share(card), undefined),
+  share: (shared) => ask('微信分享', (plugin) => plugin.share(shared), undefined),
 }
 
 const PATIENCE = 10

@@ -13,7 +13,7 @@ test.each([
 
 test.each([
   [123, '您购买的编号为：123的平台服务已经完成'],
-  [1234, '您购买的编号为：1234的平台服务已经 ...'],
+  [1234, '您购买的编号为：1234的平台服务已经完 ...'],
 ])('service %i is told in twenty characters', (id_ref, body) =>
   expect(bodyOf({ type_msg: 23, id_ref, text: '<b>unused</b>' })).toBe(body),
 )

@@ -1,0 +1,61 @@
+import { shallowReactive } from 'vue'
+import { askListing, type Listing, type PriceTier } from '../../mall/offers/listing'
+import { PUBLIC, storeOf } from '../../mall/stores/store'
+import { usePages } from '../../shell/guards'
+import { useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
+
+const SIZE = 10
+
+/** What the user follows can have gone since. */
+export interface FollowedListing {
+  id_goods: number
+  state: 'loading' | 'known' | 'gone' | 'lost'
+  info?: Listing & { prices?: PriceTier[] }
+}
+export interface FollowedStore {
+  id_company: number
+  name?: string
+}
+
+/** Goods come page by page, each with its number alone: their records follow. */
+export function useFollowedListings() {
+  const screen = useScreen()
+  return usePages<FollowedListing>(async (page) => {
+    const query = { pageIndex: page, pageSize: SIZE }
+    const answer = await server.get<{ list?: { id_goods: number }[]; totalPage?: number }>('/ic/store/list', query)
+    if (answer?.res === 'f') screen.banner(answer.msg)
+    if (answer?.res !== 's') return
+    const rows = listOf(answer.data?.list).map(({ id_goods }) => {
+      const row = shallowReactive<FollowedListing>({ id_goods, state: 'loading' })
+      void askListing(id_goods, PUBLIC).then((found) => {
+        row.info = found?.data
+        row.state = !found ? 'lost' : found.data ? 'known' : 'gone'
+      })
+      return row
+    })
+    return { rows, last: page >= Number(answer.data?.totalPage ?? 0) }
+  })
+}
+
+/** Stores come all at once, and are shown ten by ten: each asks for a good deal. */
+export function useFollowedStores() {
+  const screen = useScreen()
+  let all: { id_ic_shop: number }[] = []
+  return usePages<FollowedStore>(async (page) => {
+    if (page === 1) {
+      const answer = await server.get<typeof all | null>('/icshop/attention/list')
+      if (answer?.res === 'f') screen.banner(answer.msg)
+      if (answer?.res !== 's') return
+      all = listOf(answer.data)
+    }
+    const rows = all.slice((page - 1) * SIZE, page * SIZE).map(({ id_ic_shop }) => {
+      const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
+      void storeOf(id_ic_shop, PUBLIC).then((found) => {
+        if (found) row.name = found.data?.name ?? '店铺已关闭'
+      })
+      return row
+    })
+    return { rows, last: page * SIZE >= all.length }
+  })
+}

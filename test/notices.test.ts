@@ -1,0 +1,220 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { complaints } from '../sandbox/personal/personal'
+import { market } from '../sandbox/world/market'
+import { notices, notify } from '../sandbox/world/notices'
+import { move } from '../sandbox/world/order_moves'
+import { trades } from '../sandbox/world/orders'
+import { fill, on, press, usePhone } from './phone'
+
+const phone = usePhone()
+const MESSAGES = '/subPages/views/personal/my_mes'
+const TODO = '/subPages/views/personal/not_do_page'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const card = (page: Page, text: string) => top(page).locator('li:visible', { hasText: text })
+const tradeIn = (state: number) =>
+  phone
+    .world()
+    .part(trades)
+    .find(({ order }) => order.state_order === state && order.id_saler === 2102 && order.id_buyer === 2101)!
+const COMPANY = { buyer: 2101, seller: 2102 }
+
+test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: string]>([
+  ['buyer', 23, '62', '平台服务'],
+  ['buyer', 31, 'company', '实名认证'],
+  ['seller', 80, 'enquiry', '收到询价'],
+  ['buyer', 81, 'enquiry', '我的询价'],
+  // Orders, by the state that they are in by now.
+  ['buyer', 40, 4, '等待收货'],
+  ['seller', 40, 3, '发货'],
+  ['seller', 79, -8, '交易结束'],
+  ['seller', 40, 22, '待同意议价单'],
+  ['seller', 85, 21, '待同意议价单'],
+  ['buyer', 86, 22, '确认下单'],
+  // The bargain was agreed to, and has been paid since: nothing asks for the money again.
+  ['buyer', 86, 3, '等待发货'],
+])('the %s opens a message of type %i about %s: %s', async (as, type_msg, about, title) => {
+  const id_ref = typeof about === 'number' ? tradeIn(about).order.id_order : about
+  notify(phone.world(), COMPANY[as], { type_msg, id_ref, content_msg: '请看这里', text: '<b>就是这条</b>' })
+  const page = await phone.open(as, MESSAGES)
+  const first = top(page).locator('li').first()
+  await first.getByText(type_msg === 23 ? '平台服务完成!' : '请看这里!').waitFor()
+  await first.getByRole('button', { name: '查看详情' }).click()
+  await on(page, title)
+  await page.goBack()
+  await on(page, '我的消息')
+  expect(await first.getByRole('button', { name: '标记已读' }).count()).toBe(0)
+})
+
+test('messages come a few at a time, are marked as read, and are found again among the read ones', async () => {
+  const told = phone.world().part(notices)
+  told.set(5101, [])
+  for (let n = 1; n <= 23; n++)
+    notify(phone.world(), 2101, { type_msg: 83, id_ref: 0, content_msg: `第${n}条`, text: '' })
+  notify(phone.world(), 2101, { type_msg: 20, id_ref: 0, content_msg: '别处的', text: '' })
+  const page = await phone.open('buyer', MESSAGES)
+  await expect.poll(() => top(page).locator('li').count()).toBe(23)
+  expect(await top(page).getByText('别处的').count()).toBe(0)
+
+  await card(page, '第23条!').getByRole('button', { name: '标记已读' }).click()
+  await expect.poll(() => card(page, '第23条!').getByRole('button').count()).toBe(0)
+  await top(page).getByRole('tab', { name: '已读消息' }).click()
+  await card(page, '第23条!').waitFor()
+  await top(page).getByRole('tab', { name: '未读消息' }).click()
+  await expect.poll(() => card(page, '第23条!').count()).toBe(0)
+
+  await phone.next('/biz/msg/read/*', { body: { res: 'f', msg: '消息已过期' } })
+  await card(page, '第22条!').getByRole('button', { name: '标记已读' }).click()
+  await top(page).locator('.banner', { hasText: '消息已过期' }).waitFor()
+  await card(page, '第22条!').getByRole('button', { name: '标记已读' }).waitFor()
+})
+
+test('markup in a message is words, never a script', async () => {
+  const text = '<b>型号</b><img src=x onerror="document.title = \'run\'"><script>document.title = "run"</script>'
+  notify(phone.world(), 2101, { type_msg: 40, id_ref: 1, content_msg: '<i>注意</i>', text })
+  const page = await phone.open('buyer', MESSAGES)
+  await card(page, '<i>注意</i>!').locator('b', { hasText: '型号' }).waitFor()
+  expect(await page.title()).not.toBe('run')
+})
+
+test('what happens reaches the phones of those whom it concerns', () => {
+  const pushed: [number, string | undefined][] = []
+  phone.world().push = (to, { payload }) => pushed.push([to, payload?.type])
+  move(phone.world(), tradeIn(2), 3)
+  expect(pushed).toEqual([[5102, 'ORDER']])
+})
+
+test('a to-do leads to as many things as it has counted', async () => {
+  const page = await phone.open('seller', TODO)
+  const number = async (title: string) => Number(await card(page, title).locator('em').innerText())
+  const inbox = await number('收到询价')
+  expect(await number('待核对订单')).toBe(
+    phone
+      .world()
+      .part(trades)
+      .filter(({ order }) => order.state_order === 2 && order.id_saler === 2102).length,
+  )
+  await card(page, '收到询价').getByRole('button').click()
+  await on(page, '收到询价')
+  await expect.poll(() => top(page).locator('.tag', { hasText: 'new' }).count()).toBeGreaterThan(0)
+  // Who has read them finds fewer when he comes back.
+  await page.goBack()
+  await on(page, '我的待办')
+  await expect.poll(async () => ((await card(page, '收到询价').count()) ? number('收到询价') : 0)).toBeLessThan(inbox)
+})
+
+test('a newcomer is told what his account lacks, and is led there', async () => {
+  const page = await phone.open('newcomer', TODO)
+  await card(page, '实名认证').getByRole('button').click()
+  await page.getByRole('dialog').getByText('发起企业认证前请先在“个人资料”栏目中完善邮箱信息').waitFor()
+  await page.getByRole('button', { name: '确定' }).click()
+  await on(page, '个人资料')
+  await press(page, '返回')
+  await on(page, '我的待办')
+
+  await phone.next('/cert/state', { body: { res: 's', cert: { identify_state: 2 } }, times: 0 })
+  phone.world().person('newcomer').user.uemail = 'new@kalvo.test'
+  await page.reload()
+  await card(page, '您的企业实名认证审核中').getByRole('button').click()
+  await on(page, '企业认证')
+})
+
+test('an empty list of things to do is claimed only when everything has answered', async () => {
+  for (const path of [
+    '/enquiry/count/new',
+    '/get/quotation/count/new',
+    '/icorder/count/matched',
+    '/serv/order/count/unpay',
+  ])
+    await phone.next(path, { body: { res: 's', data: 0 }, times: 0 })
+  await phone.next('/icorder/count/matched', { drop: true })
+  const page = await phone.open('buyer', TODO)
+  await press(page, '重新加载')
+  await top(page).getByText('什么都没有～去其他地方看看吧！').waitFor()
+})
+
+test('follows come page by page, with what has gone among them', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/follow_list')
+  const cards = top(page).locator('.card:visible:not(.bones)')
+  await top(page).getByText('商品已下架').waitFor()
+  for (const many of [10, 20, 28]) {
+    await expect.poll(() => cards.count()).toBe(many)
+    if (many < 28) await top(page).locator('.end:visible').scrollIntoViewIfNeeded()
+  }
+  await top(page).getByText('已经到底啦~').waitFor()
+
+  await top(page).getByRole('tab', { name: '店铺' }).click()
+  await top(page).getByText('店铺已关闭').waitFor()
+  await expect.poll(() => cards.count()).toBe(10)
+  await cards.first().getByRole('button', { name: '进店' }).click()
+  await on(page, '店铺详情')
+})
+
+test('feedback goes out once, with its picture', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/feedback')
+  const says = (text: string) => page.locator('.toast', { hasText: text }).waitFor()
+  await press(page, '保存')
+  await says('您还未选择对平台哪些方面提出建议！')
+  await top(page).getByRole('radio', { name: '操作功能' }).click()
+  await fill(page, { 请将您的建议: '列表滚动时会跳动' })
+  await press(page, '保存')
+  await says('请上传一张反馈图片')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, '相册')])
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
+  await chooser.setFiles({ name: 'jump.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(picture) })
+  await fill(page, { 联系人: ' 林晓航 ', 手机: '10800007704', 邮箱: 'buyer@kalvo.test' })
+  await press(page, '保存')
+  await says('请输入正确的电话号码')
+  await fill(page, { 手机: '12800007704' })
+  await top(page).getByRole('button', { name: '保存' }).dblclick()
+  await says('反馈提交成功！')
+  await on(page, '个人资料')
+  expect(phone.world().part(complaints)).toEqual([
+    {
+      type_feedback: '3',
+      detail_feedback: '列表滚动时会跳动',
+      uphone: '12800007704',
+      contact: ' 林晓航 ',
+      email: 'buyer@kalvo.test',
+      imgs: 'jump.svg',
+    },
+  ])
+})
+
+test.each([
+  ['seller', undefined, 'IC元器件供应发布'],
+  ['buyer', '您还未开通店铺，不能操作此功能，是否前往开通？', '店铺开通'],
+  ['newcomer', '您还未实名，不能操作此功能，是否前往实名？', '实名认证'],
+  ['wechat', '操作此功能前请先在“个人资料”栏目中完善手机号', '个人资料'],
+])('the publish hub leads the %s on', async (as, question, title) => {
+  const page = await phone.open(as, '/subPages/views/publish/publish')
+  await press(page, 'IC元器件供应发布')
+  if (question) {
+    await page.getByRole('dialog').getByText(question).waitFor()
+    await page.getByRole('button', { name: '确定' }).click()
+  }
+  await on(page, title)
+})
+
+test('whoever wants a flagship store leaves word', async () => {
+  const page = await phone.open('buyer', '/subPages/views/contactUs/contactUs')
+  await fill(page, {
+    请填写公司名称: '海',
+    请填写联系人姓名: '林晓航',
+    请填写手机号: '13800007704',
+    请填写邮箱: 'a.b@c.com',
+  })
+  await press(page, '立即入驻')
+  await top(page).getByText('公司名称为2-15位字符').waitFor()
+  await fill(page, { 请填写公司名称: '海图智能' })
+  await phone.next('/icquerys/add', { drop: true })
+  await press(page, '立即入驻')
+  await page.getByText('资料提交失败').waitFor()
+  await press(page, '立即入驻')
+  await page.getByText('资料提交成功').waitFor()
+  expect(await top(page).getByPlaceholder('请填写公司名称').inputValue()).toBe('')
+  expect(phone.world().part(market).needs).toMatchObject([
+    { name_manu: '海图智能', comment: '旗舰店：', code_ic: 'code_ic' },
+  ])
+})
