@@ -1,3 +1,5 @@
+import { type ShallowRef, shallowRef } from 'vue'
+import { useScreen } from '../shell/navigation'
 import { server } from '../shell/server'
 import type { Order } from './record'
 
@@ -7,6 +9,18 @@ export type TaskTimes = Record<
   number | string
 >
 export const askTaskTimes = () => server.get<TaskTimes>('/icorder/task/times')
+
+/** The same for a screen: read whenever it shows, so that an answer that got lost is asked for again. */
+export function useTaskTimes(): ShallowRef<TaskTimes | undefined> {
+  const screen = useScreen()
+  const times = shallowRef<TaskTimes>()
+  screen.on('show', async () => {
+    const answer = await askTaskTimes()
+    if (answer?.res === 's') times.value = answer.data
+    if (answer?.res === 'f') screen.banner(answer.msg)
+  })
+  return times
+}
 
 const DAY = 86_400_000
 

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Bargain, Quotation } from '../../enquiry/record'
 import { useLatest } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { type Answer, listOf, server } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
 import { type Order, type OrderLine, type OrderPicture, WIRE } from '../record'
 import { checkState, orderScreen, type Side } from '../state'
@@ -23,7 +23,8 @@ export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotatio
  * `const trade = useOrder('buyer')`, then `<OrderPage :trade="trade">`. `actionOrder` runs after every load.
  *
  * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`. A
- * closed one is shown here, and says why, unless it `leaves`.
+ * closed one is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again whenever the
+ * screen comes back to the front.
  */
 export function useOrder(
   side: Side,
@@ -44,14 +45,14 @@ export function useOrder(
   /** Whether the user's company is certified; unknown until it has been read. */
   const certified = ref<boolean>()
 
-  async function load(): Promise<void> {
+  async function load({ quiet = false } = {}): Promise<void> {
     if (!id_order.value) return void (failed.value = '订单不存在')
     failed.value = undefined
     const loaded = await latest(readOrder(side, id_order.value))
     if (typeof loaded === 'string') {
       // What stands on the screen stays there.
-      if (order.value) screen.banner(loaded || LOST, 3)
-      else failed.value = loaded || LOST
+      if (!order.value) failed.value = loaded || LOST
+      else if (!quiet) screen.banner(loaded || LOST, 3)
       return
     }
     const path = orderScreen(side, loaded.state_order)
@@ -81,7 +82,21 @@ export function useOrder(
     if (company !== unknown) certified.value = !!company?.org_type
   }
 
+  /**
+   * Whether the server took a step of the trade. When it did not, the other side has perhaps been quicker, or an answer
+   * got lost: the order is read again, and shows where it really stands.
+   */
+  function took(answer: Answer | undefined): boolean {
+    const done = screen.took(answer)
+    if (!done) void load({ quiet: true })
+    return done
+  }
+
   void load()
+  screen.on('show', () => {
+    const read = order.value || failed.value !== undefined
+    if (read && id_order.value) void load({ quiet: true })
+  })
   if (side === 'buyer') void readViewer()
 
   return reactive({
@@ -96,6 +111,7 @@ export function useOrder(
     /** The trade goes on, or has ended as it should. */
     live: computed(() => !order.value || checkState(order.value.state_order)),
     load,
+    took,
   })
 }
 export type LoadedTrade = ReturnType<typeof useOrder>

@@ -1,3 +1,4 @@
+import { unitOf } from '../../enquiry/ladder'
 import type { Quotation } from '../../enquiry/record'
 import type { LoadedLine } from './order'
 
@@ -13,6 +14,10 @@ export function termsOf(details: LoadedLine[], fen: number) {
   const freight = fen >= freepost * 100 ? '包邮' : '到付'
   return { days: days ? `${days}天` : '-', freight: Number.isNaN(freepost) ? '-' : freight }
 }
+
+/** How much was ordered: "3000个". As long as its quotation is not known, nobody knows whether it counts in thousands. */
+export const quantityText = (quantity: number | string, quotation: Quotation | undefined): string =>
+  quotation ? `${quantity}${unitOf(quotation.qty_unit)}` : String(quantity ?? '-')
 
 /** From when on the goods were made. Sellers often write the "+" themselves. */
 export const batchText = (quotation: Quotation | undefined): string =>

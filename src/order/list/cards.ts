@@ -24,14 +24,16 @@ export function useCards() {
 
   return async (orders: Order[]): Promise<LoadedOrder[]> => {
     const reading: Promise<unknown>[] = []
-    const cards = orders.filter(Boolean).map((order) => {
-      const details = listOf(order.details).map((line) => {
-        const shown = shallowReactive<LoadedLine>({ ...line })
-        reading.push(quotationOf(line.id_quotation).then((quotation) => (shown.order_details = quotation)))
-        return shown
+    const cards = orders
+      .filter((order) => order?.id_order)
+      .map((order) => {
+        const details = listOf(order.details).map((line) => {
+          const shown = shallowReactive<LoadedLine>({ ...line })
+          reading.push(quotationOf(line.id_quotation).then((quotation) => (shown.order_details = quotation)))
+          return shown
+        })
+        return { ...order, details }
       })
-      return { ...order, details }
-    })
     await Promise.race([Promise.all(reading), new Promise((done) => setTimeout(done, PATIENCE))])
     return cards
   }
