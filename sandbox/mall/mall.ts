@@ -67,7 +67,9 @@ export function mall(app: Hono, world: World): void {
   })
   app.get('/anon/company/get/companyname/:id', (c) => {
     const company = world.companies.get(idOf(c))
-    return company ? ok(c, { company_name: company.company_name }) : no(c, '公司不存在')
+    if (!company) return no(c, '公司不存在')
+    const { company_name, company_address = '' } = company
+    return ok(c, { company_name, company_address })
   })
 
   app.get('/ic/store/check/:id', (c) =>

@@ -1,6 +1,5 @@
 import type { Context, Hono } from 'hono'
 import { kindOf, type Notice } from '../../src/personal/notices/notice'
-import { market } from '../world/market'
 import { notices } from '../world/notices'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 import { seedNotices } from './first_notices'
@@ -39,12 +38,6 @@ export function personal(app: Hono, world: World): void {
   /** Why an auction item was rejected; it has been put right since. */
   app.get('/goods/rejectdetail/:id', (c) => ok(c, []))
   app.get('/purchase/reply/unread/list', (c) => ok(c, []))
-
-  app.get('/icshop/info', (c) => {
-    const company = world.who(c)?.company
-    if (!company) return c.json({ response_status: 'NO_ROLE', message: '请先完成实名认证' })
-    return ok(c, world.part(market).stores.get(company.company_id) ?? null)
-  })
 
   app.post('/feedback/submit', async (c) => {
     const { imgs, ...fields } = await fieldsOf(c)

@@ -35,12 +35,17 @@ export function wechatPay(app: Hono, world: World): void {
     return ok(c)
   })
   app.get('/wechat/pay/query/:kind{.+}', (c) =>
-    signedIn(c, world, () => ok(c, paymentOf(c.req.query('out_trade_no'))?.payment)),
+    signedIn(c, world, () => {
+      const payment = paymentOf(c.req.query('out_trade_no'))?.payment
+      return ok(c, payment?.state_pay === 2 ? payment : undefined) // what isn't paid can be begun anew
+    }),
   )
   app.get('/payment/get/:id', (c) =>
     signedIn(c, world, (person) => {
       const known = paymentOf(c.req.param('id'))
-      return known?.bill.buyer === person ? ok(c, known.payment) : no(c, '支付单不存在')
+      if (known?.bill.buyer !== person) return no(c, '支付单不存在')
+      if (known.payment.state_pay === 2) known.read = true
+      return ok(c, known.payment)
     }),
   )
   /** The look-up service for public addresses. */

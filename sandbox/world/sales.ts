@@ -17,6 +17,8 @@ export interface Bill {
 interface KnownPayment {
   bill: Bill
   payment: PaymentRecord
+  /** Somebody has seen its receipt. */
+  read?: true
 }
 
 const bills = () => new Map<string, Bill>()

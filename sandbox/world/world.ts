@@ -13,6 +13,7 @@ export interface Company {
   sign_status?: 0 | 1 | 2
   mch_id?: string
   id_bank_member?: string
+  company_address?: string
 }
 
 export interface Person {

@@ -12,3 +12,6 @@ export async function askStore(
   const answer = await server.get<Store | null>('/icshop/info')
   return known(took(answer) ? answer : undefined, ({ data }) => data ?? null)
 }
+
+/** The single numbers or products of a field that joins them by ",". */
+export const severalOf = (joined: string | null | undefined): string[] => (joined ? String(joined).split(',') : [])

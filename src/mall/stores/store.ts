@@ -72,7 +72,7 @@ export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
 }
 
 export const askCompanyName = (id_company: Id) =>
-  server.get<{ company_name: string }>(`/anon/company/get/companyname/${id_company}`)
+  server.get<{ company_name: string; company_address?: string }>(`/anon/company/get/companyname/${id_company}`)
 
 export const picturesOf = (id_company: Id, options?: Options) =>
   server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`, {}, options)

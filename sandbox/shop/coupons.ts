@@ -1,0 +1,42 @@
+import type { Hono } from 'hono'
+import type { Coupon, CouponKind } from '../../src/shop/coupons/coupon'
+import { changeCoins } from '../world/coins'
+import { purseOf } from '../world/purses'
+import { no, ok, type World } from '../world/world'
+import { asOwner } from './stores'
+
+/** What it is worth in coins, in 1/1,000 yuan. */
+const KINDS: (CouponKind & { worth: number })[] = [
+  { id: 601, name: '普通店铺年度会员', num_month: 12, desc_ticket: '免一年会员费，开通普通店铺', worth: 380_000 },
+  { id: 602, name: '普通店铺季度会员', num_month: 3, desc_ticket: '免三个月会员费，开通普通店铺', worth: 100_000 },
+]
+const kindOf = ({ id_meta_ticket }: Coupon) => KINDS.find(({ id }) => id === id_meta_ticket)!
+
+/** By the company's id. */
+export const coupons = () => new Map<number, Coupon[]>()
+
+const usable = (world: World, { state_ticket, ltm_expire }: Coupon) => state_ticket === 2 && ltm_expire > world.now()
+
+/** The coupon that opens a company's store: only the first one can. */
+export function couponFor(world: World, id_company: number) {
+  const own = world.part(coupons).get(id_company) ?? []
+  const coupon = own.some(({ state_ticket }) => state_ticket === 3) ? undefined : own.find((one) => usable(world, one))
+  return coupon && { months: kindOf(coupon).num_month, use: () => (coupon.state_ticket = 3) }
+}
+
+export function couponBook(app: Hono, world: World): void {
+  const couponsOf = (id_company: number) => world.part(coupons).get(id_company) ?? []
+
+  app.get('/anon/icticket/meta/list', (c) => ok(c, KINDS))
+  app.get('/icticket/list', (c) => asOwner(c, world, (id) => ok(c, couponsOf(id))))
+  app.post('/icticket/change/money/:id', (c) =>
+    asOwner(c, world, (id_company) => {
+      const coupon = couponsOf(id_company).find(({ id }) => String(id) === c.req.param('id'))
+      if (!coupon || !usable(world, coupon)) return no(c, '该券已使用或已过期')
+      coupon.state_ticket = 3
+      const { name, worth } = kindOf(coupon)
+      changeCoins(world, purseOf(world, id_company).coins, worth, { desc: `会员券转换：${name}`, val_desc: 99 })
+      return ok(c)
+    }),
+  )
+}

@@ -1,0 +1,82 @@
+import type { Hono } from 'hono'
+import type { Fee, FeePayment } from '../../src/shop/opening/packages'
+import { market } from '../world/market'
+import { addBill, wechatPayments } from '../world/sales'
+import { no, ok, type World } from '../world/world'
+import { couponFor } from './coupons'
+import { addTopUp } from './deposits'
+import { asOwner, isOpen } from './stores'
+
+const DEPOSIT = 3
+const MEMBERSHIPS: Fee[] = [
+  { id: 501, id_use: 1, price: 980_000, price_desc: '有效期一年' },
+  { id: 502, id_use: 2, price: 3_000_000, price_desc: '有效期一年' },
+  { id: 503, id_use: 40, price: 9_800_000, price_desc: '有效期一年' },
+]
+const DEPOSITS: Fee[] = [3_000_000, 5_000_000, 10_000_000].map((price, n) => ({ id: 511 + n, id_use: DEPOSIT, price }))
+
+/** Opens a store, or lets it run on. Its time is added to what is left of the former one. */
+function openStore(world: World, id_company: number, level: number, months: number): number {
+  const store = world.part(market).stores.get(id_company)!
+  const end = new Date(Math.max(store.ltm_expire, world.now()))
+  end.setMonth(end.getMonth() + months)
+  Object.assign(store, { state: 2, level, ltm_expire: end.getTime(), num_star: level === 1 ? 3 : level === 40 ? 5 : 4 })
+  return store.ltm_expire
+}
+
+/** What a store pays the platform, and what it may do then. */
+export function fees(app: Hono, world: World): void {
+  const storeOf = (id_company: number) => world.part(market).stores.get(id_company)
+
+  app.get('/icshop/fees/shop', (c) => ok(c, MEMBERSHIPS))
+  app.get('/icshop/fees/deposit', (c) => ok(c, DEPOSITS))
+
+  app.get('/icshop/create/payment/:fee', (c) =>
+    asOwner(c, world, (id_company, buyer) => {
+      const fee = [...MEMBERSHIPS, ...DEPOSITS].find(({ id }) => String(id) === c.req.param('fee'))
+      const store = storeOf(id_company)
+      if (!fee) return no(c, '该套餐已下架')
+      const { id_use, price: money } = fee
+      if (!store || (id_use === DEPOSIT && !isOpen(store, world))) return no(c, '请先开通店铺')
+
+      const coupon = id_use === 1 && !isOpen(store, world) ? couponFor(world, id_company) : undefined
+      if (coupon) {
+        openStore(world, id_company, id_use, coupon.months)
+        coupon.use()
+        return ok<FeePayment>(c, { id_payment: world.id(), id_use, pay_no: 1, ltm_pay: world.now() })
+      }
+      const id_payment = addBill(world, {
+        buyer,
+        kind: 'icshop',
+        money,
+        also: { id_use },
+        paid: (payment) => {
+          if (id_use === DEPOSIT) addTopUp(world, id_company, money, world.now(), Number(payment.id_payment))
+          else payment.ltm_expire = openStore(world, id_company, id_use, 12)
+        },
+      })
+      return ok<FeePayment>(c, { id_payment, id_use })
+    }),
+  )
+
+  /** Only what still matters: a payment that is open, or one whose receipt nobody has read. */
+  app.get('/anon/icshop/last/panyment/:id', (c) => {
+    const who = world.who(c)
+    const own = [...world.part(wechatPayments).values()].filter(
+      ({ bill, read }) => bill.kind === 'icshop' && bill.buyer === who && !read,
+    )
+    const last = own.findLast(({ payment }) => payment.state_pay === 2) ?? own.at(-1)
+    return ok(c, String(who?.company?.company_id) === c.req.param('id') ? (last?.payment ?? null) : null)
+  })
+
+  app.get('/icshop/flushrole', (c) =>
+    asOwner(c, world, (id_company) => {
+      const open = isOpen(storeOf(id_company), world)
+      for (const person of world.people) {
+        if (person.company?.company_id !== id_company) continue
+        person.roles = [...person.roles.filter((role) => role !== 9), ...(open ? [9] : [])]
+      }
+      return ok(c)
+    }),
+  )
+}

@@ -1,0 +1,98 @@
+import type { Context, Hono } from 'hono'
+import type { Store } from '../../src/mall/stores/store'
+import { isPicture, keepFile } from '../order/pictures'
+import { market } from '../world/market'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+
+/** What an owner may write of his store, with the most characters. */
+const TEXTS = {
+  name: 50, // a company's own name can be longer than one that is chosen
+  tel: 44,
+  qq: 44,
+  wechat: 20,
+  email: 50,
+  web_site: 50,
+  products: 94,
+  addr_shop: 50,
+  desc_shop: 1_000,
+} satisfies Partial<Record<keyof Store, number>>
+const MOST_BYTES = 2 * 1_024 * 1_024
+
+export const newStore = (id_company: number, name: string, now: number): Store => ({
+  ...{ id_company, name, state: 1, level: 0, ltm_create: now, ltm_expire: 0, num_star: 0, deposit: 0 },
+  ...{ tel: '', qq: '', wechat: '', email: '', web_site: '', products: '', addr_shop: '', desc_shop: '' },
+})
+
+export const isOpen = (store: Store | undefined, world: World): boolean =>
+  store?.state === 2 && store.ltm_expire > world.now()
+
+const uncertified = (c: Context) => c.json({ response_status: 'NO_ROLE', message: '请先完成实名认证' })
+
+/** Goes on for who may look after his company's store. */
+export function asOwner(c: Context, world: World, run: (id_company: number, person: Person) => Response): Response {
+  return signedIn(c, world, (person) => {
+    if (!person.company) return uncertified(c)
+    if (!person.roles.some((role) => role <= 2)) return no(c, '您的权限不足，请联系公司管理员')
+    return run(person.company.company_id, person)
+  })
+}
+
+/** The record of a store and its pictures, as their owner writes them. */
+export function stores(app: Hono, world: World): void {
+  const { stores, pictures } = world.part(market)
+
+  /** Takes the texts that are there. Why not, where one is wrong. */
+  function write(store: Store, fields: Record<string, unknown>): string | undefined {
+    for (const [name, most] of Object.entries(TEXTS)) {
+      const text = fields[name] ?? ''
+      if (typeof text !== 'string' || text.length > most) return '店铺资料格式有误'
+    }
+    if (fields.name === '') return '店铺名称不能为空'
+    for (const name of Object.keys(TEXTS)) if (name in fields) Object.assign(store, { [name]: fields[name] })
+  }
+
+  app.get('/icshop/info', (c) => {
+    const company = world.who(c)?.company
+    return company ? ok(c, stores.get(company.company_id) ?? null) : uncertified(c)
+  })
+  app.post('/icshop/create', async (c) => {
+    const fields = await fieldsOf(c)
+    return asOwner(c, world, (id, { company }) => {
+      const store = stores.get(id) ?? newStore(id, company!.company_name, world.now())
+      const fault = write(store, fields)
+      if (fault) return no(c, fault)
+      stores.set(id, store)
+      return ok(c)
+    })
+  })
+  app.post('/icshop/update', async (c) => {
+    const fields = await fieldsOf(c)
+    return asOwner(c, world, (id) => {
+      const store = stores.get(id)
+      const fault = store ? write(store, fields) : '店铺不存在'
+      return fault ? no(c, fault) : ok(c)
+    })
+  })
+
+  const without = (id: number, slot: number) => (pictures.get(id) ?? []).filter(({ index_pic }) => index_pic !== slot)
+  app.post('/icshop/pic/:slot', async (c) => {
+    const { shop_img } = await c.req.parseBody()
+    const slot = Number(c.req.param('slot'))
+    // This answer is text that holds the envelope.
+    const answer = await asOwner(c, world, (id) => {
+      // A drawing in SVG could hold scripts.
+      if (!isPicture(shop_img) || !/\/(png|jpeg|webp|gif)$/.test(shop_img.type)) return no(c, '请上传图片')
+      if (shop_img.size > MOST_BYTES) return no(c, '图片大小不能超过2M')
+      if (!(slot >= 1 && slot <= 10)) return no(c, '图片位置有误')
+      pictures.set(id, [...without(id, slot), { index_pic: slot, url_pic: keepFile(world, shop_img) }])
+      return ok(c)
+    }).text()
+    return c.text(answer)
+  })
+  app.post('/icshop/delpic/:slot', (c) =>
+    asOwner(c, world, (id) => {
+      pictures.set(id, without(id, Number(c.req.param('slot'))))
+      return ok(c)
+    }),
+  )
+}

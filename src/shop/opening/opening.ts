@@ -1,0 +1,45 @@
+import { LOST, useScreen } from '../../shell/navigation'
+import { server } from '../../shell/server'
+import { askCompany, unknown } from '../../shell/who'
+import { askStore } from '../store'
+
+/** What both the choice of a package and its payment do on the way to an open store. */
+export function useStoreOpening() {
+  const screen = useScreen()
+
+  /** The company of who pays; it is told why it can't be had. */
+  async function companyOf() {
+    const company = await askCompany()
+    if (company === unknown) screen.banner(LOST, 3)
+    else if (company) return company
+    else screen.banner('请先完成实名认证')
+  }
+
+  return {
+    companyOf,
+
+    /** Makes a store's record where the company has none yet. Whether there is one now; if not, why has been said. */
+    async ensureStore(): Promise<boolean> {
+      const store = await askStore((answer) => screen.took(answer))
+      if (store === unknown) return false
+      if (store) return true
+      const company = await companyOf()
+      if (!company) return false
+      const { company_id: id_company, company_name: name } = company
+      return screen.took(await server.post('/icshop/create', { id_company, name }))
+    },
+
+    /**
+     * Gives the company what a store may do. The store has been paid for, so this goes on until it is done, and a failure
+     * is told only once.
+     */
+    async refreshRoles(): Promise<void> {
+      let answer = await server.get('/icshop/flushrole')
+      if (screen.took(answer)) return
+      while (answer?.res !== 's') {
+        await screen.wait(1_500)
+        answer = await server.get('/icshop/flushrole')
+      }
+    },
+  }
+}

@@ -1,0 +1,82 @@
+import { Award, Gem, Store } from '@lucide/vue'
+import type { Component } from 'vue'
+import { server } from '../../shell/server'
+
+/** What the platform sells to stores: a year's membership, or the deposit. */
+export interface Fee {
+  id: number | string
+  /** What is paid for; of a membership also the level that the store gets. */
+  id_use: number
+  /** In 1/1,000 yuan. */
+  price: number
+  price_desc?: string
+}
+
+/** A fee as it is to be paid. */
+export interface FeePayment {
+  id_payment: number | string
+  id_use?: number
+  /** 1, together with `ltm_pay`: it is settled already, by a coupon. */
+  pay_no?: number | string
+  ltm_pay?: number
+}
+
+interface Membership {
+  /** Its names among the packages, on the bill and on the receipt. */
+  name: string
+  bill: string
+  fee: string
+  look: string
+  icon: Component
+  /** How many of the features it gives. */
+  gives: number
+}
+
+const plain: Membership = {
+  name: '普通店铺会员',
+  bill: '普通店会员套餐',
+  fee: '普通店铺会员费',
+  look: 'plain',
+  icon: Store,
+  gives: 3,
+}
+const flagship: Membership = {
+  name: '旗舰店铺会员',
+  bill: '旗舰店会员套餐',
+  fee: '旗舰店铺会员费',
+  look: 'flagship',
+  icon: Gem,
+  gives: 6,
+}
+const gold: Membership = {
+  name: '金牌旗舰店会员',
+  bill: '金牌旗舰店会员套餐',
+  fee: '金牌旗舰店会员费',
+  look: 'gold',
+  icon: Award,
+  gives: 7,
+}
+const MEMBERSHIPS: Record<number, Membership> = { 1: plain, 2: flagship, 30: flagship, 40: gold }
+
+export const membershipOf = (id_use: number | string | undefined): Membership | undefined => MEMBERSHIPS[Number(id_use)]
+
+/** `id_use` of the deposit. */
+export const DEPOSIT = 3
+
+const FEATURES = [
+  '1、享有上传20000条库存功能；',
+  '2、享有上传商品一般展示功能；',
+  '3、享有置顶、刷新商品功能；',
+  '4、享有搜索排名优先权；',
+  '5、享有询价、报价、线上交易会员服务功能；',
+  '6、线上交易押金保障功能；',
+  '7、享有交易免佣金特权；',
+]
+/** What a membership gives. `more` is what an ordinary store lacks. */
+export const featuresOf = (id_use: number) =>
+  FEATURES.slice(0, membershipOf(id_use)?.gives ?? plain.gives).map((text, n) => ({ text, more: n >= plain.gives }))
+
+export const askPackages = () => server.get<Fee[]>('/icshop/fees/shop')
+
+/** The way to an open store. */
+export const STEPS = ['选择开通套餐', '支付', '开通成功']

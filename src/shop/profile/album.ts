@@ -1,0 +1,111 @@
+import { reactive, ref } from 'vue'
+import { collie_compressS } from '../../common/collie'
+import { picturesOf } from '../../mall/stores/store'
+import { files } from '../../platform/files'
+import { permission } from '../../platform/permission'
+import { useOnce } from '../../shell/guards'
+import { useScreen } from '../../shell/navigation'
+import { ask } from '../../shell/over'
+import { listOf, server } from '../../shell/server'
+
+/** The places of a store's pictures, with what is asked before one goes and said when one could not be sent. */
+export const GROUPS = {
+  logo: { slots: [1], question: '您是否要删除店铺Logo', failed: '店铺logo上传失败' },
+  licence: { slots: [10], question: '您是否要删除营业执照', failed: '营业执照上传失败' },
+  photos: { slots: [2, 3, 4, 5], question: '您是否要删除店铺图片', failed: '公司图片上传失败' },
+  credentials: { slots: [6, 7, 8, 9], question: '您是否要删除公司资历图片', failed: '资历图片上传失败' },
+}
+export type Group = keyof typeof GROUPS
+
+export interface Shot {
+  slot: number
+  url: string
+  /** Chosen here, and not sent yet. */
+  file?: File
+}
+
+/** The lowest of these places that no picture holds. */
+export const freeSlot = (slots: number[], held: Pick<Shot, 'slot'>[]): number | undefined =>
+  slots.find((slot) => held.every((shot) => shot.slot !== slot))
+
+/**
+ * The pictures of a store while they are being edited. Nothing goes out before `save`, and what has gone out once is not
+ * sent again when a later part fails.
+ */
+export function useAlbum() {
+  const screen = useScreen()
+  const shots = ref<Shot[]>([])
+  /** Places that hold a picture on the servers. */
+  const stored = new Set<number>()
+  const of = (group: Group) => shots.value.filter(({ slot }) => GROUPS[group].slots.includes(slot))
+  screen.on('close', () => shots.value.forEach(({ file, url }) => file && URL.revokeObjectURL(url)))
+
+  /** Whether the pictures are known now. */
+  async function load(id_company: number | string): Promise<boolean> {
+    const answer = await picturesOf(id_company)
+    if (answer?.res !== 's') return false
+    shots.value = listOf(answer.data).map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
+    for (const { slot } of shots.value) stored.add(slot)
+    return true
+  }
+
+  const add = useOnce(async (group: Group) => {
+    const { slots } = GROUPS[group]
+    if (slots.length > 1 && !(await permission.request('READ_EXTERNAL_STORAGE'))) {
+      return screen.banner('请允许访问相册后重试')
+    }
+    const small: File[] = []
+    for (const file of await files.pictures(slots.length - of(group).length)) {
+      const made = await collie_compressS(2, file)
+      if (made?.res === 'f') return screen.banner(made.msg)
+      if (!made) return
+      small.push(made.data)
+    }
+    for (const file of small) {
+      const slot = freeSlot(slots, shots.value)
+      if (slot) shots.value.push({ slot, url: URL.createObjectURL(file), file })
+    }
+  })
+
+  async function remove(group: Group, slot: number): Promise<void> {
+    if (!(await ask({ title: '提示', text: GROUPS[group].question }))) return
+    shots.value = shots.value.filter((shot) => shot.slot !== slot)
+  }
+
+  /** Takes a picture away from the servers when it is shown here no longer. */
+  async function clear(slot: number): Promise<void> {
+    if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return
+    if (screen.took(await server.post(`/icshop/delpic/${slot}`))) stored.delete(slot)
+  }
+
+  async function send(shot: Shot): Promise<boolean> {
+    if (!shot.file) return true
+    const answer = await server.upload(`/icshop/pic/${shot.slot}`, 'shop_img', shot.file)
+    if (answer?.res !== 's') return false
+    shot.file = undefined
+    stored.add(shot.slot)
+    return true
+  }
+
+  /** Brings the servers to what is shown here. Whether all of it arrived; if not, what failed has been said. */
+  async function save(): Promise<boolean> {
+    const failed = new Set<Group>()
+    const sendAll = async (group: Group) => {
+      const done = await Promise.all(of(group).map(send))
+      if (done.includes(false)) failed.add(group)
+    }
+    for (const group of ['logo', 'licence'] as const) {
+      await clear(GROUPS[group].slots[0]!)
+      await sendAll(group)
+    }
+    // A place is empty before its next picture comes.
+    await Promise.all([...GROUPS.photos.slots, ...GROUPS.credentials.slots].map(clear))
+    if (!failed.size) await Promise.all([sendAll('photos'), sendAll('credentials')])
+    const [first] = failed
+    if (first) screen.banner(GROUPS[first].failed)
+    return !first
+  }
+
+  return reactive({ of, add, remove, load, save })
+}
+export type Album = ReturnType<typeof useAlbum>

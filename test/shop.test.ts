@@ -1,0 +1,161 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { purseOf } from '../sandbox/world/purses'
+import { market } from '../sandbox/world/market'
+import { screens } from '../src/shop/screens'
+import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+sweep(phone, screens, {
+  '/moduleIC/pages/list/store_pay': 'id=502',
+  '/moduleIC/pages/list/store_pay_success': 'id=7&id_use=9',
+  '/moduleIC/pages/list/margin_pay_success': 'id=7&id_use=9',
+})
+
+const LIST = '/moduleIC/pages/list/'
+const OPENER = 2150
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+const storeOf = (id_company: number) => phone.world().part(market).stores.get(id_company)
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+/** Chooses pictures where the app lets one do so. */
+async function choose(page: Page, tap: () => Promise<unknown>, count = 1): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await tap()
+  const files = Array.from({ length: count }, (_, n) => ({ name: `${n}.png`, mimeType: 'image/png', buffer: PIXEL }))
+  await (await chooser).setFiles(files)
+}
+
+test('a certified company chooses a package, pays once, writes its profile and is open', async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  const page = await phone.open('opener', `${LIST}store_index`)
+  await press(page, '开通店铺功能')
+  await on(page, '选择开通套餐')
+  await top(page).getByRole('radio', { name: '金牌旗舰店会员' }).click()
+  await press(page, '下一步')
+  await told(page, '请阅读并确认同意协议内容')
+  await top(page).getByRole('button', { name: '《商家入驻协议》' }).click()
+  await press(page, '返回')
+  await top(page).getByRole('radio', { name: '金牌旗舰店会员', checked: true }).waitFor()
+  await top(page).getByRole('checkbox').click()
+  await press(page, '下一步')
+
+  await on(page, '支付')
+  await top(page).getByText('￥9800').waitFor()
+  await phone.next('/wechat/pay/query/icshop', { body: { res: 's' }, times: 2 })
+  await phone.next('/icshop/flushrole', { body: { res: 'f', msg: '权限更新失败' } })
+  const pay = top(page).getByRole('button', { name: '微信支付' })
+  await pay.click()
+  await pay.click({ force: true }) // while it is being asked whether the money has come
+  await told(page, '权限更新失败')
+  await on(page, '支付成功')
+  await top(page).getByText('金牌旗舰店会员费').waitFor()
+  await top(page).getByText('￥9800').waitFor()
+  expect(await phone.received('/payment/create/')).toHaveLength(1)
+  expect((await phone.received('/wechat/pay/getapp'))[0]!.body).toMatchObject({
+    body: '金牌旗舰店会员费',
+    total_fee: 9_800_000,
+  })
+  expect(storeOf(OPENER)).toMatchObject({ state: 2, level: 40 })
+  expect(phone.world().person('opener').roles).toContain(9)
+
+  await on(page, '开通店铺')
+  await press(page, '完善店铺资料')
+  await fill(page, { 请输入店铺名称: '栗芽高仿', 请输入客服电话: '0755-26000327' })
+  await press(page, '保存')
+  await told(page, '店铺名称包含违禁词')
+  await fill(page, { 请输入店铺名称: '栗芽电子' })
+  await press(page, '添加客服电话')
+  await top(page).getByPlaceholder('请输入客服电话').nth(1).fill('13800007704')
+  await press(page, '保存')
+  await told(page, '请上传营业执照')
+  await choose(page, () => press(page, '添加店铺LOGO'))
+  const add = top(page).getByRole('button', { name: '添加图片' })
+  await choose(page, () => add.last().click())
+  await choose(page, () => add.first().click(), 2)
+  await phone.next('/icshop/pic/3', { drop: true })
+  await press(page, '保存')
+  await told(page, '公司图片上传失败')
+  await press(page, '保存')
+  await on(page, '店铺详情')
+  await top(page).getByText('13800007704').waitFor()
+  // What had arrived before the failure was not sent again.
+  const sent = (await phone.received('/icshop/pic/')).map(({ path }) => path.slice(-2).replace('/', ''))
+  expect(sent.sort()).toEqual(['1', '10', '2', '3', '3'])
+})
+
+test('a payment whose receipt nobody has seen is found before another one is made', async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  const page = await phone.open('starter', `${LIST}store_pay?id=502`)
+  await press(page, '微信支付')
+  await expect.poll(() => storeOf(2151)?.state).toBe(2)
+  await press(page, '返回') // before the app has heard of it
+  await page.evaluate((route) => (location.hash = route), `${LIST}store_pay?id=502`)
+  await press(page, '微信支付')
+  await on(page, '支付成功')
+  await top(page).getByText('旗舰店铺会员费').waitFor()
+  expect(await phone.received('/payment/create/')).toHaveLength(1)
+})
+
+test('the first coupon opens an ordinary store; the next one is good for coins', async () => {
+  const page = await phone.open('opener', '/moduleIC/pages/little_group/my_coupon')
+  await top(page).getByText('普通店铺年度会员').click()
+  await press(page, '下一步')
+  await page.getByText('您尚未开通店铺，是否现在开通？').waitFor()
+  await answer(page, '确定')
+  await top(page).getByRole('radio', { name: '普通店铺会员' }).click()
+  await top(page).getByRole('checkbox').click()
+  await press(page, '下一步')
+  await on(page, '开通店铺')
+  expect(storeOf(OPENER)).toMatchObject({ state: 2, level: 1 })
+  expect(await phone.received('/payment/create/')).toHaveLength(0)
+
+  const again = await phone.open('opener', '/moduleIC/pages/little_group/my_coupon')
+  await top(again).getByText('普通店铺季度会员').click()
+  await press(again, '下一步')
+  await again.getByText('您的店铺正在使用中，是否进行延期？').waitFor()
+  await answer(again, '确定')
+  await again.getByText('您的店铺正在开通状态，是否将票券转换为余额？').waitFor()
+  await answer(again, '确定')
+  await told(again, '转换余额成功！')
+  expect(purseOf(phone.world(), OPENER).coins.money).toBe(100_000)
+  await top(again).getByRole('tab', { name: '已使用' }).click()
+  await top(again).locator('.coupon', { hasText: '普通店铺季度会员' }).waitFor()
+})
+
+test('a deposit is paid in, led back to the order that cost a part of it, and asked back once', async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  const page = await phone.open('seller', `${LIST}store_deposit_list`)
+  await top(page).getByText('有2笔可退保证金').waitFor()
+  const balance = async () => Number(await top(page).locator('.held .price').innerText())
+  const before = await balance()
+  await top(page).getByRole('button', { name: '商品详情' }).first().click()
+  await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('店铺保证金')
+  await page.goBack()
+
+  await press(page, '充值')
+  await top(page).getByRole('button', { name: '立即充值' }).nth(1).click()
+  await on(page, '支付成功')
+  await top(page).getByText('保证金充值费用').waitFor()
+  expect((await phone.received('/wechat/pay/getapp'))[0]!.body).toMatchObject({ total_fee: 5_000 })
+  await on(page, '店铺保证金')
+  await expect.poll(balance).toBe(before + 5_000)
+
+  await press(page, '退保证金')
+  await press(page, '退回已选保证金')
+  await told(page, '请选择退款')
+  await top(page).getByRole('checkbox', { name: '5000.00' }).click()
+  await top(page).locator('.sum', { hasText: '5000.00' }).waitFor()
+  await press(page, '退回已选保证金')
+  await answer(page, '关闭')
+  await top(page).getByText('保证金退还正在处理中').waitFor()
+  expect(await top(page).getByRole('button', { name: '退保证金' }).isDisabled()).toBe(true)
+  await phone.ask('/sandbox/clock', { advance: 60_000 })
+  await page.evaluate((route) => (location.hash = route), `${LIST}store_deposit_list?code=`)
+  await expect.poll(balance).toBe(before)
+})
