@@ -1,14 +1,11 @@
 import { ref } from 'vue'
-import { usePages } from '../../shell/guards'
+import { useShrinking } from '../../common/shrinking'
 import { useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 
 const SIZE = 10
 
-/**
- * A list of enquiries or quotations, made ready by `show` as they arrive. Rows can be taken out. Those behind them move up
- * on the server, so the next page to ask for is the one in which the shown rows end: it adds what isn't there yet.
- */
+/** A list of enquiries or quotations, made ready by `show` as they arrive. */
 export function useList<Sent extends { id: number }, Row extends { id: number }>(
   path: string,
   code: string,
@@ -26,26 +23,7 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
     return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
   }
 
-  const { rows, state, reload, more } = usePages<Row>(async (page) => {
-    const there = new Set(page === 1 ? [] : rows.value.map(({ id }) => id))
-    const fresh: Sent[] = []
-    let last = false
-    for (let next = Math.floor(there.size / SIZE) + 1; next <= page && !last; next++) {
-      const answer = await ask(next)
-      if (!answer) return
-      fresh.push(...answer.list.filter(({ id }) => !there.has(id)))
-      last = answer.last
-    }
-    return { rows: show(fresh), last }
-  })
-
-  function take(row: Row): void {
-    rows.value = rows.value.filter((other) => other !== row)
-    if (rows.value.length) return
-    if (state.value === 'end') state.value = 'empty'
-    else void reload()
-  }
-
+  const { rows, state, reload, more, take } = useShrinking(SIZE, ask, show)
   void reload()
   return { rows, state, why, more, take }
 }
