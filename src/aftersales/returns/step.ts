@@ -1,0 +1,28 @@
+import { type LoadedOrder, useOrder } from '../../order/info/order'
+import { RETURN_SHIPMENT } from '../../order/pictures/pictures'
+import { orderScreen, type Side } from '../../order/state'
+import { useScreen } from '../../shell/navigation'
+
+/** The groups of the photos that prove a return, the waybill first. */
+export const RETURNED = RETURN_SHIPMENT.map(({ group }) => group)
+
+/**
+ * The order of a return, for the screen of one of its steps. It is shown in whatever state it was opened; once it has gone
+ * on, the screen of its new state takes this one's place. `actionOrder` can lead elsewhere from the beginning.
+ */
+export function useStep(side: Side, actionOrder?: (order: LoadedOrder) => unknown) {
+  const screen = useScreen()
+  let seen: number | undefined
+
+  return useOrder(side, {
+    stays: true,
+    actionOrder: (order) => {
+      const { id_order: id, state_order } = order
+      const path = orderScreen(side, state_order)
+      const goneOn = seen !== undefined && seen !== state_order
+      seen = state_order
+      if (goneOn && path && path !== screen.route.path) return screen.replace(path, { id })
+      return actionOrder?.(order)
+    },
+  })
+}
