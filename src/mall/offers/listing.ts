@@ -51,5 +51,11 @@ export interface Delivery {
   day_delivery: number
 }
 
+const LINK = /^(https?|ftp|file):\/\/[\w\-+&@#/%?=~|!:,.;]+[\w\-+&@#/%=~|]$/
+/** Whether what a listing has as its datasheet is a link. Otherwise it is the name of an uploaded file. */
+export const isLink = (text: string): boolean => LINK.test(text)
+/** The links that the app opens, and that a listing can be given. */
+export const isWebAddress = (text: string): boolean => text.startsWith('http') && isLink(text)
+
 export const askListing = (id: number | string, options?: Options) =>
   server.get<Listing>(`/anon/ic/goods/${id}`, {}, options)

@@ -1,0 +1,44 @@
+import { usePages } from '../shell/guards'
+
+interface Item {
+  id: number | string
+}
+
+/**
+ * `usePages` for a list that rows can leave. Those behind them move up on the server, so the next page to ask for is the
+ * one in which the shown rows end: it adds what isn't there yet, made ready by `show`.
+ */
+export function useShrinking<Sent extends Item, Row extends Item>(
+  size: number,
+  ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | undefined>,
+  show: (arrived: Sent[]) => Row[],
+  /** Whether a shown row is still in the server's list. */
+  belongs: (row: Row) => boolean = () => true,
+) {
+  const { rows, state, reload, more } = usePages(load)
+
+  async function load(page: number): Promise<{ rows: Row[]; last: boolean } | undefined> {
+    let next = page === 1 ? 1 : Math.floor(rows.value.filter(belongs).length / size) + 1
+    while (true) {
+      const answer = await ask(next++)
+      if (!answer) return
+      const there = new Set(page === 1 ? [] : rows.value.map(({ id }) => id))
+      const fresh = answer.list.filter(({ id }) => !there.has(id))
+      if (fresh.length || answer.last) return { rows: show(fresh), last: answer.last }
+    }
+  }
+
+  return {
+    rows,
+    state,
+    reload,
+    more,
+    /** Rows that have left the list. When none is left, what comes behind them is loaded at once. */
+    take(...gone: Row[]): void {
+      rows.value = rows.value.filter((row) => !gone.includes(row))
+      if (rows.value.length) return
+      if (state.value === 'end') state.value = 'empty'
+      else void reload()
+    },
+  }
+}
