@@ -17,7 +17,7 @@ export function mall(app: Hono, world: World): void {
   const trade = () => world.part(market)
   const idOf = (c: Context, name = 'id') => Number(c.req.param(name))
   const known = (id: number) => trade().goods.find((one) => one.id === id)
-  const offer = (one: Goods): Offer => {
+  const offer = (one: Goods): Offer & Goods => {
     const { name, level } = trade().stores.get(one.id_company)!
     return { ...one, company_name: name, level }
   }
@@ -176,7 +176,7 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
   })
 }
 
-function search(app: Hono, world: World, offer: (one: Goods) => Offer): void {
+function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): void {
   const sessionOf = (c: Context) => {
     const who = String(world.who(c)?.user.id ?? c.req.header('x-forwarded-for') ?? 'here')
     const mine = world.part(searches).get(who) ?? { count: 0, captcha: '' }
@@ -184,7 +184,7 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer): void {
     return mine
   }
   const plain = (code: unknown) => String(code ?? '').toUpperCase()
-  /** Whole numbers first, then the better stores, then the larger stock. */
+  /** Whole numbers first, then those that were refreshed last, then the better stores, then the larger stock. */
   const find = (code: string, id_company?: unknown) =>
     world
       .part(market)
@@ -193,7 +193,10 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer): void {
       .map(offer)
       .sort(
         (a, b) =>
-          Number(b.code_goods === code) - Number(a.code_goods === code) || b.level - a.level || b.stock - a.stock,
+          Number(b.code_goods === code) - Number(a.code_goods === code) ||
+          (b.ltm_refresh ?? 0) - (a.ltm_refresh ?? 0) ||
+          b.level - a.level ||
+          b.stock - a.stock,
       )
   const pageOf = <T>(list: T[], { page_no = 1, page_size = 20 }: Record<string, unknown>) =>
     list.slice((Number(page_no) - 1) * Number(page_size), Number(page_no) * Number(page_size))

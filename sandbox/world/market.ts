@@ -9,6 +9,11 @@ export interface Goods extends Listing {
   prices: PriceTier[]
   deliveries: Delivery[]
   is_top: boolean
+  /** When it was last handed in for review. */
+  ltm_submit?: number
+  /** Its seller means to refresh it, and when he last did: then it comes before the others. */
+  in_refresh?: boolean
+  ltm_refresh?: number
 }
 
 export interface Seek extends PurchaseRequest {
@@ -183,7 +188,7 @@ function pictureOf({ no, path, pack }: Part, stock: number): string {
 }
 
 /** Cheaper by quantity; some sellers also deliver from Hong Kong, some name no price before they are asked. */
-function tiers(price: number, lot: number, abroad: boolean, none: boolean): PriceTier[] {
+export function tiers(price: number, lot: number, abroad: boolean, none: boolean): PriceTier[] {
   if (none) return []
   return [
     [1, 1.18],

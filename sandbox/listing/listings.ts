@@ -1,0 +1,181 @@
+import type { Context, Hono } from 'hono'
+import type { Delivery, Listing, PriceTier } from '../../src/mall/offers/listing'
+import { isPicture, keepFile } from '../order/pictures'
+import { asOwner } from '../shop/stores'
+import { addListing } from '../world/enquiries'
+import { type Goods, market } from '../world/market'
+import { fieldsOf, no, ok, type World } from '../world/world'
+import { seedListings } from './seeds'
+
+const REVIEW = 6_000
+/** What a reviewer has read once: a change of it has to be read again. */
+const BASIC = [
+  'code_goods',
+  'brand_goods',
+  'package_goods',
+  'batch_no',
+  'min_buy',
+  'desc_goods',
+  'name_attachment',
+] as const
+
+export const pageOf = <T>(all: T[], { page_no, page_size }: Record<string, unknown>) => {
+  const [page, size] = [Number(page_no) || 1, Number(page_size) || 10]
+  const list = all.slice((page - 1) * size, page * size)
+  return { list, totalCount: all.length, totalPage: Math.ceil(all.length / size) }
+}
+
+/** A company's own listings: written, reviewed, put on sale, taken off and deleted. */
+export function listings(app: Hono, world: World): void {
+  seedListings(world)
+  const { goods, parts } = world.part(market)
+
+  /** Goes on with a listing of who asks, when it stands in one of these states. */
+  const own = (c: Context, run: (listing: Goods) => Response, states?: Listing['state_goods'][]) =>
+    asOwner(c, world, (id_company) => {
+      const listing = goods.find((one) => one.id === Number(c.req.param('id')) && one.id_company === id_company)
+      if (!listing) return no(c, '商品不存在')
+      if (states && !states.includes(listing.state_goods)) return no(c, '商品状态已变更，请刷新后重试')
+      return run(listing)
+    })
+  const moved = (c: Context, listing: Goods, state_goods: Listing['state_goods']) => {
+    listing.state_goods = state_goods
+    return ok(c, { ...listing })
+  }
+
+  app.post('/ic/page/query', async (c) => {
+    const query = await fieldsOf(c)
+    const state = Number(query.state_goods)
+    return asOwner(c, world, (id_company) => {
+      const found = goods.filter((one) => one.id_company === id_company && (!state || one.state_goods === state))
+      return ok(
+        c,
+        pageOf(
+          found.sort((a, b) => b.ltm_create - a.ltm_create),
+          query,
+        ),
+      )
+    })
+  })
+
+  // ---- Writing one ----
+
+  app.post('/ic/create', async (c) => {
+    const { code_goods, brand_goods } = await fieldsOf(c)
+    return asOwner(c, world, (id_company) => {
+      const [code, brand] = [String(code_goods ?? ''), String(brand_goods ?? '')]
+      if (!code.trim() || !brand.trim() || code.length > 40 || brand.length > 35) return no(c, '请填写型号和品牌')
+      const { id } = addListing(world, id_company, { code, brand, goods_package: '', batch_no: '', stock: 0 })
+      return ok(c, { id })
+    })
+  })
+
+  app.post('/ic/update', async (c) => {
+    const sent = (await fieldsOf(c)) as Partial<Listing> & { temp_attachment?: string }
+    return asOwner(c, world, (id_company) => {
+      const listing = goods.find((one) => one.id === sent.id && one.id_company === id_company)
+      if (!listing) return no(c, '商品不存在')
+      const stock = Number(sent.stock) || 0
+      if (stock < listing.stock_withhold) return no(c, `已有订单占用${listing.stock_withhold}个库存`)
+      // Company, state and picture have their own ways.
+      const written = {
+        ...Object.fromEntries(BASIC.map((name) => [name, sent[name] ?? ''])),
+        min_buy: Number(sent.min_buy) || 0,
+      }
+      const changed = BASIC.some(
+        (name) => String(listing[name] ?? '') !== String(written[name as keyof typeof written]),
+      )
+      Object.assign(listing, written, { stock })
+      if (!sent.temp_attachment) listing.url_file = listing.name_attachment
+      if (changed && [2, 3].includes(listing.state_goods)) listing.state_goods = 1
+      return ok(c, { state_goods: listing.state_goods })
+    })
+  })
+  app.post('/ic/update/delivery/:id', async (c) => {
+    const sent = await c.req.json<Delivery[]>()
+    return own(c, (listing) => {
+      if (sent.some(({ day_delivery }) => !(day_delivery >= 0 && day_delivery <= 365))) return no(c, '交期有误')
+      listing.deliveries = sent
+      return ok(c)
+    })
+  })
+  app.post('/ic/update/prices/:id', async (c) => {
+    const sent = await c.req.json<PriceTier[]>()
+    return own(c, (listing) => {
+      const rising = sent.every(({ quantity }, n) => quantity > (sent[n - 1]?.quantity ?? 0))
+      if (sent.length > 3 || !rising) return no(c, '梯度价格有误')
+      listing.prices = sent
+      return ok(c)
+    })
+  })
+
+  app.post('/ic/pic/:id', async (c) => {
+    const { goods_img } = await c.req.parseBody()
+    // This answer is text that holds the envelope.
+    const answer = await own(c, (listing) => {
+      if (!isPicture(goods_img)) return no(c, '请上传图片')
+      listing.url_pic = new URL(keepFile(world, goods_img), c.req.url).href
+      return ok(c)
+    }).text()
+    return c.text(answer)
+  })
+  app.post('/ic/delpic/:id', (c) =>
+    own(c, (listing) => {
+      listing.url_pic = ''
+      return ok(c, { url_pic: '' })
+    }),
+  )
+  app.post('/ic/delattachment/:id', (c) =>
+    own(c, (listing) => {
+      listing.name_attachment = listing.url_file = ''
+      return ok(c)
+    }),
+  )
+
+  // ---- From state to state ----
+
+  app.post('/ic/submit/audit/:id', (c) =>
+    own(
+      c,
+      (listing) => {
+        const submitted = (listing.ltm_submit = world.now())
+        world.after(REVIEW, () => {
+          if (listing.state_goods === 2 && listing.ltm_submit === submitted) review(listing)
+        })
+        return moved(c, listing, 2)
+      },
+      [1, 3, 4, 5, -1],
+    ),
+  )
+  /** The reviewer finds the category too: by the part number, or by the one that begins most like it. */
+  function review(listing: Goods): void {
+    const code = listing.code_goods.toUpperCase()
+    const alike = (length: number) => parts.find((part) => part.code.toUpperCase().startsWith(code.slice(0, length)))
+    const part = alike(code.length) ?? alike(5) ?? alike(2) ?? parts[0]!
+    listing.category_goods = part.path.map((category) => category.val_catelog).join(':')
+    listing.state_goods = listing.desc_goods.includes('退回') ? -1 : 3
+  }
+
+  app.post('/ic/remoke/audit/:id', (c) => own(c, (listing) => moved(c, listing, 1), [2]))
+  app.post('/ic/puton/:id', (c) =>
+    own(
+      c,
+      (listing) => {
+        listing.ltm_puton = world.now()
+        return moved(c, listing, 4)
+      },
+      [3, 5],
+    ),
+  )
+  app.post('/ic/withdraw/:id', (c) => own(c, (listing) => moved(c, listing, 5), [4]))
+  app.post('/ic/delete/draft/:id', (c) =>
+    own(
+      c,
+      (listing) => {
+        goods.splice(goods.indexOf(listing), 1)
+        return ok(c)
+      },
+      [1, 5],
+    ),
+  )
+}

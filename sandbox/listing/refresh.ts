@@ -1,0 +1,52 @@
+import type { Hono } from 'hono'
+import { asOwner } from '../shop/stores'
+import { changeCoins } from '../world/coins'
+import { type Goods, market } from '../world/market'
+import { purseOf } from '../world/purses'
+import { fieldsOf, no, ok, type World } from '../world/world'
+import { pageOf } from './listings'
+
+/** Of one part number, in 1/1,000 yuan. */
+const PRICE = 20
+
+/** Listings that a company lets come first in the search, for coins. */
+export function refreshing(app: Hono, world: World): void {
+  const { goods } = world.part(market)
+  const onSale = (id_company: number) => goods.filter((one) => one.id_company === id_company && one.state_goods === 4)
+
+  app.post('/ic/refresh/page', async (c) => {
+    const query = await fieldsOf(c)
+    const code = String(query.code ?? '').toUpperCase()
+    return asOwner(c, world, (id_company) => {
+      const wanted = (one: Goods) =>
+        !!one.in_refresh === !!Number(query.flag_refresh) && one.code_goods.toUpperCase().includes(code)
+      return ok(c, pageOf(onSale(id_company).filter(wanted), query))
+    })
+  })
+
+  /** Runs with the listings that were named, when all of them are on sale. */
+  const act = (path: string, run: (listings: Goods[], id_company: number) => string | void) =>
+    app.post(path, async (c) => {
+      const ids: unknown = await fieldsOf(c)
+      return asOwner(c, world, (id_company) => {
+        const listings = Array.isArray(ids) ? onSale(id_company).filter(({ id }) => ids.includes(id)) : []
+        if (!listings.length) return no(c, '请选择型号')
+        if (listings.length !== (ids as unknown[]).length) return no(c, '部分商品已下架，请刷新后重试')
+        const fault = run(listings, id_company)
+        return fault ? no(c, fault) : ok(c)
+      })
+    })
+
+  act('/ic/refresh/add', (listings) => {
+    for (const one of listings) one.in_refresh = true
+  })
+  act('/ic/refresh/del', (listings) => {
+    for (const one of listings) one.in_refresh = false
+  })
+  act('/ic/refresh/pay/fresh', (listings, id_company) => {
+    const why = { desc: `刷新${listings.length}个型号`, val_desc: 5 }
+    if (!changeCoins(world, purseOf(world, id_company).coins, -PRICE * listings.length, why))
+      return 'Kalvo币余额不足，请充值'
+    for (const one of listings) one.ltm_refresh = world.now()
+  })
+}

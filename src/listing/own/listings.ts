@@ -1,0 +1,31 @@
+import { computed, type Ref, ref } from 'vue'
+import { useEnd } from '../../common/end'
+import { useShrinking } from '../../common/shrinking'
+import type { Listing } from '../../mall/offers/listing'
+import { handleResponseData, listOf, server } from '../../shell/server'
+
+interface Asked {
+  size: number
+  /** What each request tells beside the page. */
+  query: () => object
+  belongs?: (listing: Listing) => boolean
+}
+
+/** The company's own listings, page by page. While the page of the screen around `list` isn't filled, more is loaded. */
+export function useListings(list: Readonly<Ref<HTMLElement | null>>, path: string, { size, query, belongs }: Asked) {
+  /** Why there is no list. */
+  const why = ref<string>()
+  const pages = useShrinking(size, ask, (arrived: Listing[]) => arrived, belongs)
+
+  async function ask(page: number) {
+    const body = { ...query(), page_no: page, page_size: size }
+    const answer = await server.post<{ list?: Listing[]; totalPage?: number }>(path, body)
+    why.value = answer?.msg || answer?.message
+    if (!answer || !handleResponseData(answer) || answer.res !== 's') return
+    return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
+  }
+
+  const page = computed(() => list.value?.closest<HTMLElement>('.page') ?? null)
+  useEnd(page, () => pages.rows.value, pages.more)
+  return { ...pages, why }
+}
