@@ -103,8 +103,7 @@ export interface Photo {
 export type Slot = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10
 
 /** What the form holds: the fields, how their periods end, and the pictures in their numbered places. */
-export type Materials = Fields &
-  Record<(typeof PERIODS)[Period], 1 | 2> & { [S in Slot as `img${S}`]: Photo | undefined }
+export type Materials = Fields & Record<(typeof PERIODS)[Period], 1 | 2> & { [S in Slot as `img${S}`]: Photo | null }
 
 export const KINDS = [
   { value: 12, text: '企业' },
@@ -120,8 +119,8 @@ export const TRADES = [
 export const newMaterials = (): Materials => ({
   ...(Object.fromEntries(columns.map(([name, { start }]) => [name, start])) as Fields),
   ...{ cert_choose_type: 1, idcard_choose_type: 1, jbidcard_choose_type: 1 },
-  ...{ img1: undefined, img2: undefined, img3: undefined, img4: undefined, img5: undefined },
-  ...{ img6: undefined, img7: undefined, img8: undefined, img9: undefined, img10: undefined },
+  ...{ img1: null, img2: null, img3: null, img4: null, img5: null },
+  ...{ img6: null, img7: null, img8: null, img9: null, img10: null },
 })
 
 export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13

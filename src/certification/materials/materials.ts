@@ -7,11 +7,15 @@ import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { server } from '../../shell/server'
+import { useUnsaved } from '../run/unsaved'
 import { bodyOf, type CertFile, newMaterials, read, type Slot, tidy } from './fields'
 import { batchOf, hasNew, put, readBack, settle } from './photos'
 import { rulesOf } from './rules'
 
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
+
+/** An impatient second tap must not submit what nobody has read yet: that button takes this one's place. */
+export const SECOND_TAP = 800
 
 interface Saved {
   txSN?: string
@@ -29,21 +33,30 @@ export function useMaterials() {
     firstOnly: true,
     tell: (words) => screen.banner(words),
   })
+  const unsaved = useUnsaved('materials', materials)
   /** The file's number at the bank. */
   let txSN = ''
 
   function take(file: CertFile): void {
     txSN = file.txSN ?? ''
     read(materials, file)
+    unsaved.settle()
   }
 
-  const choose = useOnce(async (slot: Slot) => {
+  /** Shows the form as it was left: with its pictures, and with what has not been saved. False: they can't be had now. */
+  async function resume(): Promise<boolean> {
+    if (!(await readBack(materials))) return false
+    unsaved.resume()
+    return true
+  }
+
+  async function choose(slot: Slot): Promise<void> {
     if (materials.imageCollectionTxSN && !(await ask(NEW_SET))) return
     const chosen = await collie_compress(2)
     if (chosen?.res === 'f') return screen.banner(chosen.msg)
     const content = chosen && (await base64(chosen.data).catch(() => undefined))
     if (content) put(materials, slot, { src: `data:${chosen!.data.type};base64,${content}`, content })
-  })
+  }
 
   async function upload(batch: object): Promise<boolean> {
     const answer = await during(
@@ -74,14 +87,17 @@ export function useMaterials() {
     Object.assign(materials, { idcard_valid, cert_valid })
     if (imageCollectionTxSN) materials.imageCollectionTxSN = imageCollectionTxSN
     await readBack(materials)
+    if (!hasNew(materials)) unsaved.settle()
     return true
   }
 
   /** Either button: one save at a time, and the form rests meanwhile. */
   const save = useOnce(async (next?: () => void) => {
     if (!(await store(!next))) return
-    if (next) next()
-    else screen.banner(hasNew(materials) ? '保存草稿成功，照片未保存：请选齐全部照片后再保存' : '保存草稿成功', 1)
+    if (next) {
+      next()
+      await screen.wait(SECOND_TAP)
+    } else screen.banner(hasNew(materials) ? '保存草稿成功，照片未保存：请选齐全部照片后再保存' : '保存草稿成功', 1)
   })
 
   /** Hands in what has been saved. Tells whether it is in review from now on. */
@@ -95,7 +111,7 @@ export function useMaterials() {
     return accepted
   }
 
-  return { materials, form, take, choose, save, submit, readBack: () => readBack(materials) }
+  return { materials, form, take, choose, save, submit, resume }
 }
 
 export type MaterialsForm = ReturnType<typeof useMaterials>

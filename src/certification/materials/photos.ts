@@ -50,7 +50,7 @@ export function settle(materials: Materials, serial: string): void {
 export function put(materials: Materials, slot: Slot, photo: Photo): void {
   if (materials.imageCollectionTxSN) {
     materials.imageCollectionTxSN = ''
-    for (const other of SLOTS) materials[`img${other}`] = undefined
+    for (const other of SLOTS) materials[`img${other}`] = null
   }
   materials[`img${slot}`] = photo
 }

@@ -1,0 +1,251 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { screens } from '../src/certification/screens'
+import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+sweep(phone, screens)
+
+const CERT = '/moduleAuction/pages/cert/'
+const RUN = `${CERT}cert_apply_process_company`
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+const lastCode = () => phone.world().codes[0]!.code
+const step = (page: Page, name: string) => top(page).locator('.steps .now', { hasText: name }).waitFor()
+const choose = (page: Page, ...names: string[]) =>
+  names.reduce(
+    (before, name) => before.then(() => top(page).getByText(name, { exact: true }).click()),
+    Promise.resolve(),
+  )
+
+const PICTURE = {
+  name: 'photo.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+}
+async function photograph(page: Page, ...places: string[]): Promise<void> {
+  for (const place of places) {
+    const chooser = page.waitForEvent('filechooser')
+    await press(page, place)
+    await (await chooser).setFiles(PICTURE)
+    await top(page).getByRole('button', { name: place }).locator('img').waitFor()
+  }
+}
+
+/** Types into the entries with these names. */
+async function enter(page: Page, entries: Record<string, string>): Promise<void> {
+  for (const [label, text] of Object.entries(entries)) await top(page).getByLabel(label).fill(text)
+}
+
+/** A card's data, and the bank that it is from. */
+async function bind(page: Page, entries: Record<string, string>): Promise<void> {
+  await enter(page, entries)
+  await top(page)
+    .getByRole('button', { name: /^开户行/ })
+    .click()
+  await top(page).getByRole('radio', { name: '招商银行' }).click()
+  await press(page, '确定选择')
+  await press(page, '下一步')
+}
+
+/** The review's 30 seconds pass, in the app too. */
+async function reviewed(page: Page): Promise<void> {
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await page.clock.fastForward(31_000)
+}
+
+test('a company is certified: card, amount, papers, review, and its contract on the PC', async () => {
+  const page = await phone.open('newcomer', `${CERT}cert_apply_new`)
+  await top(page).getByText('完全免费').waitFor()
+  await top(page)
+    .getByRole('button', { name: /^实名认证/ })
+    .click()
+  await step(page, '绑卡')
+  await bind(page, {
+    企业账户名称: '深圳市栗芽电子有限公司',
+    企业银行卡号: '755900018210806',
+    预留手机号: '13800007704',
+    支行名称: '南油支行',
+    身份证号: '44030119880101001X',
+  })
+  await page
+    .getByText('您当前绑定的为公账卡，绑定成功后将无法更换为私账卡，且后续只能进行企业实名，是否确认绑定？')
+    .waitFor()
+  await answer(page, '确定')
+  await step(page, '绑卡验证')
+  await top(page).getByText('755900018210806').waitFor()
+  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
+  await press(page, '确认提交')
+
+  await step(page, '提交资料')
+  await press(page, '下一步')
+  await told(page, '请选择企业规模')
+  await choose(page, '小型', '企业单位')
+  await fill(page, {
+    请输入与营业执照一致的公司全称: '深圳市 栗芽电子(福田)有限公司',
+    请输入公司简称: '栗芽',
+    请输入企业邮箱: 'finance@liya.test',
+    请输入注册资本: '5000000',
+    请输入营业执照统一社会信用代码: '91440300MA0000012',
+    请输入营业执照住所: '芯桥路18号云栈大厦502室',
+    请输入法人姓名: '陈立群',
+    请输入法人联系电话: '13800007704',
+    请输入法人身份证号: '44030119880101001X',
+    请输入法人邮箱: 'chen@liya.test',
+    请输入企业银行卡号: '755900018210806',
+    请输入开户许可证核准号: 'J5840012345601',
+  })
+  for (const date of ['营业期限成立日期', '法人身份证起止日期：起始日期']) {
+    await press(page, date)
+    await press(page, '确定')
+  }
+  for (const end of [0, 0]) await top(page).getByRole('button', { name: '切换为 长期有效' }).nth(end).click()
+  await photograph(page, '营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
+  await press(page, '下一步')
+  await told(page, '社会信用代码长度必须为18位')
+  await fill(page, { 请输入营业执照统一社会信用代码: '91440300MA00000125' })
+  await press(page, '下一步')
+
+  await top(page).getByText('深圳市栗芽电子（福田）有限公司').waitFor()
+  const [batch] = await phone.received('/zj/files')
+  expect((batch!.body.imageInfos as { imageType: number }[]).map(({ imageType }) => imageType)).toEqual([20, 10, 11])
+  const [saved] = await phone.received('/zj/add/update/cert')
+  expect(saved!.body).toMatchObject({ userType: 12, allLicenceExpiryDate: '99991231' })
+
+  await page.clock.install()
+  await press(page, '提交审核')
+  await top(page).getByText('(预计一个工作日完成审核)').waitFor()
+  await reviewed(page)
+  await top(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
+  await phone.ask('/sandbox/sign', { as: 'newcomer' })
+  const later = await phone.open('newcomer', RUN)
+  await top(later).getByText('企业实名认证成功').waitFor()
+})
+
+test('an individual business proves its card by a code, and keeps a draft until another day', async () => {
+  const page = await phone.open('binding', RUN)
+  await step(page, '绑卡验证')
+  // A new code that never got its number leaves the one that came before good.
+  await phone.next('/zj/bind/bank', { body: { res: 's', data: { status: '15', bankAccountType: '11' } } })
+  await press(page, '重新发送')
+  await top(page)
+    .getByText(/^\d\d$/)
+    .waitFor()
+  await fill(page, { 请输入验证码: lastCode() })
+  await press(page, '确认提交')
+
+  await step(page, '提交资料')
+  await fill(page, { 请输入营业执照名称: '苏州市工业园区予白电子商行', 请输入法人联系电话: '1550000228' })
+  await photograph(page, '营业执照照片上传营业执照')
+  await press(page, '保存草稿')
+  await told(page, '请正确输入11位的法人联系电话')
+  await fill(page, { 请输入法人联系电话: '15500002283' })
+  await press(page, '保存草稿')
+  await told(page, '保存草稿成功，照片未保存')
+  expect(await phone.received('/zj/files')).toEqual([])
+
+  // Left in the middle of it: what was typed and photographed is there again.
+  await fill(page, { 请输入法人姓名: '阿依古丽·买买提' })
+  await press(page, '返回')
+  await on(page, '个人资料')
+  await page.evaluate((route) => (location.hash = route), RUN)
+  await step(page, '提交资料')
+  expect(await top(page).getByPlaceholder('请输入法人姓名').inputValue()).toBe('阿依古丽·买买提')
+  await top(page).locator('.slot img').waitFor()
+
+  const later = await phone.open('binding', RUN)
+  await step(later, '提交资料')
+  await told(later, '根据《中华人民共和国网络安全法》')
+  expect(await top(later).getByPlaceholder('请输入营业执照名称').inputValue()).toBe('苏州市工业园区予白电子商行')
+  await fill(later, {
+    请输入统一社会信用代码: '92320500MA00000125',
+    请输入营业执照住所: '芯桥路18号云栈大厦502室',
+    请输入法人姓名: '江予白',
+    请输入法人身份证号: '44030119880101001X',
+    请输入法人邮箱: 'jiang@yubai.test',
+    请输入个人银行卡号: '6221886000113302914',
+  })
+  for (const date of ['营业期限成立日期', '营业期限截止日期', '法人身份证有效期起始日期', '法人身份证有效期截止日期']) {
+    await press(later, date)
+    await press(later, '确定')
+  }
+  await photograph(later, '营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
+  await press(later, '下一步')
+  await press(later, '提交审核')
+  await top(later).getByText('(预计10分钟左右完成审核)').waitFor()
+})
+
+test('a refused file tells why, and goes in again with new pictures', async () => {
+  const page = await phone.open('returned', RUN)
+  await top(page).getByText('审核失败原因：营业执照照片不清晰，请重新拍摄后上传').waitFor()
+  await press(page, '返回修改')
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, '营业执照照片上传营业执照')
+  await page.getByText('其他已上传的照片需要重新上传').waitFor()
+  await answer(page, '确定')
+  await (await chooser).setFiles(PICTURE)
+  await press(page, '下一步')
+  await told(page, '请上传法人身份证照片国徽面')
+  await photograph(page, '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
+  await phone.next('/zj/files', { drop: true })
+  await press(page, '下一步')
+  await told(page, '网络出错，请重试')
+  await press(page, '下一步')
+  await page.clock.install()
+  await press(page, '提交审核')
+  await top(page).getByText('正在审核中，请稍后…').waitFor()
+  await reviewed(page)
+  await step(page, '在线签约')
+  expect(await phone.received('/zj/files')).toHaveLength(4) // read at first, lost, sent, read again
+})
+
+test('as long as the papers of a run are not known, no step opens', async () => {
+  await phone.next('/zj/unfinish/cert', { drop: true })
+  const page = await phone.open('draft', RUN)
+  await press(page, '重新加载')
+  await step(page, '提交资料')
+  expect(await top(page).getByPlaceholder('请输入公司简称').inputValue()).toBe('栖川')
+})
+
+test('the older road leads from the form to the amount that proves the account', async () => {
+  const page = await phone.open('newcomer', `${CERT}cert_apply_process`)
+  await press(page, '下一步')
+  await told(page, '请输入公司名')
+  await enter(page, {
+    公司名称: '深圳市海图智能设备有限公司',
+    开户行及支行: '招商银行深圳分行南油支行',
+    对公账号: '755900018210806',
+    贵司电话: '0755-26000327',
+    详细地址: '芯桥路18号云栈大厦502室',
+  })
+  await choose(page, '贸易商')
+  await top(page)
+    .getByRole('button', { name: /^贵司地址/ })
+    .click()
+  await press(page, '确定')
+  await press(page, '下一步')
+  await told(page, '公司名字已被占用')
+  await top(page).getByLabel('公司名称').fill('深圳市云枝电子有限公司')
+  await press(page, '下一步')
+  await step(page, '提交资料')
+  await top(page).getByText('安徽省-合肥市').waitFor()
+  await press(page, '下一步')
+  await told(page, '提交审核成功')
+  await top(page).getByText('贵司对公账号（755900018210806）').waitFor()
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+
+  const later = await phone.open('newcomer', `${CERT}cert_apply_process`)
+  await fill(later, { '如：0.31': '9.99' })
+  await press(later, '确定')
+  await told(later, '验证金额不正确')
+  await fill(later, { '如：0.31': lastCode() })
+  await press(later, '确定')
+  await top(later).getByText('实名验证通过！').waitFor()
+  await on(later, '个人资料')
+  const { path, body } = (await phone.received('/cert/apply'))[0]!
+  expect([path, body]).toEqual(['/cert/apply', expect.objectContaining({ tel: '0755-26000327', type: 1 })])
+})
