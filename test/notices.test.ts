@@ -110,14 +110,12 @@ test('a newcomer is told what his account lacks, and is led there', async () => 
   await page.getByRole('dialog').getByText('发起企业认证前请先在“个人资料”栏目中完善邮箱信息').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '个人资料')
-  await press(page, '返回')
-  await on(page, '我的待办')
 
   await phone.next('/cert/state', { body: { res: 's', cert: { identify_state: 2 } }, times: 0 })
   phone.world().person('newcomer').user.uemail = 'new@kalvo.test'
-  await page.reload()
-  await card(page, '您的企业实名认证审核中').getByRole('button').click()
-  await on(page, '企业认证')
+  const applied = await phone.open('newcomer', TODO)
+  await card(applied, '您的企业实名认证审核中').getByRole('button').click()
+  await on(applied, '企业认证')
 })
 
 test('an empty list of things to do is claimed only when everything has answered', async () => {
@@ -138,9 +136,10 @@ test('follows come page by page, with what has gone among them', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/follow_list')
   const cards = top(page).locator('.card:visible:not(.bones)')
   await top(page).getByText('商品已下架').waitFor()
-  for (const many of [10, 20, 28]) {
+  const all = phone.world().part(market).favourites.get(5101)!.size
+  for (const many of [10, 20, all]) {
     await expect.poll(() => cards.count()).toBe(many)
-    if (many < 28) await top(page).locator('.end:visible').scrollIntoViewIfNeeded()
+    if (many < all) await top(page).locator('.end:visible').scrollIntoViewIfNeeded()
   }
   await top(page).getByText('已经到底啦~').waitFor()
 

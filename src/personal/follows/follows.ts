@@ -52,7 +52,7 @@ export function useFollowedStores() {
     const rows = all.slice((page - 1) * SIZE, page * SIZE).map(({ id_ic_shop }) => {
       const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
       void storeOf(id_ic_shop, PUBLIC).then((found) => {
-        if (found) row.name = found.data?.name ?? '店铺已关闭'
+        row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
       })
       return row
     })

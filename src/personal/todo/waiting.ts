@@ -20,7 +20,7 @@ export function useWaiting() {
     cert: undefined as CertState | undefined,
     counts: new Map<Counted, number>(),
   })
-  const state = ref<Exclude<ListState, 'more'>>('loading')
+  const state = ref<ListState>('loading')
 
   async function readUser(): Promise<boolean> {
     const user = await askUser()
@@ -51,9 +51,9 @@ export function useWaiting() {
   }
 
   async function load(): Promise<void> {
-    if (state.value !== 'end') state.value = 'loading'
+    if (state.value === 'stuck') state.value = 'more'
     const reading = everyOne([readUser(), readCertified(), ...COUNTED.filter((one) => !one.certified).map(readCount)])
-    void screen.wait(PATIENCE).then(() => known.user && (state.value = 'end'))
+    void screen.wait(PATIENCE).then(() => state.value === 'loading' && (state.value = 'more'))
     state.value = (await latest(reading)) ? 'end' : 'stuck'
   }
   screen.on('show', load)
