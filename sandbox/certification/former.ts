@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import type { Application } from '../../src/certification/transfer/application'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
-import { found, mayTrade } from './partner'
+import { found, mayTrade, tellReviewed } from './partner'
 
 const REVIEW = 8_000
 const DAY = 86_400_000
@@ -65,7 +65,12 @@ export function formerCertification(app: Hono, world: World): void {
       const kept = keep(person, fields)
       if (typeof kept === 'string') return no(c, kept)
       kept.identify_state = 2
-      world.after(REVIEW, () => (kept.company_name!.includes('退回') ? refuse(kept) : pay(world, kept)))
+      world.after(REVIEW, () => {
+        const refused = kept.company_name!.includes('退回')
+        if (refused) refuse(kept)
+        else pay(world, kept)
+        tellReviewed(world, person, !refused)
+      })
       return ok(c)
     })
   })

@@ -1,5 +1,6 @@
 import type { Hono } from 'hono'
 import type { CertFile } from '../../src/certification/materials/fields'
+import { notify } from '../world/notices'
 import { holderOf, purseOf } from '../world/purses'
 import { type Company, fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
@@ -88,8 +89,17 @@ export function partnerCertification(app: Hono, world: World): void {
 
 /** The review ends well, unless the company's name asks for the opposite. */
 function review(world: World, person: Person, file: CertFile): void {
-  if (String(file.corporationName || file.retailerName).includes('退回')) refuseFile(file)
+  const refused = String(file.corporationName || file.retailerName).includes('退回')
+  if (refused) refuseFile(file)
   else acceptFile(world, person, file)
+  tellReviewed(world, person, !refused)
+}
+
+export function tellReviewed(world: World, person: Person, passed: boolean): void {
+  const told = passed
+    ? { type_msg: 31, content_msg: '企业实名认证审核通过', text: '请查看并完成最后一步' }
+    : { type_msg: 32, content_msg: '企业实名认证审核未通过', text: '请查看原因，修改后重新提交' }
+  notify(world, holderOf(person), { ...told, id_ref: person.user.id })
 }
 
 export const refuseFile = (file: CertFile): CertFile =>
