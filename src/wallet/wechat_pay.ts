@@ -95,7 +95,10 @@ export function useWechatPay() {
     const made = await here(server.post<PaymentRecord>(`/payment/create/${kind}/payment`, record, { header }))
     if (!screen.took(made) || !made.data) return undefined
     const { id_payment } = made.data
-    if (tries === 2 && !(await here(wechat.signIn().catch(() => undefined)))) return undefined
+    if (tries === 2 && !(await here(wechat.signIn().catch(() => undefined)))) {
+      await tell('支付失败') // WeChat won't, or the user has thought better of it
+      return undefined
+    }
 
     const order = {
       body: typeof body === 'function' ? body(made.data) : (body ?? sale.body),
