@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { move } from '../sandbox/world/order_moves'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
 import { on, press, told, usePhone } from './phone'
@@ -92,6 +93,24 @@ test('who waits for his goods reminds the seller, or asks to cancel; nobody has 
   expect(trade.order.state_order).toBe(-1)
 })
 
+test('whoever acts on an order that the other side has moved, or whose answer gets lost, sees where it stands', async () => {
+  const trade = tradeIn(3)
+  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await top(page).getByRole('button', { name: '取消订单' }).waitFor()
+  move(phone.world(), trade, 4)
+  await press(page, '取消订单')
+  await page.getByRole('button', { name: '是', exact: true }).click()
+  await on(page, '等待收货')
+
+  await page.route('**/icorder/receive/*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await press(page, '确认收货')
+  await page.locator('.van-dialog').getByRole('button', { name: '确认收货' }).click()
+  await on(page, '交易结束')
+})
+
 test('an order that has gone on gets the screen of its state, a closed one says why', async () => {
   const page = await phone.open('buyer', `${WAITS}?id=${tradeIn(4).order.id_order}`)
   await on(page, '等待收货')
@@ -139,6 +158,17 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
   await add(0)
   await expect.poll(places).toBe('1/2 2/1 3/1 1/1')
+
+  // With all photos there, the second of two quick taps falls on the button that ships.
+  await page.goBack()
+  await card(page, trade).locator('article').click()
+  const next = top(page).getByRole('button', { name: '下一步' })
+  const { x, y } = (await next.boundingBox())!
+  for (let taps = 0; taps < 2; taps++) {
+    await page.touchscreen.tap(x + 20, y + 20)
+    await page.waitForTimeout(150)
+  }
+  expect(await phone.received('/icorder/send/goods')).toHaveLength(0)
   await press(page, '确认发货')
   await on(page, '等待收货')
   expect(trade.order.state_order).toBe(4)

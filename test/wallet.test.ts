@@ -66,6 +66,18 @@ test('a withdrawal that nobody answered is looked up first; one that succeeded l
   await top(page).getByText('85174.30').waitFor()
 })
 
+test('what the bank has done stands on the screen, also when its answer got lost', async () => {
+  const page = await phone.open('trader', `${BANK}bank_account`)
+  await top(page).getByText('8000.00').waitFor()
+  await page.route('**/zjpay/unfreeze/deposit', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await press(page, '保证金解冻')
+  await answer(page, '确定')
+  await top(page).getByText('20680.00').waitFor()
+})
+
 test('a card is bound by its code, and a later one keeps its owner', async () => {
   const page = await phone.open('newcomer', `${BANK}bank_list`)
   const enter = async (entries: Record<string, string>) => {
