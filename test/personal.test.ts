@@ -82,7 +82,7 @@ test('goods are managed in an open store only', async () => {
   await told('您还未开通店铺，不能执行此操作，是否前往开通？')
   stores.set(2102, store)
   await press(page, '商品管理')
-  await on(page, '供应发布')
+  await on(page, '商品管理')
 })
 
 test('the remote switches close entries, but no tool of the seller', async () => {
@@ -119,7 +119,7 @@ test('what could not be asked is neither yes nor no', async () => {
 
   await page.unroute(lost)
   await press(page, '商品管理')
-  await on(page, '供应发布')
+  await on(page, '商品管理')
   await press(page, '返回')
   const known = /已实名\s+金牌旗舰店[^]*85274.30[^]*5000.00/
   await expect.poll(shown).toMatch(known)

@@ -59,7 +59,7 @@ test('a request is published once everything in it is sound', async () => {
   // What the category picker leaves on its way back is taken once.
   const choose = async (record?: object) => {
     await top(page).getByRole('button', { name: '分类' }).click()
-    await on(page, 'IC元器件分类')
+    await on(page, 'IC元器件选择分类')
     if (record)
       await page.evaluate(
         (text) => localStorage.setItem('buyer/seek_category_linshi_data', text),

@@ -150,7 +150,7 @@ export interface Routes {
   '/moduleIC/pages/list/store_seller': Code
 
   // mall
-  '/moduleIC/pages/goods/goods_details': Id & { rev?: 'true' }
+  '/moduleIC/pages/goods/goods_details': Id & { rev?: 'aaa' }
   '/moduleIC/pages/goods/preview': None
   '/moduleIC/pages/list/ic_search': Code
   '/moduleIC/pages/list/ic_search_cate': Category

@@ -9,9 +9,12 @@ export interface Category {
   val_catelog: string
 }
 
+/** Of electronic components, in three levels. */
+export const askCategories = () => server.get<Category[]>('/anon/ic/categorys')
+
 /** What each category is called, by its id. */
 export async function categoryNames(): Promise<Map<string, string>> {
-  const answer = await server.get<Category[]>('/anon/ic/categorys')
+  const answer = await askCategories()
   return new Map(listOf(answer?.data).map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
 }
 

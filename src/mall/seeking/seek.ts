@@ -62,6 +62,10 @@ export const seekTime = (time: number): string => timestampToTime3(time).replace
 /** Left by the category picker for the form that opened it, and read once. */
 const CATEGORY = 'seek_category_linshi_data'
 
+/** Each level is joined to the next by ":". `id` is the form's own. */
+export const leaveCategory = (chosen: { cate_val: string; cate_id: string; cate_name: string; id?: string }): void =>
+  storage.set(CATEGORY, JSON.stringify(chosen))
+
 export function takeCategory(): { id: string; name: string } | undefined {
   const record = storage.get(CATEGORY)
   storage.remove(CATEGORY)

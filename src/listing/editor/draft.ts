@@ -1,0 +1,59 @@
+import { isLink, type Listing } from '../../mall/offers/listing'
+
+/** What a seller writes of a listing. */
+export interface Draft {
+  code_goods: string
+  brand_goods: string
+  package_goods: string
+  batch_no: string
+  /** `null` once something without a digit was typed. */
+  stock: string | null
+  min_buy: string | null
+  desc_goods: string
+  link: string
+}
+
+export const emptyDraft = (): Draft => ({
+  ...{ code_goods: '', brand_goods: '', package_goods: '', batch_no: '' },
+  ...{ stock: '', min_buy: '', desc_goods: '', link: '' },
+})
+
+export function draftOf(listing: Listing): Draft {
+  const text = (name: keyof Listing) => String(listing[name] ?? '')
+  const count = (name: keyof Listing) => (Number(listing[name]) > 0 ? text(name) : '')
+  return {
+    code_goods: text('code_goods'),
+    brand_goods: text('brand_goods'),
+    package_goods: text('package_goods'),
+    batch_no: text('batch_no'),
+    stock: count('stock'),
+    min_buy: count('min_buy'),
+    desc_goods: text('desc_goods'),
+    link: isLink(text('name_attachment')) ? text('name_attachment') : '',
+  }
+}
+
+/** The datasheet that was uploaded as a file. It stays while no link is given. */
+export const fileOf = ({ name_attachment }: Listing): string =>
+  name_attachment && !isLink(name_attachment) ? name_attachment : ''
+
+/** The whole record, as the server wants it back. */
+export function recordOf(listing: Listing, { link, stock, min_buy, ...texts }: Draft) {
+  const file = fileOf(listing)
+  const count = (text: string | null) => (text ? Number(text) : text)
+  return {
+    ...listing,
+    ...texts,
+    stock: count(stock),
+    min_buy: count(min_buy),
+    name_attachment: link || file,
+    temp_attachment: link ? '' : file,
+  }
+}
+export type Written = ReturnType<typeof recordOf>
+
+const REVIEWED = ['code_goods', 'brand_goods', 'package_goods', 'batch_no', 'desc_goods', 'name_attachment'] as const
+
+/** Whether a reviewer would read something else. */
+export const readsOtherwise = (one: Written, other: Written): boolean =>
+  REVIEWED.some((name) => (one[name] ?? '') !== (other[name] ?? ''))
