@@ -249,3 +249,18 @@ test('the older road leads from the form to the amount that proves the account',
   const { path, body } = (await phone.received('/cert/apply'))[0]!
   expect([path, body]).toEqual(['/cert/apply', expect.objectContaining({ tel: '0755-26000327', type: 1 })])
 })
+
+test('three wrong amounts freeze an account, and each of them is told', async () => {
+  const page = await phone.open('transfer', `${CERT}feedback`)
+  await top(page)
+    .getByText(/请在1天23小时\d\d分\d\d秒内输入打款金额/)
+    .waitFor()
+  await top(page).getByLabel('请输入打款金额').fill('0.00')
+  expect(await top(page).getByRole('button', { name: '确认' }).isDisabled()).toBe(true)
+  await top(page).getByLabel('请输入打款金额').fill('.05')
+  await press(page, '确认')
+  await told(page, '验证金额不正确')
+  await press(page, '确认')
+  await press(page, '确认')
+  await top(page).getByText('该账户已被冻结，认证失败').waitFor()
+})

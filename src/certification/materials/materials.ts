@@ -15,7 +15,7 @@ import { rulesOf } from './rules'
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
 
 /** An impatient second tap must not submit what nobody has read yet: that button takes this one's place. */
-export const SECOND_TAP = 800
+export const SECOND_TAP = 1_500
 
 interface Saved {
   txSN?: string

@@ -1,36 +1,9 @@
 import { get_division_name } from '../../common/region/region'
 import { type HeaderSet, server } from '../../shell/server'
-
-/** An application of the older kind: an amount that comes to the company's account proves that it is its own. */
-export interface Application {
-  id: number
-  /** 1 draft, 2 in review, 3 the amount is awaited, 4 certified, -1 refused, -2 lapsed, -3 frozen. */
-  identify_state: number
-  /** Markup. */
-  refuse_details?: string
-  /** Until when the draft, or the amount, is waited for. */
-  at_ltm_expired?: number
-  /** When the review has ended. */
-  at_ltm_commit?: number
-  company_name?: string
-  tel?: string
-  bank_name?: string
-  bank_card_id?: string
-  company_address?: string
-  id_division?: string | number
-  type?: number
-}
+import type { Application } from '../state'
 
 /** Where an application stands, from its first line to the end. */
 export const STEPS = ['填写资料', '提交资料', '等待审核', '等您反馈', '完成']
-
-/** A company once it is certified, else its application. */
-export const askState = (header?: HeaderSet) =>
-  server.get<never, { company?: { company_name?: string } | null; cert?: Application | null }>(
-    '/cert/state',
-    {},
-    { header },
-  )
 
 /** Proves the account by the amount that has come there, in yuan as it was typed. */
 export const sendAmount = (id: number | undefined, money_to_verify: string, header?: HeaderSet) =>

@@ -6,7 +6,8 @@ import { settings } from '../../settings'
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import { type Application, askState, continued, placeName } from './application'
+import { type Application, getCertState } from '../state'
+import { continued, placeName } from './application'
 
 const NAME = /^\S{2,50}$/
 const SHORT = '请完善公司地址信息，详细地址至少6位字符'
@@ -104,7 +105,7 @@ export function useCompany() {
   async function save(asDraft: boolean): Promise<'saved' | 'certified' | undefined> {
     draft.value = asDraft
     if (!(await check())) return
-    const now = await askState('cookie')
+    const now = await getCertState('cookie')
     if (!screen.took(now)) return
     if (now.company) return 'certified'
     if (now.cert) id = continued(now.cert, id, s_time())
