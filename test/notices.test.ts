@@ -183,7 +183,7 @@ test('feedback goes out once, with its picture', async () => {
 
 test.each([
   ['seller', undefined, 'IC元器件供应发布'],
-  ['buyer', '您还未开通店铺，不能操作此功能，是否前往开通？', '店铺开通'],
+  ['buyer', '您还未开通店铺，不能操作此功能，是否前往开通？', '开通店铺'],
   ['newcomer', '您还未实名，不能操作此功能，是否前往实名？', '实名认证'],
   ['wechat', '操作此功能前请先在“个人资料”栏目中完善手机号', '个人资料'],
 ])('the publish hub leads the %s on', async (as, question, title) => {
