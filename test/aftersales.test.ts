@@ -82,6 +82,17 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await expect.poll(() => top(buyer).locator('.shots img').count()).toBe(4)
 })
 
+test('a transfer is paid back by hand: both sides are told, until the money has arrived', async () => {
+  const trade = tradeIn(34, ({ order }) => order.state_payment)
+  const buyer = await opened('buyer', 'wait_return_receipt', trade)
+  await says(buyer, '货款将在1-3工作日内原路退回，请查收。')
+  const seller = await opened('seller', 'wait_return_receipt', trade)
+  await says(seller, '等待平台退回货款')
+  await phone.ask('/sandbox/clock', { advance: 24 * 3_600_000 + 1_000 })
+  expect(trade.order).toMatchObject({ state_order: 35, state_payment: 3 })
+  await says(await opened('buyer', 'return_price', trade), '退货结束')
+})
+
 test('the platform finds for the buyer who complained: his money comes back, and a forfeit with it', async () => {
   const trade = tradeIn(4)
   const before = purses()

@@ -3,7 +3,7 @@ import type { OrderPicture } from '../../src/order/record'
 import { checkState } from '../../src/order/state'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
 import { market } from './market'
-import { letTimeRun, priceOrder, purchaseOf, settleStock } from './order_moves'
+import { letTimeRun, priceOrder, purchaseOf, settleStock, takeBack } from './order_moves'
 import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { bookPaid } from './payments'
 import { arbitrate, examine, RULINGS } from './rulings'
@@ -97,7 +97,7 @@ export function seedOrders(world: World): void {
     const { order } = trade
     if (is('dispute')) dispute(world, trade)
     if (is('refund')) {
-      order.state_payment = 2
+      takeBack(world, trade)
       trade.pictures.push({ p_group: 9, p_index: 1, url_pic: '/app/orders/paid.png' })
     }
     if (is('tax') && [5, 6].includes(Number(state)) && Number(seller) === 2102) askInvoice(world, trade, state === '6')
