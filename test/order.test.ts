@@ -163,11 +163,12 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   await page.goBack()
   await card(page, trade).locator('article').click()
   const next = top(page).getByRole('button', { name: '下一步' })
+  await next.click({ trial: true }) // it stands still
   const { x, y } = (await next.boundingBox())!
-  for (let taps = 0; taps < 2; taps++) {
-    await page.touchscreen.tap(x + 20, y + 20)
-    await page.waitForTimeout(150)
-  }
+  await page.touchscreen.tap(x + 20, y + 20)
+  await page.waitForTimeout(150)
+  await page.touchscreen.tap(x + 20, y + 20)
+  await page.waitForTimeout(500)
   expect(await phone.received('/icorder/send/goods')).toHaveLength(0)
   await press(page, '确认发货')
   await on(page, '等待收货')
