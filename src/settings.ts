@@ -16,6 +16,8 @@ export const settings = {
   /** The mall's home: goods and stores that the marketplace puts first, and a manual offered for download. */
   designatedGoods: env.VITE_DESIGNATED_GOODS ?? '/static/js/libs/designatedGoods.js',
   recommendedStores: env.VITE_RECOMMENDED_STORES ?? '/static/js/libs/recommendedStores.js',
+  /** On the file host: the stores of the screen that recommends some. */
+  storesToVisit: env.VITE_STORES_TO_VISIT ?? '/static/stores_to_visit.json',
   selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
   /** Tells the device's public address, which WeChat Pay wants for some purchases. Empty: the web host does. */
@@ -26,6 +28,13 @@ export const settings = {
 
   /** What the screen for trying WeChat shares. */
   sharedWords: env.VITE_SHARED_WORDS ?? 'Kalvo：电子元器件，询价到收货都在这里',
+
+  /** The mini program in which a shared store opens: its id, its edition, and the page for those who lack WeChat. */
+  miniProgram: {
+    id: env.VITE_MINI_PROGRAM ?? 'gh_kalvo',
+    type: Number(env.VITE_MINI_PROGRAM_TYPE ?? 2),
+    page: env.VITE_MINI_PROGRAM_PAGE ?? 'https://kalvo.example',
+  },
 
   /** Who runs the marketplace, and how he is reached. */
   operator: env.VITE_OPERATOR ?? '深圳市卡沃网络科技有限公司',

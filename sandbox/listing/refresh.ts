@@ -18,8 +18,10 @@ export function refreshing(app: Hono, world: World): void {
     const query = await fieldsOf(c)
     const code = String(query.code ?? '').toUpperCase()
     return asOwner(c, world, (id_company) => {
+      // Without the flag, those on the list and those off it.
       const wanted = (one: Goods) =>
-        !!one.in_refresh === !!Number(query.flag_refresh) && one.code_goods.toUpperCase().includes(code)
+        [undefined, Number(!!one.in_refresh)].includes(query.flag_refresh as number) &&
+        one.code_goods.toUpperCase().includes(code)
       return ok(c, pageOf(onSale(id_company).filter(wanted), query))
     })
   })

@@ -6,6 +6,8 @@ import { drawPdf } from '../files/document'
 import { drawGoods, drawLogo, drawReel } from '../files/drawings'
 import { FIRST_GOODS, RECOMMENDED, SELLERS } from '../world/sellers'
 import { type Goods, market } from '../world/market'
+import { labelsOf } from '../listing/labels'
+import { topOf } from '../listing/places'
 import { seek } from './seek'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 
@@ -37,13 +39,15 @@ export function mall(app: Hono, world: World): void {
 
   app.get('/anon/icshop/info/:id', (c) => ok(c, trade().stores.get(idOf(c)) ?? null))
   app.get('/anon/icshop/pics/:id', (c) => ok(c, trade().pictures.get(idOf(c)) ?? []))
-  app.get('/anon/shoplabel/labels/:id', (c) => ok(c, trade().labels.get(idOf(c)) ?? []))
+  app.get('/anon/shoplabel/labels/:id', (c) => ok(c, labelsOf(world, idOf(c))))
   app.get('/anon/shoplabel/shops/:id', (c) => {
     const wanted = familyOf(idOf(c))
-    const having = [...trade().labels].filter(([, labels]) => labels.some(({ id_catelog }) => wanted.has(id_catelog)))
+    const having = [...trade().stores.values()].filter(({ id_company }) =>
+      labelsOf(world, id_company).some(({ id_catelog }) => wanted.has(id_catelog)),
+    )
     return ok(
       c,
-      having.map(([id_company]) => ({ id_company, name: trade().stores.get(id_company)!.name })),
+      having.map(({ id_company, name }) => ({ id_company, name })),
     )
   })
   /** A category with those above and below it: a label of "电源管理" also stands for its "降压芯片". */
@@ -153,6 +157,14 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
     return c.text(`var shops = ${JSON.stringify(list)}`)
   })
 
+  app.get(settings.storesToVisit, (c) => {
+    const group = (ids: number[]) =>
+      SELLERS.flatMap(({ company_id, company_name }) =>
+        ids.includes(company_id) ? { id: company_id, name: company_name } : [],
+      )
+    return c.json({ data: [group(RECOMMENDED.slice(0, 8)), group(RECOMMENDED.slice(8))] })
+  })
+
   app.post('/anon/ic/query/by/norecom', async (c) => {
     const ids = (await c.req.json<(number | string)[]>()).map(Number)
     const { goods } = world.part(market)
@@ -218,11 +230,11 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): 
     mine.count++
 
     const found = find(plain(body.code))
-    const topids = found
-      .filter((one) => one.is_top)
-      .map((one) => ({ ...one, org_type: world.companies.get(one.id_company)?.org_type }))
+    const won = topOf(world, plain(body.code))
+    const top = [...won.flatMap((id) => found.find((one) => one.id === id) ?? []), ...found.filter((one) => one.is_top)]
+    const topids = [...new Set(top)].map((one) => ({ ...one, org_type: world.companies.get(one.id_company)?.org_type }))
     const groups = new Map<number, Offer[]>()
-    for (const one of found.filter((one) => !one.is_top)) {
+    for (const one of found.filter((one) => !top.includes(one))) {
       groups.set(one.id_company, [...(groups.get(one.id_company) ?? []), one])
     }
     return ok(c, { list: pageOf([...groups.values()], body), topids, totalCount: found.length })

@@ -13,6 +13,19 @@ interface WechatPlugin {
   /** Opens WeChat Pay with what the server's prepay answer gave. */
   pay(order: Record<string, string | number>): Promise<void>
   share(shared: Shared): Promise<void>
+  shareProgram(card: ProgramCard): Promise<void>
+}
+
+/** A card in a chat that opens a mini program; who can't open it is led to the web page. */
+export interface ProgramCard {
+  title: string
+  picture: string
+  /** The page within the mini program. */
+  path: string
+  id: string
+  /** 0 released, 1 for tests, 2 preview. */
+  type: number
+  page: string
 }
 
 /** Words, or a picture by its address. */
@@ -42,6 +55,7 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     if (onSandbox && !device.native) await fetch(`/sandbox/paid/${order.prepayid}`, { method: 'POST' }).catch(() => {})
   },
   share: (shared) => ask('微信分享', (plugin) => plugin.share(shared), undefined),
+  shareProgram: (card) => ask('微信分享', (plugin) => plugin.shareProgram(card), undefined),
 }
 
 const PATIENCE = 10

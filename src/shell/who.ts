@@ -25,6 +25,7 @@ export interface Company {
   sign_status?: number
   mch_id?: string
   id_bank_member?: string
+  company_address?: string
   /** The account that it belongs to, and whether who asks is its administrator: 1. */
   uid?: string
   is_manager?: number

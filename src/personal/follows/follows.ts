@@ -1,5 +1,7 @@
 import { shallowReactive } from 'vue'
+import { useUnfolding } from '../../common/unfolding'
 import { askListing, type Listing, type PriceTier } from '../../mall/offers/listing'
+import { askFollowed } from '../../mall/stores/follows'
 import { PUBLIC, storeOf } from '../../mall/stores/store'
 import { usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
@@ -38,24 +40,12 @@ export function useFollowedListings() {
   })
 }
 
-/** Stores come all at once, and are shown ten by ten: each asks for a good deal. */
-export function useFollowedStores() {
-  const screen = useScreen()
-  let all: { id_ic_shop: number }[] = []
-  return usePages<FollowedStore>(async (page) => {
-    if (page === 1) {
-      const answer = await server.get<typeof all | null>('/icshop/attention/list')
-      if (answer?.res === 'f') screen.banner(answer.msg)
-      if (answer?.res !== 's') return
-      all = listOf(answer.data)
-    }
-    const rows = all.slice((page - 1) * SIZE, page * SIZE).map(({ id_ic_shop }) => {
-      const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
-      void storeOf(id_ic_shop, PUBLIC).then((found) => {
-        row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
-      })
-      return row
+/** Stores come all at once, and are shown ten by ten. */
+export const useFollowedStores = () =>
+  useUnfolding(askFollowed, ({ id_ic_shop }) => {
+    const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
+    void storeOf(id_ic_shop, PUBLIC).then((found) => {
+      row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
     })
-    return { rows, last: page * SIZE >= all.length }
+    return row
   })
-}

@@ -1,0 +1,78 @@
+import type { Context, Hono } from 'hono'
+import { market } from '../world/market'
+import { DAY } from '../world/orders'
+import { SELLERS } from '../world/sellers'
+import { no, ok, signedIn, type World } from '../world/world'
+
+interface Follow {
+  /** Who follows, and the company of the store. */
+  id_company: number
+  id_ic_shop: number
+  since: number
+}
+
+/** It was followed when it was still there. */
+const GONE = 2199
+
+/** Who follows which store, the latest first. The buyer follows many, and many follow the seller. */
+function storeFollows(world: World): Follow[] {
+  const [buyer, seller] = [2101, 2102]
+  const stores = SELLERS.map(({ company_id }) => company_id)
+  const ago = (days: number) => world.now() - days * DAY
+  const follow = (id_company: number, id_ic_shop: number, since: number): Follow => ({ id_company, id_ic_shop, since })
+  return [
+    ...[...stores.slice(0, 3), GONE, ...stores.slice(3, 24)].map((store, n) => follow(buyer, store, ago(n * 0.6))),
+    ...stores.slice(1).map((fan, n) => follow(fan, seller, ago(1 + n * 9))),
+    ...stores.slice(3, 10).map((store, n) => follow(seller, store, ago(n * 3))),
+    ...stores.flatMap((fan, n) =>
+      stores
+        .filter((store) => store !== seller && store !== fan && (store * 7 + n * 5) % 11 < 4)
+        .map((store) => follow(fan, store, ago(20 + n))),
+    ),
+  ]
+}
+
+/** Companies follow stores. Everybody may know who does. */
+export function followedStores(app: Hono, world: World): void {
+  const all = () => world.part(storeFollows)
+  const idOf = (c: Context) => Number(c.req.param('id'))
+  const fansOf = (store: number) => all().filter(({ id_ic_shop }) => id_ic_shop === store)
+  const followedBy = (company: number | undefined) => all().filter(({ id_company }) => id_company === company)
+
+  app.get('/icshop/attention/list', (c) =>
+    signedIn(c, world, ({ company }) =>
+      ok(
+        c,
+        followedBy(company?.company_id).map(({ id_ic_shop, since }) => ({ id_ic_shop, ltm_update: since })),
+      ),
+    ),
+  )
+  app.get('/anon/icshop/attentioned/list/:id', (c) =>
+    ok(
+      c,
+      fansOf(idOf(c)).map(({ id_company, since }) => ({ id_company, ltm_create: since })),
+    ),
+  )
+  app.get('/anon/icshop/attention/count/:id', (c) => ok(c, followedBy(idOf(c)).length))
+  app.get('/anon/icshop/attentioned/count/:id', (c) => ok(c, fansOf(idOf(c)).length))
+
+  /** Runs for who may follow in the name of a company, without an earlier follow of this store. */
+  const asCompany = (c: Context, run: (id_company: number, store: number) => Response) => {
+    const person = world.who(c)
+    if (!person) return c.json({ response_status: 'UN_LOGIN', message: '请先登录' })
+    if (!person.company) return c.json({ response_status: 'NO_ROLE', message: '请先完成企业实名认证' })
+    const { company_id } = person.company
+    const before = all().findIndex((one) => one.id_company === company_id && one.id_ic_shop === idOf(c))
+    if (before >= 0) all().splice(before, 1)
+    return run(company_id, idOf(c))
+  }
+  app.post('/icshop/attention/:id', (c) =>
+    asCompany(c, (id_company, id_ic_shop) => {
+      if (id_company === id_ic_shop) return no(c, '不可以关注自己的店铺')
+      if (!world.part(market).stores.has(id_ic_shop)) return no(c, '店铺不存在')
+      all().unshift({ id_company, id_ic_shop, since: world.now() })
+      return ok(c)
+    }),
+  )
+  app.post('/icshop/unattention/:id', (c) => asCompany(c, () => ok(c)))
+}

@@ -1,0 +1,22 @@
+import { usePages } from '../shell/guards'
+import { useScreen } from '../shell/navigation'
+import { type Answer, listOf } from '../shell/server'
+
+/** `usePages` for a list that arrives in one piece, and whose rows each ask for a good deal once they are shown. */
+export function useUnfolding<Sent, Row>(
+  ask: () => Promise<Answer<Sent[] | null> | undefined>,
+  show: (sent: NonNullable<Sent>) => Row,
+  size = 10,
+) {
+  const screen = useScreen()
+  let all: NonNullable<Sent>[] = []
+  return usePages<Row>(async (page) => {
+    if (page === 1) {
+      const answer = await ask()
+      if (answer?.res === 'f') screen.banner(answer.msg)
+      if (answer?.res !== 's') return
+      all = listOf(answer.data)
+    }
+    return { rows: all.slice((page - 1) * size, page * size).map(show), last: page * size >= all.length }
+  })
+}
