@@ -22,6 +22,7 @@ export function useNotices(state: Notice['state_msg']) {
   } = usePages<Notice>(async () => {
     const answer = await server.get<Notice[] | null>('/biz/msg/by/state', { state })
     why.value = answer?.msg || answer?.message
+    if (answer?.res === 'f' && rows.value.length) screen.banner(answer.msg) // otherwise the face says it
     if (answer?.res !== 's') return
     const all = listOf(answer.data)
     for (const notice of all) if (notice.type_msg === 11) void settleRejection(notice)
