@@ -1,4 +1,4 @@
-import { ask } from '../shell/over'
+import type { Screen } from '../shell/navigation'
 import { type Answer, listOf, server } from '../shell/server'
 import type { Order } from './record'
 
@@ -17,5 +17,5 @@ export const askDeposit = (id_saler: number, fen: number) =>
   server.get<number>(`/icorder/is/deposit/enough/${id_saler}/${fen}`)
 
 /** Then the buyer decides. */
-export const acceptRisk = () =>
-  ask({ title: '提示', text: '店铺押金不足，如果卖家违约无法获得足够赔偿！', confirm: '确定', cancel: '取消' })
+export const acceptRisk = (screen: Screen) =>
+  screen.ask({ title: '提示', text: '店铺押金不足，如果卖家违约无法获得足够赔偿！', confirm: '确定', cancel: '取消' })

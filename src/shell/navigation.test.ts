@@ -113,3 +113,14 @@ test("what one part of a screen gets wrong, and an indicator that stays, never h
   expect(heard).toEqual(['hide'])
   expect(report).toHaveBeenCalledOnce()
 })
+
+test('who has gone on to another screen is not asked there what the former one wanted to know', async () => {
+  const screen = go(A)
+  const asked = screen.ask('是否确认报价')
+  expect(over.questions).toHaveLength(1)
+  systemBack()
+  expect(await asked).toBe(false)
+  screen.back()
+  expect(await screen.ask('是否确认报价')).toBe(false)
+  expect(over.questions).toEqual([])
+})

@@ -1,5 +1,5 @@
 import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
-import { over, settle, toast } from './over'
+import { ask, over, type Question, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, TABS } from './registry'
 import type { Given, Path, Plain, QueryOf } from './routes'
@@ -178,6 +178,14 @@ export class Screen {
     else if (answer.res === 's') return true
     else say(answer.msg || LOST, 2)
     return false
+  }
+
+  /**
+   * Asks in a dialog after something has been waited for. Who has gone on to another screen meanwhile is not asked there:
+   * that is a no.
+   */
+  async ask(question: Question | string): Promise<boolean> {
+    return this.state.shown && (await ask(question))
   }
 
   /** Gives a function that ends it. */

@@ -40,7 +40,7 @@ export function useNewOrder(trade: LoadedTrade) {
     const covered = await askDeposit(id_saler, money_order)
     if (!screen.took(covered)) return false
     const flag_force = covered.data === 0 ? 1 : 0
-    if (flag_force && !(await acceptRisk())) {
+    if (flag_force && !(await acceptRisk(screen))) {
       screen.replace('/moduleIC/pages/list/buyer_order_list')
       return false
     }

@@ -1,6 +1,5 @@
 import { boundOf, askCards, type NamedCard } from '../../common/bank/cards'
 import type { Screen } from '../../shell/navigation'
-import { ask } from '../../shell/over'
 import { askCompany, type Known, unknown } from '../../shell/who'
 
 /** Who pays, and how he can. */
@@ -32,7 +31,7 @@ export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }:
     text: string,
     path: '/moduleIC/pages/bank/bank_list' | '/moduleAuction/pages/cert/cert_apply_new',
   ) => {
-    if (await ask({ title: '提示', text, confirm: '确定', cancel: '取消' })) screen.replace(path)
+    if (await screen.ask({ title: '提示', text, confirm: '确定', cancel: '取消' })) screen.replace(path)
     return false
   }
   if (!cards.length)
