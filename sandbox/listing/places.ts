@@ -112,6 +112,7 @@ export function places(app: Hono, world: World): void {
       const before = bids.find((bid) => bid.id_company === id_company)
       if (bids.some((bid) => bid.price_offer === price)) return no(c, '这个价格已经有人出过了')
       if (before && before.price_offer > price) return no(c, '您已经出过更高的价格了')
+      if (!before && price < (bids[PLACES - 1]?.price_offer ?? 0)) return no(c, '您的出价过低')
       const { coins } = purseOf(world, id_company)
       const why = { desc: `置顶出价：${listing.code_goods}`, val_desc: 9 }
       // Who raises his bid pays the difference.

@@ -1,0 +1,34 @@
+import type { Listing } from '../../mall/offers/listing'
+
+/** What a company offers for a part number today, in 1/1,000 yuan. */
+export interface Bid {
+  price_offer: number
+  id_company: number
+}
+
+/** A listing that its company wants to see on top of the search. */
+export interface Entry {
+  id_goods: Listing['id']
+  code_goods: string
+  selfOffer?: Bid | null
+  /** The highest first. */
+  offers?: Bid[] | null
+}
+
+export const PLACES = ['第一名', '第二名', '第三名', '第四名', '第五名']
+
+export const offersOf = ({ offers }: Entry): Bid[] => (Array.isArray(offers) ? offers : [])
+
+/** What the company itself offers; 0 is no offer. */
+export const ownOf = ({ selfOffer }: Entry): number => Number(selfOffer?.price_offer) || 0
+
+/** Which of the five places it holds; 0 is none. */
+export function rankOf(entry: Entry): number {
+  if (!ownOf(entry)) return 0
+  const own = entry.selfOffer!.id_company
+  return (
+    offersOf(entry)
+      .slice(0, PLACES.length)
+      .findIndex(({ id_company }) => id_company === own) + 1
+  )
+}
