@@ -4,6 +4,9 @@ import { server } from '../../shell/server'
 import type { TaxRequest } from '../record'
 import type { LoadedTrade } from './order'
 
+/** What the buyer wants written on the invoice of an order; nothing until he has said so. */
+export const askTax = (id_order: string) => server.get<TaxRequest | null>(`/icorder/tax/${id_order}/detail`)
+
 /** The invoice of an order: what the buyer has asked for, read whenever the screen shows, and the way to its form. */
 export function useInvoice(trade: LoadedTrade) {
   const screen = useScreen()
@@ -13,7 +16,7 @@ export function useInvoice(trade: LoadedTrade) {
 
   screen.on('show', taxTicket)
   async function taxTicket(): Promise<void> {
-    const answer = await server.get<TaxRequest | null>(`/icorder/tax/${id_order}/detail`)
+    const answer = await askTax(id_order)
     if (answer?.res === 's') ticket_info.value = answer.data ?? null
     else ticket_info.value ??= null
     if (answer?.res === 'f') screen.banner(answer.msg)

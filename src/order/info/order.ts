@@ -16,6 +16,8 @@ export interface LoadedOrder extends Order {
   details: LoadedLine[]
 }
 
+/** As one side of the trade sees it; who stands on the other gets none. */
+export const askOrder = (side: Side, id: string) => server.get<Order>(`/icorder/${WIRE[side]}/${id}`)
 export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotation/${id}`)
 
 /**
@@ -118,7 +120,7 @@ export type LoadedTrade = ReturnType<typeof useOrder>
 
 /** A text says why there is no order. Its lines keep their sequence. */
 async function readOrder(side: Side, id: string): Promise<LoadedOrder | string> {
-  const answer = await server.get<Order>(`/icorder/${WIRE[side]}/${id}`)
+  const answer = await askOrder(side, id)
   if (answer?.res !== 's' || !answer.data) return answer?.msg ?? ''
   const details = listOf(answer.data.details).map(async (line): Promise<LoadedLine> => {
     const quotation = await askQuotation(line.id_quotation)
