@@ -142,7 +142,11 @@ export type CertFile = Partial<Record<Name, unknown>> & {
 
 /** Takes over what a file holds. What it doesn't hold stays as it was. */
 export function read(materials: Materials, file: CertFile): void {
-  for (const [name, { fixed }] of columns) if (!fixed && file[name]) Object.assign(materials, { [name]: file[name] })
+  for (const [name, { start, fixed }] of columns) {
+    const held = file[name]
+    if (fixed || !held || typeof held === 'object') continue
+    Object.assign(materials, { [name]: typeof start === 'string' ? String(held) : held })
+  }
   materials.my_type = { 5: 2, 6: 3 }[Number(file.legalCredentialType)] ?? 1
   for (const [period, ends] of periods) if (file[`${period}ExpiryDate`] === FOR_GOOD) materials[ends] = 2
 }

@@ -2,18 +2,18 @@ import { ref, watch } from 'vue'
 import { askCards } from '../../common/bank/cards'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import { askCompany, known, type Known as Told, unknown } from '../../shell/who'
+import { askCompany, known, type Known, unknown } from '../../shell/who'
 import type { CertFile } from '../materials/fields'
-import { type Known, type Question, reviewed, type State, standing } from './standing'
+import { type Answers, type Question, reviewed, type State, standing } from './standing'
 
 /** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */
-export async function askSigned(): Promise<Told<boolean>> {
+export async function askSigned(): Promise<Known<boolean>> {
   const answer = await server.post<{ code?: string; status?: string } | null>('/zj/query/sign')
   return known(answer, ({ data }) => String(data?.code) === '2000' && String(data?.status) === '20')
 }
 
 /** The certification file of who is signed in; `null` as long as nothing has been saved. */
-async function askFile(): Promise<Told<CertFile | null>> {
+async function askFile(): Promise<Known<CertFile | null>> {
   const answer = await server.post<CertFile | null>('/zj/unfinish/cert')
   return known(answer, ({ res, data }) => (res === 's' && data && typeof data === 'object' ? data : null))
 }
@@ -24,11 +24,11 @@ const REVIEW = 30_000
  * Where the run stands: worked out anew whenever the screen opens, and moved on by its steps. Before a state shows,
  * `enter` takes over what the servers know of it; when it can't, the state doesn't begin.
  */
-export function useRun(enter: (state: State, known: Known) => Promise<boolean>) {
+export function useRun(enter: (state: State, known: Answers) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<State>()
   const failed = ref(false)
-  const answers: Known = {}
+  const answers: Answers = {}
 
   async function load(): Promise<void> {
     failed.value = false

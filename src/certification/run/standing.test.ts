@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { NamedCard } from '../../common/bank/cards'
-import { type Known, reviewed, standing } from './standing'
+import { type Answers, reviewed, standing } from './standing'
 
 const card = (status: string) => ({ status }) as NamedCard
 const company = (sign_status?: number) => ({ company_id: 7, sign_status })
-const all = (known: Known): Required<Known> => ({ signed: false, company: null, file: null, cards: [], ...known })
+const all = (known: Answers): Required<Answers> => ({ signed: false, company: null, file: null, cards: [], ...known })
 
 /** Every order in which the answers can arrive. */
 const orders = <T>(list: T[]): T[][] =>
@@ -27,9 +27,9 @@ test.each([
   ['signing', { cards: [card('30')], file: { status: '30' } }],
   ['done', { cards: [card('30')], file: { status: '30' }, signed: true }],
 ] as const)('%s, whichever answer comes first: %o', (state, answers) => {
-  const whole = all(answers as Known)
+  const whole = all(answers as Answers)
   for (const order of orders(Object.entries(whole))) {
-    const known: Known = {}
+    const known: Answers = {}
     for (const [name, answer] of order) {
       Object.assign(known, { [name]: answer })
       const now = standing(known)

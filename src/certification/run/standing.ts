@@ -6,20 +6,20 @@ import type { CertFile } from '../materials/fields'
 export type State = 'card' | 'materials' | 'sheet' | 'review' | 'signing' | 'done' | 'refused'
 
 /** What the servers have told so far. */
-export interface Known {
+export interface Answers {
   /** Whether the contract with the bank is signed. */
   signed?: boolean
   company?: Company | null
   file?: CertFile | null
   cards?: NamedCard[]
 }
-export type Question = keyof Known
+export type Question = keyof Answers
 
 /**
  * Where a run stands, or what has to be known before anybody can say. Answers may come in any order: what decides is
  * waited for, so that nobody types into a form that is not his.
  */
-export function standing(known: Known): State | Question[] {
+export function standing(known: Answers): State | Question[] {
   const { signed, company, file, cards } = known
   const contract = company?.sign_status
   if (contract === 2) return 'done'

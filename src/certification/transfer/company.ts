@@ -86,7 +86,7 @@ export function useCompany() {
     return obj_remove_empty({ id, ...same, tel: company_phone, bank_card_id: bank_number, type: company_type })
   }
 
-  /** Whether all is right, the name in the server's eyes too. Nothing when it could not be asked. */
+  /** Whether all is right, the name in the server's eyes too. */
   async function check(): Promise<boolean> {
     const { company_name } = value
     if (NAME.test(company_name)) {
