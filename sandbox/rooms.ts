@@ -1,4 +1,5 @@
 // Each room answers the paths that its screens ask for. A new one joins by a line here.
+export { auctions } from './auction/auction'
 export { account } from './account/account'
 export { assistant } from './assistant/assistant'
 export { banks } from './wallet/banks'

@@ -74,6 +74,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
+    for (const line of [...world.lines.values()].flatMap((here) => [...here])) line.terminate()
     world = newWorld()
     missing.length = 0
     inner = build(world, missing)
@@ -184,9 +185,17 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   const send = (message: PushMessage & { to?: number }) => {
     for (const client of events.clients) client.send(JSON.stringify(message))
   }
+  const lines = new WebSocketServer({ noServer: true })
   server.on('upgrade', (request, socket, head) => {
-    if (request.url !== '/sandbox/events') return
-    events.handleUpgrade(request, socket, head, (client) => events.emit('connection', client, request))
+    const path = request.url!
+    if (path === '/sandbox/events')
+      events.handleUpgrade(request, socket, head, (client) => events.emit('connection', client, request))
+    if (!path.startsWith('/websocket/')) return
+    lines.handleUpgrade(request, socket, head, (client) => {
+      const here = world.lines.get(path) ?? new Set()
+      world.lines.set(path, here.add(client))
+      client.on('close', () => here.delete(client))
+    })
   })
   await listen(server, port)
   return {
@@ -195,7 +204,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     missing,
     close: async () => {
       await vite?.close()
-      for (const client of events.clients) client.terminate()
+      for (const client of [...events.clients, ...lines.clients]) client.terminate()
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
     },

@@ -52,6 +52,13 @@ export const settings = {
   bank: env.VITE_BANK ?? '南湾银行',
   bankPhone: env.VITE_BANK_PHONE ?? '400-000-9000',
 
+  /** Auctions: the parameters that say how late a bid puts the end off, when deposits stop, and how soon one is found. */
+  lateBids: env.VITE_LATE_BIDS ?? '439474201711742976',
+  depositStop: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
+  depositFound: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
+  /** The branch at which deposits are received. */
+  depositBank: env.VITE_DEPOSIT_BANK ?? '南湾银行深圳芯桥支行',
+
   /** Where the partners for notifications tell what they do with a user's data. */
   getuiPrivacy: env.VITE_GETUI_PRIVACY ?? 'https://docs.getui.com/privacy/',
   xiaomiPrivacy: env.VITE_XIAOMI_PRIVACY ?? 'https://dev.mi.com/',

@@ -49,6 +49,13 @@ const company = (company_id: number, company_name: string, more: Partial<Company
   ...more,
 })
 
+/** An open WebSocket. */
+interface Line {
+  send(text: string): void
+  /** It breaks, as on a train. */
+  terminate(): void
+}
+
 /** The people who can be signed in as. Ids are never 0 or 1, which some screens take for "no company". */
 function seedPeople(): Person[] {
   const haitu = company(2101, '深圳市海图智能设备有限公司')
@@ -158,6 +165,8 @@ export class World {
   private readonly due = new Set<{ at: number; run: () => void }>()
   /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
   push: (to: number, message: PushMessage) => void = () => {}
+  /** Who listens on which WebSocket path. */
+  readonly lines = new Map<string, Set<Line>>()
   private skew = 0
   private count = 0
 
@@ -189,6 +198,11 @@ export class World {
       this.due.delete(job)
       job.run()
     }
+  }
+
+  /** Says something to everybody who listens on a path. */
+  tell(path: string, message: object): void {
+    for (const line of this.lines.get(path) ?? []) line.send(JSON.stringify(message))
   }
 
   /** A new number that no record has yet. */

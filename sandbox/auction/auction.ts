@@ -1,0 +1,191 @@
+import type { Context, Hono } from 'hono'
+import { currentPrice, leaderOf } from '../../src/auction/bidding/bids'
+import { divisionName } from '../../src/common/region/region'
+import { settings } from '../../src/settings'
+import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { bid, runAuctions, wakeRivals } from './bidding'
+import { registerDeposit } from './deposits'
+import { FOUND, type KeptLot, LATE, lotOf, lots, STOP } from './lots'
+import { seedBidder } from './seeds'
+
+/** What somebody follows, the latest first, by his id. */
+const follows = () => new Map<number, { lot: KeptLot; ltm_create: number }[]>()
+
+/** Lots and their auctions. */
+export function auctions(app: Hono, world: World): void {
+  seedBidder(world)
+  runAuctions(world)
+  controls(app, world)
+  const withLot = (c: Context, run: (lot: KeptLot) => Response) => {
+    const lot = lotOf(world, c.req.param('lot'))
+    return lot ? run(lot) : no(c, '商品不存在')
+  }
+
+  const parameters = { [settings.lateBids]: LATE, [settings.depositStop]: STOP, [settings.depositFound]: FOUND }
+  for (const [id, value] of Object.entries(parameters))
+    app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(value) }))
+
+  app.get('/anon/goods/getgoods/:lot', (c) =>
+    withLot(c, (lot) => (lot.state_goods > 3 ? ok(c, lotRecord(lot)) : no(c, '商品尚未上架'))),
+  )
+  app.get('/goods/getdraft/:lot', (c) =>
+    signedIn(c, world, ({ company }) =>
+      withLot(c, (lot) => (lot.id_company === company?.company_id ? ok(c, lotRecord(lot)) : no(c, '商品不存在'))),
+    ),
+  )
+  app.get('/anon/goods/auction/get/pros/:lot', (c) => withLot(c, (lot) => ok(c, lotRecord(lot))))
+  app.get('/anon/goods/auction/elements/:lot', (c) =>
+    withLot(c, ({ interested }) => ok(c, [{ id_element: 1, value_element: interested }])),
+  )
+  app.get('/goods/evaluate/:lot', (c) =>
+    withLot(c, ({ money_start }) =>
+      c.json({ res: 's', price: money_start, evaluate_desc: '参考近三个月同类商品的成交价' }),
+    ),
+  )
+  app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) =>
+    ok(c, [{ reason_meta: '商品图片', reason_detail: '看不清型号和批号，请重新拍摄' }]),
+  )
+  app.get('/anon/user/get/division/:id', (c) => ok(c, divisionName(c.req.param('id'))))
+  app.get('/anon/company/get/info/:id', (c) => {
+    const company = world.companies.get(Number(c.req.param('id')))
+    return company ? ok(c, { company_name: company.company_name }) : no(c, '公司不存在')
+  })
+
+  // ---- Pictures and papers ----
+
+  const at = (c: Context, path: string) => `${new URL(c.req.url).origin}${path}`
+  app.get('/anon/goods/pics/:lot{7\\d{4}}', (c) => ok(c, [{ index: 1, url_pic: at(c, '/app/auction/reel.svg') }]))
+  app.get('/anon/goods/auction/pics/:lot', (c) =>
+    ok(c, [
+      { index_pic: 12, url_pic: at(c, '/app/auction/pack.svg') },
+      { index_pic: 13, url_pic: at(c, '/app/orders/label.svg') },
+      { index_pic: 8, url_pic: at(c, '/app/certificates/portrait.svg') },
+    ]),
+  )
+  app.get('/anon/goods/auction/get/attachments/:lot', (c) =>
+    ok(c, [
+      { name_file: '余料盘点清单.xlsx', url_file: at(c, '/resources/余料盘点清单.xlsx') },
+      { name_file: '外箱标签.jpg', url_file: at(c, '/app/orders/label.jpg') },
+    ]),
+  )
+
+  // ---- Bids ----
+
+  app.get('/anon/goods/auction/competitive/detail/:lot', (c) =>
+    withLot(c, (lot) => {
+      const id_auction = lot.numbers.get(world.who(c)?.company?.company_id ?? 0)
+      return ok(c, lot.bids, { id_auction, server_time: world.now() })
+    }),
+  )
+  app.get('/anon/goods/auction/competitive/max/:lot', (c) => withLot(c, ({ bids }) => ok(c, leaderOf(bids))))
+  app.post('/buyers/competitive/:lot', async (c) => {
+    const { price } = await fieldsOf(c)
+    return signedIn(c, world, ({ company }) =>
+      withLot(c, (lot) => {
+        const why = bid(world, lot, company?.company_id ?? 0, Number(price))
+        if (why) return no(c, why)
+        wakeRivals(world, lot)
+        return ok(c)
+      }),
+    )
+  })
+
+  // ---- What a buyer needs ----
+
+  app.get('/buyers/deposit/info/:lot', (c) =>
+    withLot(c, (lot) => {
+      const number = lot.numbers.get(world.who(c)?.company?.company_id ?? 0)
+      return ok(c, number && { id_auction: number })
+    }),
+  )
+  app.get('/buyers/deposit/account/:lot', (c) =>
+    signedIn(c, world, ({ user }) =>
+      withLot(c, ({ money_deposit }) => {
+        const money_addition = (user.id % 97) * 10 + 120
+        return ok(c, {
+          name_bank_platform: settings.operator,
+          id_bank_pay_to: '755900012610102',
+          money_deposit,
+          money_addition,
+          money_deposit_actual: money_deposit + money_addition,
+        })
+      }),
+    ),
+  )
+  app.get('/company/apply/bankmember', (c) =>
+    signedIn(c, world, ({ company }) => {
+      if (!company) return no(c, '请先完成企业实名认证')
+      if (Number(company.id_bank_member) === -1) {
+        company.id_bank_member = '-2'
+        world.after(20_000, () => (company.id_bank_member = String(company.company_id)))
+      }
+      return ok(c, undefined, { id_bank_member: company.id_bank_member })
+    }),
+  )
+  app.get('/buysaler/get/order/goods/:lot', (c) =>
+    signedIn(c, world, ({ company }) =>
+      withLot(c, (lot) => {
+        const winner = leaderOf(lot.bids)?.id_auction
+        const his = company && [lot.numbers.get(company.company_id), lot.id_company]
+        if (!lot.id_order || !his || !(his[0] === winner || his[1] === company.company_id)) return no(c, '订单不存在')
+        return ok(c, { id_order: lot.id_order })
+      }),
+    ),
+  )
+
+  // ---- Followed lots ----
+
+  const of = (id: number) => world.part(follows).get(id) ?? []
+  app.get('/buysaler/has/stored/goods/:lot', (c) =>
+    withLot(c, (lot) =>
+      ok(
+        c,
+        of(world.who(c)?.user.id ?? 0).some((one) => one.lot === lot),
+      ),
+    ),
+  )
+  const follow = (on: boolean) => (c: Context) =>
+    signedIn(c, world, ({ user }) =>
+      withLot(c, (lot) => {
+        const others = of(user.id).filter((one) => one.lot !== lot)
+        world.part(follows).set(user.id, on ? [{ lot, ltm_create: world.now() }, ...others] : others)
+        return ok(c)
+      }),
+    )
+  app.post('/buysaler/store/goods/:lot', follow(true))
+  app.post('/buysaler/unstore/goods/:lot', follow(false))
+}
+
+/** What everybody may read of a lot, and no more. */
+const HIDDEN = ['bids', 'numbers', 'limit', 'interested', 'id_order']
+const lotRecord = (lot: KeptLot) => Object.fromEntries(Object.entries(lot).filter(([key]) => !HIDDEN.includes(key)))
+
+/** By hand and for tests: which lots there are, a deposit that has been found, a qualification that has been given. */
+function controls(app: Hono, world: World): void {
+  app.get('/sandbox/auctions', (c) =>
+    c.json(
+      [...world.part(lots).values()].map((lot) => ({
+        id: lot.id_goods_revision,
+        state: lot.state_goods,
+        name: lot.name_goods,
+        start: new Date(lot.ltm_auction_start),
+        end: new Date(lot.ltm_auction_end),
+        price: currentPrice(lot.bids) / 1_000,
+      })),
+    ),
+  )
+  app.post('/sandbox/auctions/deposit', async (c) => {
+    const { as, id } = await fieldsOf(c)
+    const [{ company }, lot] = [world.person(String(as)), lotOf(world, id)]
+    if (!company || !lot) throw new Error('as is somebody with a company, id a lot')
+    registerDeposit(world, company.company_id, lot)
+    return c.json({})
+  })
+  app.post('/sandbox/auctions/qualification', async (c) => {
+    const { as, id_bank_member } = await fieldsOf(c)
+    const { company } = world.person(String(as))
+    if (!company || !Number.isFinite(Number(id_bank_member))) throw new Error('id_bank_member is a number: -1, -2, 0 …')
+    company.id_bank_member = String(id_bank_member)
+    return c.json({})
+  })
+}

@@ -1,0 +1,67 @@
+import { leaderOf } from '../../src/auction/bidding/bids'
+import { DAY } from '../world/orders'
+import type { World } from '../world/world'
+import { type KeptLot, lots, numberOf, RIVALS } from './lots'
+
+export interface Deposit {
+  id_deposit: number
+  company: number
+  lot: KeptLot
+  ltm_deposit_create: number
+  /** 1 he may bid, 2 to be given back, 3 given back, 5 forfeited. */
+  state_deposit: number
+}
+
+/** Money in (1) or out (2), in 1/1,000 yuan. */
+export interface Flow {
+  id_ref: number
+  type: 1 | 2
+  ltm_create: number
+  deposit: Deposit
+}
+
+/** Every deposit that a company has paid, and what moved. The newest come first. */
+export function deposits(world: World): { all: Deposit[]; flows: Flow[] } {
+  const kept = { all: [] as Deposit[], flows: [] as Flow[] }
+  const sorted = [...world.part(lots).values()].sort((a, b) => a.ltm_auction_start - b.ltm_auction_start)
+  for (const lot of sorted)
+    for (const company of lot.numbers.keys()) {
+      if (RIVALS.includes(company)) continue
+      const deposit = take(world, kept, company, lot, lot.ltm_auction_start - 2 * DAY)
+      if (lot.state_goods === 6) continue
+      const old = world.now() - lot.ltm_auction_end > 3 * DAY
+      deposit.state_deposit = lot.id_goods_revision % 11 === 0 ? 5 : old ? 3 : 2
+      if (deposit.state_deposit === 3) giveBack(world, kept, deposit, lot.ltm_auction_end + DAY)
+    }
+  return kept
+}
+
+function take(world: World, { all, flows }: ReturnType<typeof deposits>, company: number, lot: KeptLot, at: number) {
+  const deposit = { id_deposit: world.id(), company, lot, ltm_deposit_create: at, state_deposit: 1 }
+  all.unshift(deposit)
+  flows.unshift({ id_ref: world.id(), type: 2, ltm_create: at, deposit })
+  return deposit
+}
+
+function giveBack(world: World, { flows }: ReturnType<typeof deposits>, deposit: Deposit, at = world.now()): void {
+  deposit.state_deposit = 3
+  flows.unshift({ id_ref: world.id(), type: 1, ltm_create: at, deposit })
+}
+
+/** The transfer of a company has been found: it gets its number and may bid. */
+export function registerDeposit(world: World, company: number, lot: KeptLot): void {
+  if (lot.numbers.has(company)) return
+  lot.numbers.set(company, numberOf(company))
+  take(world, world.part(deposits), company, lot, world.now())
+}
+
+/** When bidding is over, who hasn't won gets his deposit back within a day. */
+export function settleDeposits(world: World, lot: KeptLot): void {
+  const winner = leaderOf(lot.bids)?.id_auction
+  const kept = world.part(deposits)
+  for (const deposit of kept.all) {
+    if (deposit.lot !== lot || deposit.state_deposit !== 1) continue
+    deposit.state_deposit = 2
+    if (lot.numbers.get(deposit.company) !== winner) world.after(DAY, () => giveBack(world, kept, deposit))
+  }
+}

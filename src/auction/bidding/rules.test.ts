@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { faultOf, lower, nextPrice, priceOf, raise } from './rules'
+
+const rules = { money_start: 10_000, money_step: 500, is_unit_price: 0, amount_goods: 1_000_000 }
+const perPiece = { ...rules, is_unit_price: 1 }
+
+const TYPED: [typed: string, price: number | undefined][] = [
+  ['64.1', 64_100],
+  ['1.005', 1_005],
+  ['12.', 12_000],
+  ['.5', 500],
+  ['12.5000', 12_500],
+  ['12.5001', 12_500.5],
+  ['9007199254.741', 9_007_199_254_741],
+  ...['', '.', '1,5', '-3', '1e5', '0x10', '十二'].map((typed): [string, undefined] => [typed, undefined]),
+]
+test.each(TYPED)('"%s" is %s thousandths', (typed, price) => expect(priceOf(typed)).toBe(price))
+
+test.each([
+  { typed: '10', current: 0, fault: undefined },
+  { typed: '10.5', current: 0, fault: '首次出价必须为底价' },
+  { typed: '12', current: 12_000, fault: '出价必须高于当前价' },
+  { typed: '12.2', current: 12_000, fault: '请按加价幅度出价，每次加价必须是0.5元的整数倍' },
+  { typed: '12.5001', current: 12_000, fault: '请按加价幅度出价，每次加价必须是0.5元的整数倍' },
+  { typed: '12.5', current: 12_000, fault: undefined },
+  { typed: '13', current: 12_000, fault: undefined },
+  { typed: '10000000000', current: 12_000, fault: '最高报价不能超过100亿' },
+  { typed: '10000', current: 12_000, fault: undefined },
+  { typed: '10000', current: 12_000, of: perPiece, fault: '最高报价不能超过100亿' },
+])('$typed over $current: $fault', ({ typed, current, of = rules, fault }) => {
+  expect(faultOf(priceOf(typed)!, current, of)).toBe(fault)
+})
+
+test('minus and plus go by steps, and never below the floor', () => {
+  expect(lower(10_000, 0, rules)).toBe(10_000)
+  expect(raise(17_300, 0, rules)).toBe(10_000)
+  expect(lower(12_500, 12_000, rules)).toBe(12_000)
+  expect(lower(12_000, 12_000, rules)).toBe(12_000)
+  expect(raise(undefined, 12_000, rules)).toBe(12_500)
+  expect(raise(64_100, 12_000, rules)).toBe(64_600)
+  expect(nextPrice(0, rules)).toBe(10_000)
+})

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { phaseAt } from './phase'
+
+const MINUTE = 60_000
+const lot = { ltm_auction_start: 10_000 * MINUTE, ltm_auction_end: 10_060 * MINUTE }
+
+test.each([
+  { when: 'a minute before deposits stop', before: 1_441 * MINUTE, stop: 1_440, phase: 0 },
+  { when: 'as deposits stop', before: 1_440 * MINUTE, stop: 1_440, phase: 1 },
+  { when: 'a moment before the start', before: 1, stop: 1_440, phase: 1 },
+  { when: 'before the start, and nobody knows when deposits stop', before: 1, stop: undefined, phase: -1 },
+  { when: 'at the start', before: 0, stop: undefined, phase: 2 },
+  { when: 'a moment before the end', before: 1 - 60 * MINUTE, stop: 1_440, phase: 2 },
+  { when: 'at the end', before: -60 * MINUTE, stop: 1_440, phase: 3 },
+])('$when the phase is $phase', ({ before, stop, phase }) => {
+  expect(phaseAt(lot.ltm_auction_start - before, lot, stop)).toBe(phase)
+})
