@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
 import { market } from '../sandbox/world/market'
 import { screens } from '../src/shop/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -16,6 +16,8 @@ sweep(phone, screens, {
 const LIST = '/moduleIC/pages/list/'
 const OPENER = 2150
 const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+/** Several screens on the way to a store are called alike; their bars tell them apart. */
+const on = (page: Page, title: string) => top(page).getByRole('heading', { name: title, level: 1 }).waitFor()
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const storeOf = (id_company: number) => phone.world().part(market).stores.get(id_company)
 const PIXEL = Buffer.from(
@@ -100,6 +102,33 @@ test('a payment whose receipt nobody has seen is found before another one is mad
   await on(page, '支付成功')
   await top(page).getByText('旗舰店铺会员费').waitFor()
   expect(await phone.received('/payment/create/')).toHaveLength(1)
+})
+
+test('the first profile sends its pictures at once, and lets nothing out before all is said', async () => {
+  const page = await phone.open('starter', `${LIST}store_info`)
+  await press(page, '下一步')
+  await told(page, '请上传店铺logo')
+  await choose(page, () => press(page, '添加店铺LOGO'))
+  await told(page, '上传成功！')
+  await phone.next('/icshop/pic/2', { body: { res: 'f', msg: '图片审核未通过' } })
+  await choose(page, () => press(page, '添加图片'))
+  await told(page, '图片审核未通过')
+  await choose(page, () => press(page, '添加图片'))
+  await press(page, '删除')
+  await answer(page, '删除')
+  await page.getByText('您是否要删除店铺图片').waitFor()
+  await answer(page, '确定')
+  await told(page, '删除成功！')
+  expect(phone.world().part(market).pictures.get(2151)).toMatchObject([{ index_pic: 1 }])
+
+  await fill(page, { 请输入客服电话: '0571-88000327', 请输入您的微信号: 'mumian', 请输入您的QQ: '28215100' })
+  await fill(page, { 请输入您的邮箱: 'sales@mumian' })
+  await press(page, '下一步')
+  await told(page, '邮箱格式错误，请重新填写')
+  await fill(page, { 请输入您的邮箱: 'sales@mumian.test' })
+  await press(page, '下一步')
+  await top(page).getByText('开通完成!').waitFor()
+  expect(storeOf(2151)).toMatchObject({ tel: '0571-88000327', addr_shop: '芯桥路18号云栈大厦502室' })
 })
 
 test('the first coupon opens an ordinary store; the next one is good for coins', async () => {

@@ -121,7 +121,7 @@ function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller
     tel: `0755-8${company_id}0${roll(90) + 10},1380000${company_id}`,
     qq: `28${company_id}0${roll(900) + 100}`,
     wechat: `ic${company_id}`,
-    email: `sales@s${company_id}.example`,
+    email: `sales@s${company_id}.test`,
     web_site: `https://s${company_id}.example`,
     products: at_home,
     addr_shop: `${company_name.slice(0, 3)}电子市场${roll(6) + 1}楼${roll(80) + 1}号`,

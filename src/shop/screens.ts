@@ -1,10 +1,10 @@
 import type { Route } from '../shell/registry'
 
 export const screens: Route[] = [
-  { path: '/moduleIC/pages/list/store_index', title: '店铺开通', view: () => import('./store_index.vue') },
+  { path: '/moduleIC/pages/list/store_index', title: '开通店铺', view: () => import('./store_index.vue') },
   { path: '/moduleIC/pages/list/store_info', title: '开通店铺', view: () => import('./store_info.vue') },
-  { path: '/moduleIC/pages/list/store_mode', title: '选择开通套餐', view: () => import('./store_mode.vue') },
-  { path: '/moduleIC/pages/list/store_pay', title: '支付', view: () => import('./store_pay.vue') },
+  { path: '/moduleIC/pages/list/store_mode', title: '开通店铺', view: () => import('./store_mode.vue') },
+  { path: '/moduleIC/pages/list/store_pay', title: '开通店铺', view: () => import('./store_pay.vue') },
   { path: '/moduleIC/pages/list/store_success', title: '开通店铺', view: () => import('./store_success.vue') },
   { path: '/moduleIC/pages/list/store_pay_success', title: '支付成功', view: () => import('./store_pay_success.vue') },
   {
@@ -13,7 +13,7 @@ export const screens: Route[] = [
     view: () => import('./margin_pay_success.vue'),
   },
   { path: '/moduleIC/pages/list/store_details', title: '店铺详情', view: () => import('./store_details.vue') },
-  { path: '/moduleIC/pages/list/store_modify', title: '完善店铺资料', view: () => import('./store_modify.vue') },
+  { path: '/moduleIC/pages/list/store_modify', title: '修改店铺资料', view: () => import('./store_modify.vue') },
   {
     path: '/moduleIC/pages/list/store_deposit_list',
     title: '店铺保证金',
@@ -21,12 +21,12 @@ export const screens: Route[] = [
   },
   {
     path: '/moduleIC/pages/list/store_deposit_refund',
-    title: '申请退店铺保证金',
+    title: '退店铺保证金',
     view: () => import('./store_deposit_refund.vue'),
   },
   {
     path: '/moduleIC/pages/list/store_deposit_pay',
-    title: '店铺保证金充值',
+    title: '充值店铺保证金',
     view: () => import('./store_deposit_pay.vue'),
   },
   { path: '/moduleIC/pages/little_group/my_coupon', title: '我的优惠券', view: () => import('./my_coupon.vue') },
