@@ -22,5 +22,5 @@ export const screens: Route[] = [
     title: 'IC元器件选择分类',
     view: () => import('./category_choose.vue'),
   },
-  { path: '/moduleIC/pages/goods/buy_label', title: '购买店铺标签' },
+  { path: '/moduleIC/pages/goods/buy_label', title: '购买店铺标签', view: () => import('./buy_label.vue') },
 ]
