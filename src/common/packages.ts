@@ -1,0 +1,23 @@
+import { reactive, ref } from 'vue'
+import { useLatest } from '../shell/guards'
+import { useScreen } from '../shell/navigation'
+import { listOf, server } from '../shell/server'
+
+/**
+ * The names of packages that hold what has been typed, for the `pack_field.vue`s of a form: the last one that asked fills
+ * the list. `always` stand before them.
+ */
+export function usePackages(...always: string[]) {
+  const screen = useScreen()
+  const latest = useLatest()
+  const names = ref<string[]>([])
+
+  async function seek(pack: string): Promise<void> {
+    const answer = await latest(server.get<string[]>('/goodsic/packages', { pack }))
+    if (answer?.res === 's') names.value = [...always, ...listOf(answer.data)]
+    if (answer?.res === 'f') screen.banner(answer.msg)
+  }
+  void seek('')
+
+  return reactive({ names, seek })
+}
