@@ -3,8 +3,11 @@ import type { LoadedOrder } from '../info/order'
 
 const KEY = 'confirm_info'
 
-/** What the cart hands to the checkout: an order that is not made yet. Its number stands here as soon as it is. */
+/** What the cart hands to the checkout: an order that is not made yet. */
 export interface Draft extends Pick<LoadedOrder, 'id_saler' | 'money_order' | 'details'> {
+  /** The address that was chosen in the book; without one it goes to the default. */
+  id_address?: string
+  /** As soon as the order is made. */
   id_order?: string
 }
 

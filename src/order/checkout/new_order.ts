@@ -10,8 +10,7 @@ import { readDraft, writeDraft } from './draft'
 /** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */
 export function useNewOrder(trade: LoadedTrade) {
   const screen = useScreen()
-  const { id_address } = screen.query
-  const draft = trade.id_order ? undefined : readDraft()
+  let draft = trade.id_order ? undefined : readDraft()
   /** `null`: none is chosen. */
   const address_info = shallowRef<Address | null>()
 
@@ -19,19 +18,26 @@ export function useNewOrder(trade: LoadedTrade) {
     trade.order = { state_order: 0, bargain: 0, ...draft, id_order: '' } as LoadedOrder
     void trade.party.load()
     void markAbove(trade, trade.order)
+    const { id_address } = screen.query
+    if (id_address) writeDraft((draft = { ...draft, id_address }))
   }
   screen.on('show', async () => {
-    // A copy of this screen, come back from the address book, may have made the order meanwhile.
-    const left = draft && readDraft()
-    if (left?.id_order && left.details[0]?.id === draft?.details[0]?.id) trade.id_order ||= left.id_order
-    if (draft && !trade.id_order)
-      address_info.value = (await addressFor(screen, id_address)) ?? address_info.value ?? null
+    if (!draft) return
+    // The address book comes back with a copy of this screen, which has perhaps made the order, or goes elsewhere with it.
+    const left = readDraft()
+    if (left?.details[0]!.id === draft.details[0]!.id) draft = left
+    if (trade.id_order) return
+    if (draft.id_order) {
+      trade.id_order = draft.id_order
+      return trade.load()
+    }
+    address_info.value = (await addressFor(screen, draft.id_address)) ?? address_info.value ?? null
   })
 
   /** Makes the order. False when it can't be, or the buyer would rather not: he has been told. */
   async function create(): Promise<boolean> {
     const { id_saler, money_order, details } = trade.order!
-    const to = (address_info.value ??= await addressFor(screen, id_address))
+    const to = (address_info.value ??= await addressFor(screen, draft?.id_address))
     const refuse = (words: string) => (screen.banner(words), false)
     if (!to) return refuse('请选择收货地址')
     if (details.some(({ has_tax }) => Number(has_tax) === 1) && isAbroad(to))
