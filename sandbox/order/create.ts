@@ -1,40 +1,29 @@
 import type { Hono } from 'hono'
 import { orderable } from '../../src/enquiry/ladder'
 import type { OrderLine } from '../../src/order/record'
-import { checkState } from '../../src/order/state'
 import { addressesOf } from '../world/addresses'
 import { proposalOf } from '../world/bargains'
 import { carts } from '../world/carts'
 import { enquiries } from '../world/enquiries'
 import { createOrder } from '../world/order_moves'
-import { trades } from '../world/orders'
+import { heldOf, trades } from '../world/orders'
 import { accountOf, holderOf } from '../world/purses'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 
 /** How an order comes into being, and what a buyer asks before he makes one. */
 export function orderCreation(app: Hono, world: World): void {
-  const madeOn = (quotation: unknown) =>
-    world.part(trades).filter(({ order }) => order.details[0]!.id_quotation === Number(quotation))
-
   app.get('/icorder/orders/quotation/:id', (c) =>
     signedIn(c, world, (person) => {
-      const own = madeOn(c.req.param('id')).filter(({ order }) => order.id_buyer === holderOf(person))
+      const orders = world.part(trades).map(({ order }) => order)
+      const id = Number(c.req.param('id'))
       return ok(
         c,
-        own.map(({ order }) => order),
+        orders.filter((order) => order.id_buyer === holderOf(person) && order.details[0]!.id_quotation === id),
       )
     }),
   )
   /** A bare number: what paid orders already hold of a quotation. One that waits is counted by who asks. */
-  app.get('/icorder/total/quantity/quotation/:id', (c) => {
-    const live = madeOn(c.req.param('id')).filter(
-      ({ order: { state_order } }) => checkState(state_order) && ![1, 21, 22].includes(state_order),
-    )
-    return ok(
-      c,
-      live.reduce((sum, { order }) => sum + order.details[0]!.quantity, 0),
-    )
-  })
+  app.get('/icorder/total/quantity/quotation/:id', (c) => ok(c, heldOf(world, Number(c.req.param('id')))))
   /** Another one: 0 when the seller's deposit would not cover an order of so many fen. */
   app.get('/icorder/is/deposit/enough/:seller/:fen', (c) =>
     ok(c, covers(Number(c.req.param('seller')), Number(c.req.param('fen'))) ? 1 : 0),

@@ -42,6 +42,15 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
 export const isOpen = ({ order }: Trade): boolean =>
   checkState(order.state_order) && ![6, 7, 35].includes(order.state_order)
 
+/** What paid orders hold of a quotation, in its unit. */
+export const heldOf = (world: World, id_quotation: number): number =>
+  world
+    .part(trades)
+    .filter(({ order: { details, state_order } }) => {
+      return details[0]!.id_quotation === id_quotation && checkState(state_order) && ![1, 21, 22].includes(state_order)
+    })
+    .reduce((sum, { order }) => sum + order.details[0]!.quantity, 0)
+
 export const HOUR = 3_600_000
 export const DAY = 24 * HOUR
 const PAY_TIME = 48 * HOUR
@@ -62,6 +71,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
   const { buyer, quotation, quantity, price, addr, id_division } = bought
   const lines = world.part(enquiries).enquiries.flatMap(({ details }) => details)
   const wanted = Number(lines.find(({ id }) => id === quotation.id_enquiry_detail)?.count)
+  const all = (heldOf(world, quotation.id) + quantity) * piecesOf(quotation.qty_unit)
   const order: Order = {
     id_order: numberOf(world, at),
     id_saler: quotation.id_company,
@@ -81,7 +91,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
     ltm_receive: at + Number(quotation.day_delivery) * DAY,
     delay_days: 0,
     flag_dispute: 0,
-    flag_aboveq: quantity * piecesOf(quotation.qty_unit) > wanted ? 1 : 0,
+    flag_aboveq: all > wanted ? 1 : 0,
     addr,
     id_division,
     reason_return: '',
@@ -98,9 +108,9 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
     ],
   }
   const trade: Trade = { order, log: [], pictures: [], disputes: [], unread: false, deleted: [], held: false }
-  const all = world.part(trades)
-  const place = all.findIndex((other) => other.order.ltm_create <= at)
-  all.splice(place < 0 ? all.length : place, 0, trade)
+  const others = world.part(trades)
+  const place = others.findIndex((other) => other.order.ltm_create <= at)
+  others.splice(place < 0 ? others.length : place, 0, trade)
   return trade
 }
 

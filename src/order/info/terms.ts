@@ -7,7 +7,7 @@ import type { LoadedLine } from './order'
  * line whose quotation is not known says nothing about either.
  */
 export function termsOf(details: LoadedLine[], fen: number) {
-  const known = details.flatMap(({ order_details }) => order_details ?? [])
+  const known = details.map(({ order_details }) => order_details).filter((quotation) => !!quotation)
   if (!known.length) return { days: '-', freight: '-' }
   const days = Math.max(...known.map(({ day_delivery }) => Number(day_delivery)))
   const freepost = Math.max(...known.map(({ limit_freepost }) => Number(limit_freepost)))

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import type { LoadedLine } from './order'
+import { termsOf } from './terms'
+
+test.each([
+  [
+    'the longest time and the highest threshold count',
+    90_000,
+    [
+      { day_delivery: 3, limit_freepost: 500 },
+      { day_delivery: '15', limit_freepost: '1000' },
+    ],
+    '15天',
+    '到付',
+  ],
+  ['what is not known says nothing', 90_000, [undefined, { day_delivery: 3, limit_freepost: 0 }], '3天', '包邮'],
+  ['none is known', 90_000, [undefined], '-', '-'],
+  ['a list stands where a quotation should', 90_000, [[null]], '-', '-'],
+])('%s', (_, fen, quotations, days, freight) => {
+  const lines = quotations.map((order_details) => ({ order_details }) as unknown as LoadedLine)
+  expect(termsOf(lines, fen)).toEqual({ days, freight })
+})
