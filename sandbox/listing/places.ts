@@ -41,15 +41,18 @@ function bidsOf(world: World, code: string, day: number): Bid[] {
     const sellers = world
       .part(market)
       .goods.filter((one) => one.code_goods === code && one.id_company !== SELLER && one.state_goods === 4)
-    const others = place < 0 ? [] : sellers.slice(0, place % 3 ? 6 : 3)
+    // The first one has found out only today that others want its place too.
+    const others = place < 0 || (place === 0 && day < first) ? [] : sellers.slice(0, place % 3 ? 6 : 3)
     const offers = others.map(({ id, id_company }, n) => ({
       id_company,
       id_goods: id,
       price_offer: LEAST + STEP * (others.length - n) * (3 + ((day + place * 5) % 9)),
     }))
     // The seller has taken part until today.
-    const beaten = day <= first && place % 2 === 0 ? offers[Math.min(2, offers.length - 1)] : undefined
-    if (beaten) offers.push({ id_company: SELLER, id_goods: wanted[place]!.id, price_offer: beaten.price_offer + STEP })
+    if (day <= first && place >= 0 && place % 2 === 0) {
+      const price_offer = (offers[Math.min(2, offers.length - 1)]?.price_offer ?? LEAST) + STEP
+      offers.push({ id_company: SELLER, id_goods: wanted[place]!.id, price_offer })
+    }
     bids.set(key, offers)
   }
   return bids.get(key)!.sort((a, b) => b.price_offer - a.price_offer)
