@@ -1,8 +1,10 @@
-import { computed, type Ref, ref } from 'vue'
-import { useEnd } from '../../common/end'
+import { type Ref, ref, watch } from 'vue'
 import { useShrinking } from '../../common/shrinking'
 import type { Listing } from '../../mall/offers/listing'
 import { handleResponseData, listOf, server } from '../../shell/server'
+
+/** How far from its end a list loads more, in pixels. */
+const NEAR = 100
 
 interface Asked {
   size: number
@@ -25,7 +27,11 @@ export function useListings(list: Readonly<Ref<HTMLElement | null>>, path: strin
     return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
   }
 
-  const page = computed(() => list.value?.closest<HTMLElement>('.page') ?? null)
-  useEnd(page, () => pages.rows.value, pages.more)
+  // Few rows don't scroll, and so never arrive at their end. How high they are is known once they have been drawn.
+  watch(pages.rows, () => requestAnimationFrame(() => setTimeout(fill)))
+  function fill(): void {
+    const page = list.value?.closest('.page')
+    if (page && page.scrollTop + page.clientHeight > page.scrollHeight - NEAR) void pages.more()
+  }
   return { ...pages, why }
 }

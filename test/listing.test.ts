@@ -1,0 +1,221 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { market } from '../sandbox/world/market'
+import { purseOf } from '../sandbox/world/purses'
+import { fill, on, press, told, usePhone } from './phone'
+
+const phone = usePhone()
+const OWN = '/moduleIC/pages/goods/publish_list'
+const EDITOR = '/moduleIC/pages/goods/publish_ic'
+const REFRESH = '/moduleIC/pages/list/refresh_list'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
+/** Into the fields with these names. */
+async function write(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(fields)) await top(page).getByLabel(name).first().fill(text)
+}
+const card = (page: Page, text: string) => top(page).locator('article', { hasText: text })
+const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
+const listing = (code: string) =>
+  phone
+    .world()
+    .part(market)
+    .goods.find((one) => one.code_goods === code && one.id_company === 2102)
+const found = async (page: Page, code: string) => {
+  await go(page, `/moduleIC/pages/list/ic_search?code=${code}`)
+  await top(page).locator('article').first().waitFor()
+  return top(page).locator('article').allTextContents()
+}
+
+test('a listing comes into being, is reviewed, sold, changed, taken off and deleted', async () => {
+  const page = await phone.open('seller', EDITOR)
+  await press(page, '确定')
+  await told(page, '型号不能为空，请填写精准的型号')
+  await write(page, { 型号: 'KLV-7000', 品牌: 'Kalvo' })
+  await top(page).getByRole('button', { name: '确定' }).dblclick()
+  await write(page, { 封装方式: 'LQFP-48' })
+  expect(await phone.received('/ic/create')).toHaveLength(1)
+
+  await top(page).getByRole('button', { name: /^批号/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '不限年份' }).click()
+  await write(page, { 数量: '48.000', 最小订单量: '100' })
+  await expect.poll(() => top(page).getByLabel('数量').first().inputValue()).toBe('48000')
+  await fill(page, { 输入购买量: '50', 输入大陆价格: '7.36' })
+  await told(page, '您的购买量需等于您的最小订单量')
+  await press(page, '添加单价')
+  // A row without its button is meant too.
+  await fill(page, { 输入购买量: '1000', 输入大陆价格: '6.98765' })
+  await write(page, { 产品规格书: 'example.com/a.pdf' })
+  await press(page, '提交审核')
+  await told(page, '您的链接地址填写错误，请重新填写')
+  await write(page, { 产品规格书: 'https://example.com/a.pdf' })
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, '添加图片')
+  const picture = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
+  await top(page).getByRole('button', { name: '删除图片' }).waitFor()
+  await top(page).getByRole('button', { name: '提交审核' }).dblclick()
+  await told(page, '提交审核成功')
+  expect(await phone.received('/ic/submit/audit')).toHaveLength(1)
+  expect(listing('KLV-7000')).toMatchObject({
+    ...{ state_goods: 2, stock: 48_000, min_buy: 100, batch_no: '不限年份', url_file: 'https://example.com/a.pdf' },
+    prices: [
+      { quantity: 100, price_cn: 73_600, price_hk: 0 },
+      { quantity: 1_000, price_cn: 69_877, price_hk: 0 },
+    ],
+    deliveries: [{ type_delivery: 1, day_delivery: 7 }],
+  })
+  expect(listing('KLV-7000')!.url_pic).not.toBe('')
+
+  await press(page, '返回')
+  await card(page, 'KLV-7000').getByText('待审核').waitFor()
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await top(page).getByRole('tab', { name: '草稿' }).click()
+  await top(page).getByRole('tab', { name: '全部' }).click()
+  await card(page, 'KLV-7000').getByRole('button', { name: '上架' }).click()
+  await say(page, '确')
+  await card(page, 'KLV-7000').getByText('在售').waitFor()
+  expect((await found(page, 'KLV-7000')).join()).toContain('KLV-7000')
+
+  await go(page, OWN)
+  await card(page, 'KLV-7000').getByRole('button', { name: '下架' }).click()
+  await say(page, '确')
+  await told(page, '下架成功!')
+  await card(page, 'KLV-7000').getByRole('button', { name: '编辑' }).click()
+  await on(page, 'IC元器件供应发布')
+  await write(page, { 产品描述: '退回我' })
+  await press(page, '保存草稿')
+  await told(page, '保存成功')
+  await page.goBack()
+  await card(page, 'KLV-7000').getByRole('button', { name: '删除' }).click()
+  await say(page, '确')
+  await told(page, '删除成功!')
+  expect(listing('KLV-7000')).toBeUndefined()
+})
+
+test('a listing that has left the list, or its filter, lets none of those behind it be skipped', async () => {
+  const page = await phone.open('seller', OWN)
+  await top(page).getByRole('tab', { name: '下架' }).click()
+  const cards = top(page).locator('article')
+  await expect.poll(() => cards.count()).toBe(8) // as many pages as fill the screen
+  const left = phone
+    .world()
+    .part(market)
+    .goods.filter(({ id_company, state_goods }) => id_company === 2102 && state_goods === 5)
+  expect(left).toHaveLength(9)
+  await cards.nth(0).getByRole('button', { name: '上架' }).click()
+  await say(page, '确')
+  await told(page, '上架成功！')
+  for (const n of [1, 2]) {
+    await cards.nth(1).getByRole('button', { name: '删除' }).click()
+    await say(page, '确')
+    await expect.poll(async () => new Set(await cards.allTextContents()).size).toBe(9 - n)
+  }
+  await top(page).getByText('到底了').waitFor()
+  await cards.nth(0).getByText('在售').waitFor()
+})
+
+test('what is in review is not changed without a word, and terms that were not read are not saved over', async () => {
+  const { id, code_goods } = phone
+    .world()
+    .part(market)
+    .goods.find((one) => one.id_company === 2102 && one.state_goods === 3 && one.prices.length === 3)!
+  const page = await phone.open('seller', `${EDITOR}?id=${id}`)
+  await write(page, { 数量: '77' })
+  await press(page, '保存草稿')
+  await told(page, '保存成功')
+
+  await write(page, { 产品描述: '整盘' })
+  await press(page, '提交审核')
+  await page.getByText('将需要重新提交审核').waitFor()
+  await say(page, '取消')
+  expect(await phone.received('/ic/update')).toHaveLength(3) // the record, its delivery, its prices
+  expect(await phone.received('/ic/submit')).toEqual([])
+
+  // Who deletes the last price himself means it; who changes the delivery is asked for new ones.
+  for (const left of [2, 1, 0]) {
+    await top(page).getByRole('button', { name: '删除', exact: true }).last().click()
+    await say(page, '确定')
+    await expect.poll(() => top(page).locator('.ladder li .price').count()).toBe(2 * left)
+  }
+  await press(page, '保存草稿')
+  await say(page, '确认')
+  await expect.poll(() => listing(code_goods)!.prices).toEqual([])
+
+  const other = listing('STM32F103C8T6')!
+  await phone.next(`/anon/ic/price/${other.id}`, { drop: true })
+  await go(page, `${EDITOR}?id=${other.id}`)
+  await top(page).getByText('加载失败，点击重试').waitFor()
+  await write(page, { 数量: '50000' })
+  await press(page, '保存')
+  await told(page, '保存成功')
+  expect(other).toMatchObject({ stock: 50_000, prices: [{}, {}, {}] })
+  await top(page).getByText('加载失败，点击重试').click()
+  await top(page).getByText('单价（大陆）').waitFor()
+})
+
+test('a refresh is paid once, and its listing comes first', async () => {
+  const CODE = 'STM32F407VGT6'
+  const { coins } = purseOf(phone.world(), 2102)
+  const page = await phone.open('seller', REFRESH)
+  expect((await found(page, CODE))[0]).not.toContain('澜朵')
+  await page.goBack()
+
+  await press(page, '刷新（已选0）')
+  await told(page, '请选择型号')
+  await top(page).getByRole('checkbox', { name: CODE }).click()
+  await top(page).getByRole('checkbox', { name: 'STM32F103CBT6' }).click()
+  await press(page, '刷新（已选2）')
+  await on(page, '刷新确认')
+  await top(page).getByText('1260.500').waitFor()
+  await top(page).getByText('¥0.04').waitFor()
+
+  // It was paid, but nobody has heard of it.
+  await phone.next('/ic/refresh/pay/fresh', { drop: true })
+  await press(page, '确认支付')
+  await told(page, '可能已经支付成功')
+  coins.money -= 40
+  await press(page, '确认刷新')
+  await page.getByText('本次没有重复支付').waitFor()
+  await say(page, '确')
+  expect(coins.money).toBe(1_260_460)
+
+  await top(page).getByRole('button', { name: '确认刷新' }).dblclick()
+  await told(page, '刷新商品成功')
+  await top(page).getByText('1260.420').waitFor()
+  expect(coins.money).toBe(1_260_420)
+  expect((await found(page, CODE))[0]).toContain('澜朵')
+})
+
+test('the refresh list is filled, searched and emptied', async () => {
+  const page = await phone.open('seller', REFRESH)
+  const rows = top(page).getByRole('checkbox', { name: /品牌/ })
+  await expect.poll(() => rows.count()).toBe(14)
+  await top(page).getByRole('button', { name: '添加刷新型号' }).click()
+  await on(page, '添加刷新型号')
+  await rows.nth(1).click()
+  await top(page).getByRole('button', { name: '加入刷新列表' }).first().click()
+  await told(page, '成功加入刷新列表')
+  await press(page, '添加刷新型号')
+  await expect.poll(async () => (await phone.received('/ic/refresh/add')).length).toBe(2)
+  await page.goBack()
+  await expect.poll(() => rows.count()).toBe(16)
+
+  await press(page, '编辑')
+  await top(page).getByRole('checkbox', { name: '全选' }).click()
+  await press(page, '删除（已选16 ）')
+  await say(page, '确')
+  await top(page).getByText('什么都没有╮(╯▽╰)╭').waitFor()
+})
+
+test('a category of three levels is handed to who asked for it', async () => {
+  const page = await phone.open('seller', '/moduleIC/pages/goods/category_choose?direction=IC')
+  for (const name of ['电源管理', '降压芯片']) await press(page, name)
+  await press(page, '确定')
+  await on(page, 'IC分类搜索结果页')
+  await top(page).getByText('降压芯片').first().waitFor()
+})
