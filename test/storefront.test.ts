@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { purseOf } from '../sandbox/world/purses'
+import { screens } from '../src/listing/screens'
+import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+sweep(
+  phone,
+  screens.filter(({ path }) => /store_|shop_tj|istop|buy_label/.test(path)),
+  {
+    '/moduleIC/pages/list/store_buyer': 'id=2111',
+    '/moduleIC/pages/list/store_fans': 'id=2102',
+    '/moduleIC/pages/goods/buy_label': 'label_id=103&label=3&label_name=降压芯片',
+  },
+)
+
+const LIST = '/moduleIC/pages/list/'
+const SELLER = 2102
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
+const coins = () => purseOf(phone.world(), SELLER).coins.money
+/** Some hours into a day in Shanghai, so many days from today. */
+const setClock = (days: number, hour: number) =>
+  phone.ask('/sandbox/clock', { now: (Math.floor(Date.now() / DAY) + days) * DAY + (hour - 8) * HOUR })
+
+test('from the mall into a store, which is followed and asked for prices', async () => {
+  const page = await phone.open('buyer', '/pages/ic_index/ic_components')
+  await top(page)
+    .getByRole('button', { name: /上海屿麦电子科技有限公司/ })
+    .first()
+    .click()
+  await on(page, '店铺详情')
+
+  const fans = top(page).getByRole('button', { name: /^粉丝/ })
+  await press(page, '取消关注')
+  await press(page, '关注店铺')
+  await top(page).getByRole('button', { name: '取消关注' }).waitFor()
+  const count = Number((await fans.textContent())!.replace(/\D/g, ''))
+  await fans.click()
+  await on(page, '我的粉丝')
+  await expect.poll(() => top(page).locator('li').count()).toBe(count)
+  await top(page).locator('li').first().getByText('深圳市海图智能设备有限公司').waitFor()
+  await press(page, '返回')
+
+  await top(page).getByRole('button', { name: '询价 下单' }).nth(3).click()
+  await on(page, '发起询价')
+  await top(page).getByText('已选询价1家').waitFor()
+})
+
+test('an owner looks at his store, page by page, and at what becomes of one that has expired', async () => {
+  const page = await phone.open('seller', `${LIST}store_seller`)
+  await top(page).getByRole('tab', { name: 'IC元器件' }).click()
+  const first = await top(page).locator('.part').first().textContent()
+  await press(page, '点击加载更多...当前加载第1页')
+  await top(page).getByRole('button', { name: '点击加载更多...当前加载第2页' }).waitFor()
+  expect(await top(page).locator('.part').first().textContent()).not.toBe(first)
+  expect((await phone.received('/anon/ic/query')).map(({ body }) => [body.page_no, body.page_size])).toEqual([
+    [1, 9],
+    [2, 9],
+  ])
+
+  await phone.open('lapsed', `${LIST}store_seller`).then((other) => on(other, '开通店铺'))
+})
+
+test('a label is paid once, though its answer gets lost', async () => {
+  const before = coins()
+  const page = await phone.open('seller', '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
+  await press(page, '立即购买')
+  await told(page, '请仔细阅读并同意协议')
+  await top(page).getByRole('checkbox').click()
+  await press(page, '立即购买')
+  await page.route('**/byBalance', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await page.getByRole('dialog').getByRole('button', { name: '确认支付' }).dblclick()
+  await told(page, '购买成功')
+  expect(before - coins()).toBe(500_000)
+  await press(page, '立即购买')
+  await told(page, '您已购买过当前标签，请选择其它标签！')
+  expect(await phone.received('/shoplabel/pay/')).toHaveLength(1)
+})
+
+test('a bid that beats the others stands first in the search of the next day', async () => {
+  await setClock(1, 10)
+  const before = coins()
+  const page = await phone.open('seller', `${LIST}istop_list`)
+  const row = top(page).getByRole('checkbox').nth(1)
+  const code = (await row.locator('.part').textContent())!
+  await row.click()
+  await press(page, '出价（已选1）')
+  await on(page, '置顶确认')
+
+  // What others have offered can't be offered again; what is only typed counts when it is paid.
+  const entry = top(page).getByLabel(`${code} 出价`)
+  const best = await top(page)
+    .getByRole('button', { name: /^第一名/ })
+    .textContent()
+  await entry.fill(best!.replace(/[^\d.]/g, ''))
+  await entry.blur()
+  await told(page, '这个价格已经有人出过了')
+  expect(await top(page).getByRole('button', { name: '确认支付' }).isDisabled()).toBe(true)
+  await top(page)
+    .getByRole('button', { name: /^第一名/ })
+    .click()
+  const bid = Number(await entry.inputValue())
+  await top(page)
+    .getByText(`¥${bid.toFixed(2)}`)
+    .waitFor()
+  await press(page, '确认支付')
+  await page.getByText('出价完成，成功1条，失败0条').waitFor()
+  await answer(page, '确定')
+  await on(page, '置顶列表')
+  await expect.poll(() => row.textContent()).toMatch(new RegExp(`^${code}${bid.toFixed(2)}1第一名`))
+  expect(before - coins()).toBe(Math.round(bid * 1_000))
+
+  await setClock(2, 9)
+  await go(page, `${LIST}ic_search?code=${code}`)
+  await expect.poll(() => top(page).locator('article').first().textContent()).toMatch(/深圳市澜朵微电子有限公司.*置顶/)
+})
