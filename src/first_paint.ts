@@ -1,13 +1,13 @@
 import { createSSRApp } from 'vue'
 import { renderToString } from 'vue/server-renderer'
-import { registerScreens } from './screens'
+import { screens as assistant } from './assistant/screens'
 import App from './shell/app.vue'
 import { open, screens } from './shell/navigation'
-import { TABS } from './shell/registry'
+import { register, TABS } from './shell/registry'
 
 /** The start screen as markup. The build lays it into the page, where it can be read before any script has run. */
 export async function firstPaint(): Promise<string> {
-  registerScreens()
+  register(assistant, TABS.assistant)
   open(TABS.assistant)
   const start = screens.top()!
   await start.loaded

@@ -1,18 +1,21 @@
 import { createApp, createSSRApp } from 'vue'
 import { surely } from './shell/surely'
+import { screens as assistant } from './assistant/screens'
 import './look.css'
 import { storage } from './platform/storage'
-import { registerScreens } from './screens'
 import App from './shell/app.vue'
 import { startNavigation } from './shell/history'
 import { screens } from './shell/navigation'
-import { TABS } from './shell/registry'
+import { register, registerSoon, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
 
 async function start(): Promise<void> {
+  const others = surely(() => import('./screens')).then(({ registerScreens }) => registerScreens())
+  register(assistant, TABS.assistant)
+  registerSoon(others)
   await storage.open()
   restoreSession() // before any screen can ask for something
-  registerScreens()
+  if (document.documentElement.matches('.elsewhere')) await others
   startNavigation()
 
   // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.
@@ -28,6 +31,7 @@ async function start(): Promise<void> {
   requestAnimationFrame(() =>
     setTimeout(async () => {
       ;(await surely(() => import('./shell/app'))).launch()
+      await others
       await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )

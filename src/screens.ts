@@ -1,6 +1,5 @@
 import { screens as account } from './account/screens'
 import { screens as aftersales } from './aftersales/screens'
-import { screens as assistant } from './assistant/screens'
 import { screens as auction } from './auction/screens'
 import { screens as certification } from './certification/screens'
 import { screens as common } from './common/screens'
@@ -15,9 +14,11 @@ import { register, TABS } from './shell/registry'
 import { screens as shop } from './shop/screens'
 import { screens as wallet } from './wallet/screens'
 
-/** Every screen of the app, under the tab over which it opens when an address leads straight to it. */
+/**
+ * Every screen, under the tab over which it opens when an address leads straight to it; but not the assistant's, which
+ * `main.ts` needs at once.
+ */
 export function registerScreens(): void {
-  register(assistant, TABS.assistant)
   for (const room of [mall, enquiry, listing, prospecting, auction]) register(room, TABS.mall)
   for (const room of [personal, account, order, wallet, certification, shop, aftersales, legal, common])
     register(room, TABS.personal)

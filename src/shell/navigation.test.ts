@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { open, type Screen, screens, systemBack } from './navigation'
 import { over } from './over'
-import { register, TABS } from './registry'
+import { register, registerSoon, TABS } from './registry'
 import type { Path, QueryOf } from './routes'
 
 vi.stubGlobal('history', { pushState: () => {} })
@@ -123,4 +123,15 @@ test('who has gone on to another screen is not asked there what the former one w
   screen.back()
   expect(await screen.ask('是否确认报价')).toBe(false)
   expect(over.questions).toEqual([])
+})
+
+test('what is opened before its room is known waits for it', async () => {
+  const late = '/moduleIC/pages/goods/preview'
+  let known = () => {}
+  registerSoon(new Promise<void>((done) => (known = done)))
+  open(late)
+  expect(paths()).not.toContain(late)
+  register([{ path: late, title: '', view }], TABS.mall)
+  known()
+  await vi.waitFor(() => expect(paths()).toContain(late))
 })
