@@ -17,10 +17,16 @@ export function useRecords(id_order: string) {
     failed.value = ''
     const answer = await server.get<Dispute[] | null>(`/icorder/dispute/list/${id_order}`)
     if (answer?.res === 's') records.value = listOf(answer.data)
-    else if (records.value) screen.banner(answer?.msg ?? LOST)
-    else failed.value = answer?.msg || LOST
+    // What stands on the screen stays there.
+    else if (!records.value) failed.value = answer?.msg || LOST
   }
   void load()
+  // The platform may have decided, or the other side have answered, while the user was elsewhere.
+  screen.on('show', () => {
+    if (!records.value && !failed.value) return
+    void load()
+    void pictures.load()
+  })
 
   const photosOf = (group: number): string[] => pictures.of(group).map(({ url_pic }) => url_pic)
   return {
