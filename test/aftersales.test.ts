@@ -73,7 +73,7 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await seller.reload()
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
-  await says(seller, '退货结束')
+  await says(seller, '订单货款已退还买家')
   expect(trade.order.state_order).toBe(35)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   const { money_order } = trade.order
@@ -112,10 +112,15 @@ test('the platform finds for the buyer who complained: his money comes back, and
 
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(-5)
+  // The app was in the background meanwhile.
+  await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await says(buyer, '双方协商未果，转入仲裁。')
   const waiting = await opened('seller', 'arbitrate_result', trade)
   await says(waiting, '买家有争议，客服介入中，正在等待仲裁...')
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await waiting.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await says(waiting, '仲裁反馈图')
   const seller = await opened('seller', 'arbitrate_result', trade)
   const { money_order } = trade.order
   const forfeit = Math.floor((money_order * 3) / 100)
