@@ -1,5 +1,7 @@
 // Each room answers the paths that its screens ask for. A new one joins by a line here.
 export { auctions } from './auction/auction'
+export { auctionMoney } from './auction/flows'
+export { onSite } from './auction/service'
 export { account } from './account/account'
 export { assistant } from './assistant/assistant'
 export { banks } from './wallet/banks'

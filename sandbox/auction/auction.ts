@@ -2,6 +2,7 @@ import type { Context, Hono } from 'hono'
 import { currentPrice, leaderOf } from '../../src/auction/bidding/bids'
 import { divisionName } from '../../src/common/region/region'
 import { settings } from '../../src/settings'
+import { DAY } from '../world/orders'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 import { bid, runAuctions, wakeRivals } from './bidding'
 import { registerDeposit } from './deposits'
@@ -9,7 +10,16 @@ import { FOUND, type KeptLot, LATE, lotOf, lots, STOP } from './lots'
 import { seedBidder } from './seeds'
 
 /** What somebody follows, the latest first, by his id. */
-const follows = () => new Map<number, { lot: KeptLot; ltm_create: number }[]>()
+const follows = (world: World) =>
+  new Map([
+    [
+      world.person('buyer').user.id,
+      [...world.part(lots).values()]
+        .filter(({ state_goods }) => state_goods > 3)
+        .slice(0, 17)
+        .map((lot, n) => ({ lot, ltm_create: world.now() - n * 0.4 * DAY })),
+    ],
+  ])
 
 /** Lots and their auctions. */
 export function auctions(app: Hono, world: World): void {
@@ -133,7 +143,34 @@ export function auctions(app: Hono, world: World): void {
     ),
   )
 
-  // ---- Followed lots ----
+  // ---- Lists ----
+
+  const picture = (c: Context) => at(c, '/app/auction/reel.svg')
+  app.get('/anon/goods/list/query', (c) => {
+    const { catelogs, name = '', page_no = '1', page_size = '7' } = c.req.query()
+    const found = [...world.part(lots).values()]
+      .filter((lot) => lot.state_goods > 3 && (!catelogs || lot.catelog_goods === catelogs))
+      .filter(({ name_goods }) => name_goods.toLowerCase().includes(name.toLowerCase()))
+      .sort((a, b) => a.state_goods - b.state_goods)
+    const [page, size] = [Number(page_no), Number(page_size)]
+    const goods = found.slice((page - 1) * size, page * size).map((lot) => ({
+      ...lotRecord(lot),
+      url_pic: picture(c),
+      amount_bid: lot.bids.length,
+      amount_interested: lot.interested,
+      price: currentPrice(lot.bids) || lot.money_start,
+    }))
+    return ok(c, { goods, page_no: page, page_amount: Math.ceil(found.length / size) })
+  })
+  app.get('/buysaler/store/goods/page', (c) =>
+    signedIn(c, world, ({ user }) => {
+      const [page, size] = [Number(c.req.query('currentPage')), Number(c.req.query('pageSize'))]
+      const list = of(user.id)
+        .slice((page - 1) * size, page * size)
+        .map(({ lot, ltm_create }) => ({ ...lotRecord(lot), ltm_create, url_pic: picture(c) }))
+      return ok(c, undefined, { page: { list, totalPage: Math.ceil(of(user.id).length / size) } })
+    }),
+  )
 
   const of = (id: number) => world.part(follows).get(id) ?? []
   app.get('/buysaler/has/stored/goods/:lot', (c) =>

@@ -1,0 +1,109 @@
+import type { Hono } from 'hono'
+import type { Bill, Flow as ShownFlow, LogEntry } from '../../src/auction/flows/record'
+import { leaderOf } from '../../src/auction/bidding/bids'
+import { HOUR } from '../world/orders'
+import { no, ok, type Person, signedIn, type World } from '../world/world'
+import { type Deposit, deposits, type Flow } from './deposits'
+import { lots } from './lots'
+import { services } from './service'
+
+type KeptBill = Bill & { company: number }
+
+/** What the buyer has paid for besides deposits: services at lots, and now and then something else. */
+function bills(world: World): KeptBill[] {
+  const { company_id } = world.person('buyer').company!
+  const all = [...world.part(lots).keys()]
+  return Array.from({ length: 160 }, (_, n) => {
+    const [id_ref, ltm_pay] = [world.id(), world.now() - (n + 1) * 31 * HOUR]
+    const bill = { id_payment: world.id(), id_ref, ltm_pay, company: company_id }
+    if (n % 5 === 4) return { ...bill, type_payment: 2, payment_dec: '平台咨询服务费', money: 86_000 + n * 1_000 }
+    const id_serv = 2 + (n % 3)
+    const service = { id_serv_order: id_ref, company: company_id, order_ref: all[n % all.length]!, id_serv }
+    const amount = [300_000, 500_000, 400_000][n % 3]!
+    const also = { amount, pay_flag: 2, state_order: 3, ltm_update: ltm_pay, id_contact: 5_101 }
+    world.part(services).set(id_ref, { ...service, ...also })
+    return { ...bill, type_payment: 1, money: amount }
+  })
+}
+
+/** The money of auctions, as the companies that paid it see it. */
+export function auctionMoney(app: Hono, world: World): void {
+  world.part(bills)
+  const lotFields = ({ lot }: Deposit) => {
+    const sold = lot.state_goods === 8 ? leaderOf(lot.bids)?.price_bid : 0
+    const { id_goods_revision, name_goods, state_goods, money_unit, amount_quantifier } = lot
+    const amount = lot.amount_goods
+    const price_unit = lot.is_unit_price ? lot.money_start * amount : lot.money_start
+    return {
+      ...{ id_goods_revision, name_goods, state_goods, money_unit, amount, amount_quantifier },
+      ...{ price_unit, price: sold ?? 0, state_order: lot.id_order && lot.id_order % 7 === 0 ? 10 : 3 },
+    }
+  }
+  app.get('/buyers/list/deposits', (c) =>
+    signedIn(c, world, ({ company }) =>
+      ok(
+        c,
+        world.part(deposits).all.flatMap((deposit) => {
+          const { id_deposit, ltm_deposit_create, state_deposit } = deposit
+          if (deposit.company !== company?.company_id) return []
+          const url_pic = `${new URL(c.req.url).origin}/app/auction/reel.svg`
+          return { id_deposit, ltm_deposit_create, state_deposit, url_pic, ...lotFields(deposit) }
+        }),
+      ),
+    ),
+  )
+
+  const flowsOf = ({ company }: Person) =>
+    world.part(deposits).flows.filter(({ deposit }) => deposit.company === company?.company_id)
+  const shown = ({ id_ref, type, ltm_create, deposit: { id_deposit, lot, company } }: Flow): ShownFlow => {
+    const won = lot.id_order && leaderOf(lot.bids)?.id_auction === lot.numbers.get(company)
+    return {
+      ...{ id_ref, type, ltm_create, id_deposit, sub_type: 1, money: lot.money_deposit },
+      ...{ id_order: won ? lot.id_order! : 0, id_goods_revision: lot.id_goods_revision, state_refund: 2 },
+    }
+  }
+  app.get('/trade/get/payments', (c) =>
+    signedIn(c, world, (person) => {
+      if (!person.company) return c.json({ response_status: 'NO_ROLE', message: '请先完成企业实名认证' })
+      return ok(c, flowsOf(person).map(shown))
+    }),
+  )
+  const withFlow = (run: (flow: Flow) => unknown) => (person: Person, id: string) => {
+    const flow = flowsOf(person).find(({ id_ref }) => id_ref === Number(id))
+    return flow && run(flow)
+  }
+  const record = withFlow(shown)
+  const log = withFlow(({ type, ltm_create, id_ref }): LogEntry[] => [
+    { ltm_create, comment: type === 1 ? '提交退款' : '收到汇款', id_ref: '0' },
+    {
+      ltm_create: ltm_create + HOUR / 2,
+      comment: type === 1 ? '退款已到账' : '保证金匹配成功',
+      id_ref: 8_000_000 + id_ref,
+    },
+  ])
+  for (const [path, read] of [
+    ['/trade/get/payment/:id', record],
+    ['/trade/get/payment/logs/:id', log],
+  ] as const)
+    app.get(path, (c) =>
+      signedIn(c, world, (person) => {
+        const found = read(person, c.req.param('id')!)
+        return found ? ok(c, found) : no(c, '流水不存在')
+      }),
+    )
+
+  app.get('/payment/list', (c) =>
+    signedIn(c, world, ({ company }) =>
+      ok(
+        c,
+        world.part(bills).filter((bill) => bill.company === company?.company_id),
+      ),
+    ),
+  )
+  app.get('/serv/:id/order', (c) =>
+    signedIn(c, world, ({ company }) => {
+      const service = world.part(services).get(Number(c.req.param('id')))
+      return service?.company === company?.company_id && service ? ok(c, service) : no(c, '服务订单不存在')
+    }),
+  )
+}

@@ -1,0 +1,96 @@
+import { shallowRef } from 'vue'
+import { useScreen } from '../../shell/navigation'
+import { toast } from '../../shell/over'
+import { listOf, server } from '../../shell/server'
+
+/** A deposit that was paid (2) or given back (1). Amounts are in 1/1,000 yuan. */
+export interface Flow {
+  /** Its number. */
+  id_ref: number | string
+  id_deposit: number | string
+  type: number
+  sub_type?: number
+  money: number
+  ltm_create: number
+  id_order: number | string
+  id_goods_revision: number | string
+  /** 2 done, another one under way. */
+  state_refund?: number
+}
+
+/** Something else that was paid: a platform service (1), or what `payment_dec` says. */
+export interface Bill {
+  id_payment: number | string
+  id_ref: number | string
+  type_payment: number
+  payment_dec?: string
+  money: number
+  ltm_pay: number
+  /** Of a service: its kind, and the lot that it belongs to. */
+  id_serv?: number
+  order_ref?: number | string
+}
+
+export interface LogEntry {
+  ltm_create: number
+  comment: string
+  /** The bank's own number; "0" for none. */
+  id_ref?: number | string
+}
+
+/** Money that came in counts up. */
+export const signedAmount = ({ type, money }: Pick<Flow, 'type' | 'money'>): number =>
+  Number(type) === 1 ? money : -money
+
+const SERVICES: Record<number, string | undefined> = { 2: '陪看货服务', 3: '代看货服务', 4: '陪提货服务' }
+const BADGES: Record<number, string | undefined> = { 2: '陪', 3: '代', 4: '提' }
+
+/** What a bill is for; nothing as long as its service isn't known. */
+export function purposeOf({
+  type_payment,
+  payment_dec = '',
+  id_serv = 0,
+}: Bill): { badge: string; text: string } | undefined {
+  if ([2, 3].includes(Number(type_payment))) return { badge: '其', text: payment_dec }
+  return BADGES[id_serv] ? { badge: BADGES[id_serv], text: SERVICES[id_serv]! } : undefined
+}
+
+/** Everything that the company has moved at auctions. Nothing stands there until it has been read. */
+export function useFlows() {
+  const screen = useScreen()
+  const flows = shallowRef<Flow[]>()
+  const bills = shallowRef<Bill[]>()
+  /** Why who asks may not see the flows. */
+  const locked = shallowRef('')
+
+  async function readFlows(): Promise<boolean> {
+    const answer = await server.get<Flow[]>('/trade/get/payments')
+    if (answer?.response_status === 'NO_ROLE') locked.value = '操作此功能需要实名认证，如已认证，请联系贵司管理员'
+    else if (answer?.res === 's') flows.value = listOf(answer.data)
+    else if (answer?.msg) toast(answer.msg)
+    return !!answer
+  }
+
+  async function readBills(): Promise<boolean> {
+    const answer = await server.get<Bill[]>('/payment/list')
+    if (answer?.res === 'f') screen.banner(answer.msg)
+    if (answer?.res === 's') bills.value = await Promise.all(listOf(answer.data).map(withService))
+    return !!answer
+  }
+
+  async function withService(bill: Bill): Promise<Bill> {
+    if (Number(bill.type_payment) !== 1) return bill
+    const answer = await server.get<Pick<Bill, 'id_serv' | 'order_ref'>>(`/serv/${bill.id_ref}/order`)
+    if (answer?.res === 'f') screen.banner(answer.msg)
+    return { ...bill, id_serv: answer?.data?.id_serv, order_ref: answer?.data?.order_ref }
+  }
+
+  /** A service before the end leads to the lot; the pick-up after it, to the order. */
+  function follow({ id_serv, order_ref }: Bill): void {
+    if (id_serv !== 4) return screen.open('/moduleAuction/pages/goods/goods', { id: order_ref! })
+    const flow = flows.value?.find((one) => String(one.id_goods_revision) === String(order_ref) && Number(one.id_order))
+    if (flow) screen.open('/moduleAuction/pages/order/order', { id: flow.id_order })
+  }
+
+  return { flows, bills, locked, readFlows, readBills, follow }
+}

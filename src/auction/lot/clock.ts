@@ -1,0 +1,13 @@
+import { s_time, setServerTime } from '../../common/time'
+
+/**
+ * Sets the clock by an answer that was asked for at `sent`, on this device's clock. When it arrives, the servers' clock
+ * stands somewhere between its `server_time` and that plus the whole trip: a slow answer that says nothing new must not
+ * put a good clock back.
+ */
+export function setClock(server_time: number | undefined, sent: number): void {
+  if (!server_time) return
+  const trip = Date.now() - sent
+  const now = s_time()
+  if (now < server_time || now > server_time + trip) setServerTime(server_time + trip / 2)
+}

@@ -1,0 +1,49 @@
+import type { Phase, UserType } from './phase'
+
+/** Who looks at a lot, and when. What isn't known yet is missing: then nobody is told to pay, or that he can't bid. */
+export interface Situation {
+  phase: Phase
+  user_type?: UserType
+  /** His deposit is registered. */
+  deposit?: boolean
+  won: boolean
+  state_goods: number
+}
+
+/** What he should know. With `link`, the way to the sign-in follows. */
+export function reminderFor({ phase, user_type, deposit }: Situation): { text: string; link?: true } | undefined {
+  if (phase < 0 || user_type === undefined) return undefined
+  if (phase === 3) return { text: `本场竞买已结束，${user_type === 2 ? '您是卖家' : '期待您的下次参与'}` }
+  if (user_type === 2) return { text: ['', '竞买即将开始，', '竞买开始，'][phase]! + '您是卖家' }
+  if (user_type === 0) {
+    const words = ['先缴纳保证金再出价。如果您已经缴纳保证金', '竞买即将开始，', '竞买开始，']
+    return { text: words[phase]!, link: true }
+  }
+  if (phase === 0) return { text: '先缴纳保证金再出价' }
+  if (deposit === undefined) return undefined
+  if (phase === 1)
+    return {
+      text: `竞买即将开始，${deposit ? '您已具备竞买资格，请密切关注' : '已停止缴纳保证金，期待您下次参与'}`,
+    }
+  return { text: deposit ? '竞买开始，您已具备竞买资格' : '竞买已开始，您不具备竞买资格，期待您下次参与' }
+}
+
+/** The button at the foot. One that leads nowhere is closed; `done` is behind him. */
+export interface Step {
+  text: string
+  to?: 'deposit' | 'offer' | 'order'
+  done?: true
+}
+
+export function stepFor({ phase, user_type, deposit, won, state_goods }: Situation): Step | undefined {
+  const open = <To extends Step['to']>(to: To, may: boolean) => (may ? to : undefined)
+  if (phase === 3) {
+    if (user_type === 2) return { text: '查看订单', to: open('order', state_goods !== 10) }
+    return won ? { text: '查看订单', to: 'order' } : { text: '期待下次参与' }
+  }
+  if (phase === 2) return { text: '点击报价', to: open('offer', user_type !== 2 && (!user_type || deposit !== false)) }
+  if (user_type === 2) return { text: '缴纳保证金' }
+  if (user_type === undefined || deposit === undefined) return undefined
+  if (deposit) return user_type ? { text: '已缴保证金', done: true } : undefined
+  return { text: '缴纳保证金', to: open('deposit', phase === 0) }
+}
