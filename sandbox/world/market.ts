@@ -131,8 +131,15 @@ function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller
   }
 }
 
-const picturesOf = ({ company_id, logo }: Seller): StorePicture[] =>
-  logo ? [{ index_pic: 1, url_pic: `/app/shops/${company_id}.png` }] : []
+/** A better store also shows what it keeps, and its licence. */
+const picturesOf = ({ company_id, logo, level }: Seller): StorePicture[] => [
+  ...(logo ? [{ index_pic: 1, url_pic: `/app/shops/${company_id}.png` }] : []),
+  ...(logo && level >= 30 ? ALBUM : []),
+]
+const ALBUM: StorePicture[] = [
+  ...['reel', 'pack', 'label', 'box'].map((name, n) => ({ index_pic: 2 + n, url_pic: `/app/orders/${name}.png` })),
+  { index_pic: 10, url_pic: '/app/static/img_new/cert_shili1.png' },
+]
 
 const labelsOf = ({ at_home, level }: Seller, categories: Category[]): Category[] =>
   level < 30 ? [] : categories.filter((category) => at_home.split(',').includes(category.name_catelog))
