@@ -152,6 +152,9 @@ test('answers are put away together, and what could not be stays', async () => {
   await told(page, '成功删除2条，失败1条')
   await top(page).getByRole('button', { name: '删除 1' }).waitFor()
   expect(await cards(page).count()).toBe(6)
+  // The way to the cart takes the place of the button that was tapped.
+  await top(page).getByRole('button', { name: '完成' }).dblclick({ delay: 60 })
+  await press(page, '编辑')
 })
 
 test('a proposal is made once, outlives the choice of an address, and waits for what is unpaid', async () => {

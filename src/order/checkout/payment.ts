@@ -159,6 +159,7 @@ export function usePayment(trade: LoadedTrade) {
       bank_name: '',
       payPwd,
     })
+    zj_pay_data.payPwd = '' // it is typed anew for each payment
     if (!answer) wait()
     if (!screen.took(answer, answer ? { say } : UNHEARD)) return
     const result = bankResult(answer)
