@@ -29,9 +29,17 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   await top(page).getByLabel('充值金额').fill('123.45')
   await press(page, '确定')
   await page.getByText('本次充值支付¥123.82,需扣除手续费¥0.37,实际到账金额¥123.45').waitFor()
+  // That the bank waits for a code is told too late: by then it has it, and nothing may start a second top-up.
+  const waits = { res: 's', data: { code: '2000', status: '21', paymentWay: '10' } }
+  await phone.next('/zjpay/query/dw/*', { delay: 2_500, body: waits })
+  const late = page.waitForResponse(async (response) => (await response.text()).includes('"21","paymentWay"'))
   await answer(page, '确定')
   await page.getByLabel('6位数字').fill(lastCode())
-  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  const processing = top(page).getByRole('button', { name: '银行处理中' })
+  await processing.waitFor()
+  await late
+  await page.waitForTimeout(100)
+  expect(await processing.count()).toBe(1)
   expect(account().balance).toBe(before)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await told(page, '充值成功！')
