@@ -3,6 +3,7 @@ import type { ListState } from '../../shell/guards'
 import { settings } from '../../settings'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
+import { unknown } from '../../shell/who'
 import { askListing, type Offer, type PriceTier } from './listing'
 import {
   type Designated,
@@ -13,7 +14,7 @@ import {
   type RecommendedStore,
   shuffle,
 } from './recommended'
-import { firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../stores/store'
+import { askOrgType, firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../stores/store'
 
 /** A card of the hot list. Its fields fill in as they are read. */
 export interface HotOffer extends Offer {
@@ -63,7 +64,7 @@ export function useFront(screen: Screen) {
 
   async function readStore(store: RecommendedStore): Promise<void> {
     const cookie = { header: 'cookie' } as const
-    const pictures = server.get<{ url_pic: string }[]>(`/anon/icshop/pics/${store.id}`, {}, { ...cookie, type: 'form' })
+    const pictures = picturesOf(store.id, { ...cookie, type: 'form' })
     const goods = server.post<{ totalCount: number }>(
       '/anon/ic/query/',
       { page_no: 1, page_size: 3, id_company: store.id, code: '' },
@@ -74,7 +75,7 @@ export function useFront(screen: Screen) {
       void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
     }
     await Promise.all([
-      pictures.then((answer) => answer?.res === 's' && (store.url_pic = answer.data?.[0]?.url_pic)),
+      pictures.then((answer) => answer?.res === 's' && (store.url_pic = firstPicture(answer.data))),
       goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount)),
       info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data ?? undefined)),
     ])
@@ -139,9 +140,10 @@ export function useFront(screen: Screen) {
       offer.level = store.data.level
     }
 
-    const types = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company])
-    if (types?.res === 's') offer.org_type = Object.values(types.data ?? {})[0]
-    return !!types
+    const type = await askOrgType(id_company)
+    if (type === unknown) return false
+    offer.org_type = type
+    return true
   }
 
   function random(): void {

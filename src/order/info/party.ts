@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { call } from '../../common/call'
-import type { Store } from '../../mall/stores/store'
+import { storeOf } from '../../mall/stores/store'
 import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
@@ -29,7 +29,7 @@ export function useParty(side: Side, whose: () => number | undefined) {
     const answer = id ? await server.get<Party>(`/icbuyersaler/info/${id}`) : undefined
     if (answer?.res !== 's' || !answer.data) return
     company.value = answer.data
-    const store = await server.get<Store | null>(`/anon/icshop/info/${answer.data.id}`)
+    const store = await storeOf(answer.data.id)
     if (store?.res === 's') phones.value = (store.data?.tel ?? '').split(',').filter(Boolean)
   }
 
