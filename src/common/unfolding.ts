@@ -10,13 +10,17 @@ export function useUnfolding<Sent, Row>(
 ) {
   const screen = useScreen()
   let all: NonNullable<Sent>[] = []
-  return usePages<Row>(async (page) => {
+  const pages: ReturnType<typeof usePages<Row>> = usePages(async (page) => {
+    const there = pages.rows.value.length
+    // Read again, it shows as much as before: nobody loses his place.
+    const [from, to] = page === 1 ? [0, Math.max(size, there)] : [there, there + size]
     if (page === 1) {
       const answer = await ask()
       if (answer?.res === 'f') screen.banner(answer.msg)
       if (answer?.res !== 's') return
       all = listOf(answer.data)
     }
-    return { rows: all.slice((page - 1) * size, page * size).map(show), last: page * size >= all.length }
+    return { rows: all.slice(from, to).map(show), last: to >= all.length }
   })
+  return pages
 }
