@@ -38,7 +38,7 @@ export function useAuction(id: string, preview: boolean) {
 
   // ---- What the servers know ----
 
-  /** Counts the times that the screen came to the front: what was asked for before is not filed any more. */
+  /** Counts how often the screen came to the front: what was asked for before that is not filed any more. */
   let turn = 0
 
   async function read<T>(path: string, file: (data: T | null | undefined, answer: Answer<T>) => void, say = toast) {
@@ -54,7 +54,7 @@ export function useAuction(id: string, preview: boolean) {
   /** What got no answer is asked for again, as long as the screen is in front. */
   async function surely<T>(path: string, file: (data: T | null | undefined) => void, say = toast): Promise<void> {
     const mine = turn
-    while (!(await read(path, file, say)) && mine === turn) await screen.wait(RETRY)
+    while (!(await read(path, file, say)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
   }
 
   /** When the record that holds was asked for, on the servers' clock. */
@@ -100,7 +100,7 @@ export function useAuction(id: string, preview: boolean) {
     const answer = await askUser()
     if (mine !== turn) return
     if (answer !== unknown) person.value = answer
-    else screen.after(RETRY, () => mine === turn && readPerson())
+    else screen.after(RETRY, () => mine === turn && screen.state.shown && readPerson())
   }
 
   async function load(): Promise<void> {
@@ -119,6 +119,7 @@ export function useAuction(id: string, preview: boolean) {
     while (!(await Promise.all([readLot(), readBids()])).every(Boolean)) {
       if (mine !== turn) return
       if (!lot.value) fault.value ??= ''
+      if (!screen.state.shown) return
       await screen.wait(RETRY)
     }
     if (mine !== turn) return
@@ -166,10 +167,7 @@ export function useAuction(id: string, preview: boolean) {
     void load()
     tick()
   })
-  screen.on('hide', () => {
-    turn++
-    stop()
-  })
+  screen.on('hide', () => stop())
 
   // ---- What follows from it ----
 

@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { bid } from '../sandbox/auction/bidding'
+import { lotOf, RIVALS } from '../sandbox/auction/lots'
+import { screens } from '../src/auction/screens'
+import { on, press, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const LOT = '/moduleAuction/pages/goods/goods'
+const MINUTE = 60_000
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
+const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
+const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+const entry = (page: Page) => top(page).getByLabel('报价', { exact: true }).and(page.locator('input'))
+const head = (page: Page) => top(page).locator('main .live')
+
+/** The servers' clock moves, and the lines break with it; the app finds out when they are back. */
+async function moveTo(id: number, left: number): Promise<void> {
+  await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), id)!.ltm_auction_end - left })
+  breakLines()
+}
+const breakLines = () => [...phone.world().lines.values()].forEach((here) => here.forEach((line) => line.terminate()))
+
+test('who lacks everything to bid gets there', async () => {
+  const page = await phone.open('bidder', `${LOT}?id=70002`)
+  await say(page, '确认申请')
+  await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
+  await say(page, '返回首页')
+  await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: 0 })
+
+  await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
+  await reads(page, '提醒：先缴纳保证金再出价')
+  await press(page, '缴纳保证金')
+  await on(page, '<平台服务附加协议>')
+  await press(page, '阅读并同意')
+  await reads(page, '保证金￥3000+系统验证金￥0.31')
+  await reads(page, '3000.31')
+  await press(page, '确定')
+
+  await phone.ask('/sandbox/auctions/deposit', { as: 'bidder', id: 70002 })
+  await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70002)!.ltm_auction_start + 1_000 })
+  await page.reload()
+  await press(page, '点击报价')
+  await expect.poll(() => entry(page).inputValue()).toBe('4.5')
+  await entry(page).fill('4.6')
+  await press(page, '报价')
+  await toasted(page, '首次出价必须为底价')
+  await entry(page).fill('4.5')
+  await press(page, '报价')
+  await say(page, '出价')
+  await toasted(page, '您的报价成功')
+  await head(page).getByText('我领先').waitFor()
+})
+
+test('somebody bids against others, in the last minutes too, and wins', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  const lot = lotOf(phone.world(), 70001)!
+  await press(page, '点击报价')
+  await expect.poll(() => phone.world().lines.get('/websocket/goodsdetail/70001')?.size).toBe(1)
+
+  // An untouched price follows the others; a typed one stays, and goes out as it was shown.
+  bid(phone.world(), lot, RIVALS[1]!, 3_700)
+  await expect.poll(() => entry(page).inputValue()).toBe('3.75')
+  await entry(page).fill('6.05')
+  bid(phone.world(), lot, RIVALS[0]!, 3_750)
+  await head(page).getByText('3.750').waitFor()
+  expect(await entry(page).inputValue()).toBe('6.05')
+  await press(page, '报价')
+  await page.locator('.van-dialog', { hasText: '¥6.050 /个' }).waitFor()
+  await say(page, '出价')
+  await toasted(page, '您的报价成功')
+  expect((await phone.received('/buyers/competitive/70001')).map(({ body }) => body)).toEqual([
+    { price: '6050', count: '18000' },
+  ])
+  await head(page).getByText('我领先').waitFor()
+  await expect.poll(() => entry(page).inputValue()).toBe('6.1')
+
+  // A bid in the last minutes puts the end off.
+  await moveTo(70001, 2 * MINUTE)
+  await head(page)
+    .getByText(/01\s*分/)
+    .waitFor()
+  bid(phone.world(), lot, RIVALS[0]!, 6_100)
+  await head(page).getByText('我出局').waitFor()
+  await head(page)
+    .getByText(/06\s*分/)
+    .waitFor()
+  await press(page, '报价')
+  await say(page, '出价')
+  await toasted(page, '您的报价成功')
+
+  await moveTo(70001, 1_500)
+  await head(page).getByText('恭喜您竞获该商品').waitFor()
+  await page.mouse.click(180, 60) // beside the box
+  await press(page, '查看订单')
+  await on(page, '订单详情')
+})
+
+test('an end that was put off unheard names no winner', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  const lot = lotOf(phone.world(), 70001)!
+  await head(page).getByText('我出局').waitFor()
+  await moveTo(70001, 8_000)
+  await head(page)
+    .getByText(/^\s*0\d\s*秒/)
+    .waitFor()
+  lot.ltm_auction_end += 5 * MINUTE
+  await head(page)
+    .getByText(/04\s*分/)
+    .waitFor()
+  expect(await head(page).textContent()).not.toContain('竞获该商品')
+})
+
+test('money is found by kind and by number', async () => {
+  const page = await phone.open('buyer', '/moduleAuction/pages/list/paylist')
+  await reads(page, '代看货服务')
+  await top(page).getByRole('tab', { name: '竞买保证金流水' }).click()
+  const first = top(page)
+    .getByRole('button', { name: /流水号：/ })
+    .first()
+  const number = /流水号：(\d+)/.exec((await first.textContent())!)![1]!
+  await first.click()
+  await page.getByText('保证金匹配成功').waitFor()
+  await press(page, '关闭')
+  await press(page, '全部')
+  await press(page, '收入')
+  await expect.poll(() => first.textContent()).toContain('+¥')
+  await press(page, '搜索')
+  await top(page).getByPlaceholder('请输入交易流水号或订单号').fill(number)
+  await reads(page, `流水号：${number}`)
+  await top(page).getByPlaceholder('请输入交易流水号或订单号').fill(`${number}0`)
+  await reads(page, '没有搜索结果换一个关键词试一试？')
+})
+
+test('lots are found, followed and left', async () => {
+  const page = await phone.open('buyer', '/moduleAuction/pages/list/search')
+  await top(page).getByPlaceholder('请输入关键字').fill('lm 2596')
+  await press(page, '搜索')
+  await reads(page, '搜索结果：共1条')
+  await page.evaluate((hash) => (location.hash = hash), '/moduleAuction/pages/list/attention_goods')
+  await reads(page, 'STM32F103C8T6 停产项目余料，原装未拆封整盘')
+  await top(page).getByRole('button', { name: '更多' }).first().click()
+  await press(page, '删除')
+  await say(page, '确定')
+  await top(page).locator('.banner', { hasText: '取消关注成功' }).waitFor()
+  await expect.poll(() => top(page).locator('article').first().textContent()).toContain('GD32F303')
+})
+
+sweep(phone, screens, {
+  '/moduleAuction/pages/goods/goods': 'id=70001',
+  '/moduleAuction/pages/goods/agreement': 'id=70001',
+  '/moduleAuction/pages/list/orderdetail': 'id=1',
+})
