@@ -78,10 +78,14 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await answer(page, '确定')
   await step(page, '绑卡验证')
   await top(page).getByText('755900018210806').waitFor()
+  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': '9.99' })
+  await press(page, '确认提交')
+  await told(page, '验证金额不正确')
   await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
   await press(page, '确认提交')
 
   await step(page, '提交资料')
+  await top(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 }) // it would end by itself later
   await press(page, '下一步')
   await told(page, '请选择企业规模')
   await choose(page, '小型', '企业单位')
@@ -122,8 +126,8 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await reviewed(page)
   await top(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
   await phone.ask('/sandbox/sign', { as: 'newcomer' })
-  const later = await phone.open('newcomer', RUN)
-  await top(later).getByText('企业实名认证成功').waitFor()
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await top(page).getByText('企业实名认证成功').waitFor()
 })
 
 test('an individual business proves its card by a code, and keeps a draft until another day', async () => {

@@ -111,6 +111,10 @@ test('a newcomer is told what his account lacks, and is led there', async () => 
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '个人资料')
 
+  const drafting = await phone.open('draft', TODO)
+  await card(drafting, '您的企业实名认证处于草稿状态').getByRole('button').click()
+  await on(drafting, '公司认证')
+
   await phone.next('/cert/state', { body: { res: 's', cert: { identify_state: 2 } }, times: 0 })
   phone.world().person('newcomer').user.uemail = 'new@kalvo.test'
   const applied = await phone.open('newcomer', TODO)

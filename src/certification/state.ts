@@ -1,5 +1,6 @@
 import { type HeaderSet, server } from '../shell/server'
 import { type Company, type Known, known } from '../shell/who'
+import type { CertFile } from './materials/fields'
 
 /** An application of the older kind: an amount that comes to the company's account proves that it is its own. */
 export interface Application {
@@ -35,4 +36,10 @@ export const getCertState = (header?: HeaderSet) => server.get<never, CertState>
 export async function askCertState(): Promise<Known<CertState>> {
   const answer = await getCertState()
   return known(answer?.res === 's' ? answer : undefined, (given) => given)
+}
+
+/** What was handed in to the partner bank, and what has become of it; `null` as long as nothing has been saved. */
+export async function askFile(): Promise<Known<CertFile | null>> {
+  const answer = await server.post<CertFile | null>('/zj/unfinish/cert')
+  return known(answer, ({ res, data }) => (res === 's' && data && typeof data === 'object' ? data : null))
 }

@@ -8,6 +8,8 @@ interface Column {
   to?: Sender
   /** The same in every file: none is read for it. */
   fixed?: true
+  /** A number with letters, which its paper has in capitals. */
+  capitals?: true
 }
 
 /** All that a file holds, in the order in which it is sent. What a new file begins with, what is read and sent follows. */
@@ -17,15 +19,15 @@ export const FIELDS = {
   legalPersonContactNumber: { start: '', name: '法人联系电话' },
   legalPersonEmail: { start: '', name: '法人邮箱' },
   corEmail: { start: '', name: '企业邮箱' },
-  unifiedSocialCreditCode: { start: '', name: '统一社会信用代码' },
+  unifiedSocialCreditCode: { start: '', name: '统一社会信用代码', capitals: true },
   corAddress: { start: '', name: '营业执照住所' },
   cert_valid: { start: '' },
   legalPersonName: { start: '', name: '法人姓名' },
-  legalCredentialNumber: { start: '', name: '法人身份证号' },
+  legalCredentialNumber: { start: '', name: '法人身份证号', capitals: true },
   idcard_valid: { start: '' },
   bank_acct_name: { start: '' },
   basicAcctNo: { start: '', name: '银行卡号' },
-  approvalNo: { start: '', name: '开户许可证核准号' },
+  approvalNo: { start: '', name: '开户许可证核准号', capitals: true },
   bank_name: { start: '' },
   bank_code: { start: '' },
   bank_branch_code: { start: '' },
@@ -58,18 +60,18 @@ export const FIELDS = {
   categoryType_name: { start: '', fixed: true },
   managerName: { start: '', name: '法人姓名' },
   managerCredentialType: { start: 0, fixed: true },
-  managerCredentialNumber: { start: '', name: '法人身份证号' },
+  managerCredentialNumber: { start: '', name: '法人身份证号', capitals: true },
   managerIssDate: { start: '', name: '法人身份证有效期', to: 'individual' },
   managerExpiryDate: { start: '', to: 'individual' },
   managerContactNumber: { start: '', name: '法人手机号码' },
-  retailerRegNumber: { start: '', name: '统一社会信用代码' },
+  retailerRegNumber: { start: '', name: '统一社会信用代码', capitals: true },
   retailerName: { start: '', name: '营业执照名称' },
   retailerLicenseIssDate: { start: '', name: '营业期限', to: 'individual' },
   retailerLicenseExpiryDate: { start: '', to: 'individual' },
   retailerAddress: { start: '', name: '营业执照住所' },
   consigneeName: { start: '', name: '经办人姓名', to: 'consignee' },
   consigneeCredentialType: { start: 0, fixed: true, to: 'consignee' },
-  consigneeCredentialNumber: { start: '', name: '经办人身份证号', to: 'consignee' },
+  consigneeCredentialNumber: { start: '', name: '经办人身份证号', to: 'consignee', capitals: true },
   consigneeIssDate: { start: '', name: '经办人身份证有效期', to: 'consignee' },
   consigneeExpiryDate: { start: '', to: 'consignee' },
   consigneeContactNumber: { start: '', name: '经办人联系电话', to: 'consignee' },
@@ -151,12 +153,13 @@ export function read(materials: Materials, file: CertFile): void {
   for (const [period, ends] of periods) if (file[`${period}ExpiryDate`] === FOR_GOOD) materials[ends] = 2
 }
 
-/** Words without any blank, with the brackets that licences use. The form shows them so from then on. */
+/** Words without any blank, with the brackets and capitals that papers use. The form shows them so from then on. */
 export function tidy(materials: Materials): void {
-  for (const [name] of columns) {
+  for (const [name, { capitals }] of columns) {
     const value = materials[name]
     if (typeof value !== 'string') continue
-    Object.assign(materials, { [name]: value.replace(/\s/g, '').replaceAll('(', '（').replaceAll(')', '）') })
+    const text = value.replace(/\s/g, '').replaceAll('(', '（').replaceAll(')', '）')
+    Object.assign(materials, { [name]: capitals ? text.toUpperCase() : text })
   }
 }
 

@@ -45,7 +45,9 @@ test('pictures go up as a whole set, and a new one begins a new set', () => {
 test.each([
   ['corporationName', ' 栗芽 电子(福田)　分公司', {}, ''],
   ['unifiedSocialCreditCode', '9144 0300 MA00 0001 25', {}, ''],
-  ['unifiedSocialCreditCode', '91440300ma00000125', {}, '社会信用代码长度必须为18位'],
+  ['unifiedSocialCreditCode', '91440300ma00000125', {}, ''],
+  ['unifiedSocialCreditCode', '91440300MA0000012', {}, '社会信用代码长度必须为18位'],
+  ['managerCredentialNumber', '44030119880101001x', { userType: 13 }, ''],
   ['authCapital', '999999999999', {}, ''],
   ['authCapital', '01', {}, '注册资本必须为纯数字'],
   ['corEmail', 'A.B@liya.com.cn', {}, ''],

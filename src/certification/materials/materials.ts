@@ -78,6 +78,7 @@ export function useMaterials() {
     tidy(materials)
     draft.value = asDraft
     if (!form.check()) return false
+    screen.frame?.cmfToastHide() // what was wrong before is no longer
     const batch = batchOf(materials)
     if (batch && !(await upload(batch))) return false
     const answer = await during('正在上传资料', server.post<Saved | null>('/zj/add/update/cert', bodyOf(materials)))
@@ -107,7 +108,8 @@ export function useMaterials() {
     const why = typeof data === 'string' ? data : data?.message
     if (!screen.took(answer && { ...answer, msg: answer.msg || why })) return false
     const accepted = data === 'ok' || (typeof data === 'object' && String(data?.code) === '2000')
-    if (!accepted) screen.banner(why)
+    if (accepted) screen.frame?.cmfToastHide()
+    else screen.banner(why)
     return accepted
   }
 

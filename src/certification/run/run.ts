@@ -3,19 +3,13 @@ import { askCards } from '../../common/bank/cards'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 import { askCompany, known, type Known, unknown } from '../../shell/who'
-import type { CertFile } from '../materials/fields'
+import { askFile } from '../state'
 import { type Answers, type Question, reviewed, type State, standing } from './standing'
 
 /** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */
 export async function askSigned(): Promise<Known<boolean>> {
   const answer = await server.post<{ code?: string; status?: string } | null>('/zj/query/sign')
   return known(answer, ({ data }) => String(data?.code) === '2000' && String(data?.status) === '20')
-}
-
-/** The certification file of who is signed in; `null` as long as nothing has been saved. */
-async function askFile(): Promise<Known<CertFile | null>> {
-  const answer = await server.post<CertFile | null>('/zj/unfinish/cert')
-  return known(answer, ({ res, data }) => (res === 's' && data && typeof data === 'object' ? data : null))
 }
 
 const REVIEW = 30_000
@@ -64,6 +58,14 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
       over = true
       stop()
     })
+  })
+
+  /** The contract is signed on a PC. Who comes back from there finds it done. */
+  screen.on('show', async () => {
+    if (state.value !== 'signing') return
+    await askSigned()
+    const company = await askCompany()
+    if (company !== unknown && company?.sign_status === 2 && state.value === 'signing') state.value = 'done'
   })
 
   return { state, failed, load }

@@ -128,7 +128,10 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
     const answer = await server.post<BankResult>('/zj/bind/bank/confir', { txSN: bindingTxSN, ...given })
     if (!screen.took(answer)) return
     const result = bankResult(answer)
-    if (result?.status === DONE) return bound(result)
+    if (result?.status === DONE) {
+      screen.frame?.cmfToastHide() // a wrong try before
+      return bound(result)
+    }
     if (result?.status === FAILED) step.value = 'form'
     screen.banner(result?.message)
   })

@@ -1,15 +1,39 @@
 import { computed, reactive, ref } from 'vue'
-import { askCertState, type CertState } from '../../certification/state'
+import { askCertState, askFile } from '../../certification/state'
 import { type ListState, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { TABS } from '../../shell/registry'
 import { server } from '../../shell/server'
+import type { Plain } from '../../shell/routes'
 import { store } from '../../shell/store'
-import { askRoles, askUser, type Person, unknown } from '../../shell/who'
+import { askRoles, askUser, type Known, type Person, unknown } from '../../shell/who'
 import { COUNTED, type Counted } from './counted'
 
 /** How long the answers may take until those that have come show without the others. */
 const PATIENCE = 1_500
+
+export interface Certification {
+  certified: boolean
+  /** Where an application stands, in the older road's numbers; nothing: there is none. */
+  stands?: number
+  /** Where he can go on with it. */
+  way: Plain
+}
+/** The partner bank's files in the same numbers. All others are drafts. */
+const FILES: Record<string, number> = { 20: 2, 40: -1 }
+
+/** Whether his company is certified, or how far that is, on either road. */
+async function askCertification(): Promise<Known<Certification>> {
+  const state = await askCertState()
+  if (state === unknown) return unknown
+  const { company, cert } = state
+  const cert_apply = '/moduleAuction/pages/cert/cert_apply'
+  if (company || cert) return { certified: !!company, stands: cert?.identify_state, way: `${cert_apply}_process` }
+  const file = await askFile()
+  if (file === unknown) return unknown
+  if (!file) return { certified: false, way: `${cert_apply}_new` }
+  return { certified: false, stands: FILES[String(file.status)] ?? -2, way: `${cert_apply}_process_company` }
+}
 
 /** What waits for the user, asked for whenever the screen is shown. What could not be asked stays as it was. */
 export function useWaiting() {
@@ -17,7 +41,7 @@ export function useWaiting() {
   const latest = useLatest()
   const known = reactive({
     user: undefined as Person | undefined,
-    cert: undefined as CertState | undefined,
+    cert: undefined as Certification | undefined,
     counts: new Map<Counted, number>(),
   })
   const state = ref<ListState>('loading')
@@ -34,10 +58,10 @@ export function useWaiting() {
   }
 
   async function readCertified(): Promise<boolean> {
-    const [roles, cert] = await Promise.all([askRoles(), askCertState()])
+    const [roles, cert] = await Promise.all([askRoles(), askCertification()])
     if (roles === unknown || cert === unknown) return false
     known.cert = cert
-    const may = (one: Counted) => !!cert.company && (!one.roles || one.roles.some((role) => roles.includes(role)))
+    const may = (one: Counted) => cert.certified && (!one.roles || one.roles.some((role) => roles.includes(role)))
     const certified = COUNTED.filter((one) => one.certified)
     for (const one of certified) if (!may(one)) known.counts.delete(one)
     return everyOne(certified.filter(may).map(readCount))
