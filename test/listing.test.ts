@@ -2,7 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
 import { purseOf } from '../sandbox/world/purses'
+import { screens } from '../src/listing/screens'
 import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
 const OWN = '/moduleIC/pages/goods/publish_list'
@@ -11,6 +13,10 @@ const REFRESH = '/moduleIC/pages/list/refresh_list'
 
 const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
+const toEnd = (page: Page) =>
+  page.evaluate(() => {
+    for (const scroller of document.querySelectorAll('.screen:not(.under) > .page')) scroller.scrollTop = 99_999
+  })
 /** Into the fields with these names. */
 async function write(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [name, text] of Object.entries(fields)) await top(page).getByLabel(name).first().fill(text)
@@ -27,6 +33,13 @@ const found = async (page: Page, code: string) => {
   await top(page).locator('article').first().waitFor()
   return top(page).locator('article').allTextContents()
 }
+
+const MINE = /publish_|category_choose|refresh/
+sweep(
+  phone,
+  screens.filter(({ path }) => MINE.test(path)),
+  { [EDITOR]: 'id=48001' },
+)
 
 test('a listing comes into being, is reviewed, sold, changed, taken off and deleted', async () => {
   const page = await phone.open('seller', EDITOR)
@@ -110,12 +123,15 @@ test('a listing that has left the list, or its filter, lets none of those behind
   await cards.nth(0).getByRole('button', { name: '上架' }).click()
   await say(page, '确')
   await told(page, '上架成功！')
-  for (const n of [1, 2]) {
+  for (const count of [1, 2]) {
     await cards.nth(1).getByRole('button', { name: '删除' }).click()
     await say(page, '确')
-    await expect.poll(async () => new Set(await cards.allTextContents()).size).toBe(9 - n)
+    await expect.poll(async () => (await phone.received('/ic/delete')).length).toBe(count)
+    await page.locator('.van-dialog').waitFor({ state: 'hidden' })
   }
+  await toEnd(page)
   await top(page).getByText('到底了').waitFor()
+  expect(new Set(await cards.locator('.part').allTextContents()).size).toBe(7)
   await cards.nth(0).getByText('在售').waitFor()
 })
 
@@ -193,8 +209,12 @@ test('a refresh is paid once, and its listing comes first', async () => {
 
 test('the refresh list is filled, searched and emptied', async () => {
   const page = await phone.open('seller', REFRESH)
-  const rows = top(page).getByRole('checkbox', { name: /品牌/ })
-  await expect.poll(() => rows.count()).toBe(14)
+  const rows = top(page).locator('.refreshed')
+  const countAll = async () => {
+    await toEnd(page)
+    return rows.count()
+  }
+  await expect.poll(countAll).toBe(14)
   await top(page).getByRole('button', { name: '添加刷新型号' }).click()
   await on(page, '添加刷新型号')
   await rows.nth(1).click()
@@ -203,7 +223,7 @@ test('the refresh list is filled, searched and emptied', async () => {
   await press(page, '添加刷新型号')
   await expect.poll(async () => (await phone.received('/ic/refresh/add')).length).toBe(2)
   await page.goBack()
-  await expect.poll(() => rows.count()).toBe(16)
+  await expect.poll(countAll).toBe(16)
 
   await press(page, '编辑')
   await top(page).getByRole('checkbox', { name: '全选' }).click()
