@@ -81,7 +81,7 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': '9.99' })
   await press(page, '确认提交')
   await told(page, '验证金额不正确')
-  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
+  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': `${lastCode()} ` })
   await press(page, '确认提交')
 
   await step(page, '提交资料')
@@ -226,7 +226,11 @@ test('the older road leads from the form to the amount that proves the account',
     贵司电话: '0755-26000327',
     详细地址: '芯桥路18号云栈大厦502室',
   })
+  await press(page, '返回')
+  await on(page, '个人资料')
+  await page.evaluate((route) => (location.hash = route), `${CERT}cert_apply_process`)
   await choose(page, '贸易商')
+  expect(await top(page).getByLabel('对公账号').inputValue()).toBe('755900018210806')
   await top(page)
     .getByRole('button', { name: /^贵司地址/ })
     .click()

@@ -6,6 +6,7 @@ import { settings } from '../../settings'
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
+import { useUnsaved } from '../run/unsaved'
 import { type Application, getCertState } from '../state'
 import { continued, placeName } from './application'
 
@@ -25,6 +26,7 @@ export function useCompany() {
     company_type: 0,
   })
   const place = ref('')
+  const unsaved = useUnsaved('company', value)
   let id: number | undefined
 
   const draft = ref(false)
@@ -78,7 +80,12 @@ export function useCompany() {
     const { company_name, tel, bank_name, bank_card_id, company_address, type, id_division } = cert
     const held = { company_name, company_phone: tel, bank_name, bank_number: bank_card_id, company_address }
     Object.assign(value, obj_remove_empty({ ...held, company_type: type, id_division }))
-    if (id_division) place.value = placeName(id_division)
+  }
+
+  /** Shows the form as it was left, also what has not been saved. */
+  function resume(): void {
+    unsaved.resume()
+    if (value.id_division) place.value = placeName(value.id_division)
   }
 
   const body = () => {
@@ -115,12 +122,13 @@ export function useCompany() {
     )
     if (!screen.took(answer)) return
     id = answer.data?.id ?? id
+    unsaved.settle()
     return 'saved'
   }
 
   const submit = () => during('提交审核中...', server.post('/cert/apply', body(), { header: 'cookie' }))
 
-  return { value, place, form, take, save, submit, id: () => id }
+  return { value, place, form, take, resume, save, submit, id: () => id }
 }
 
 export type CompanyForm = ReturnType<typeof useCompany>

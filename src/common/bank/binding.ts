@@ -15,7 +15,12 @@ const KINDS = {
 }
 export type Kind = keyof typeof KINDS
 
-const AMOUNT = { missing: '请输入验证金金额', fits: /^(?!0*(\.0*)?$)\d{1,8}(\.\d+)?$/, wrong: '请输入正确的验证金金额' }
+/** In yuan, not nothing. Blanks come with what was copied out of a statement. */
+const AMOUNT = {
+  missing: '请输入验证金金额',
+  fits: /^\s*(?=[\d.]*[1-9])(\d{1,8}(\.\d*)?|\.\d+)\s*$/,
+  wrong: '请输入正确的验证金金额',
+}
 
 export interface BindingOptions {
   kind: Kind
