@@ -184,6 +184,11 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   await answer(page, '关闭')
   await top(page).getByText('保证金退还正在处理中').waitFor()
   expect(await top(page).getByRole('button', { name: '退保证金' }).isDisabled()).toBe(true)
+  // The list that he came from knows it too.
+  await page.goBack()
+  await top(page).getByRole('button', { name: '退回已选保证金' }).waitFor()
+  await page.goBack()
+  await top(page).getByText('保证金退还正在处理中').waitFor()
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await page.evaluate((route) => (location.hash = route), `${LIST}store_deposit_list?code=`)
   await expect.poll(balance).toBe(before)

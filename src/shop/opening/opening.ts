@@ -35,7 +35,8 @@ export function useStoreOpening() {
      */
     async refreshRoles(): Promise<void> {
       let answer = await server.get('/icshop/flushrole')
-      if (screen.took(answer)) return
+      // "Try again" would make him pay again.
+      if (screen.took(answer, { lost: '正在开通店铺，请稍候' })) return
       while (answer?.res !== 's') {
         await screen.wait(1_500)
         answer = await server.get('/icshop/flushrole')
