@@ -48,13 +48,8 @@ export function listings(app: Hono, world: World): void {
     const state = Number(query.state_goods)
     return asOwner(c, world, (id_company) => {
       const found = goods.filter((one) => one.id_company === id_company && (!state || one.state_goods === state))
-      return ok(
-        c,
-        pageOf(
-          found.sort((a, b) => b.ltm_create - a.ltm_create),
-          query,
-        ),
-      )
+      const newest = found.sort((a, b) => b.ltm_create - a.ltm_create)
+      return ok(c, pageOf(newest, query))
     })
   })
 
