@@ -103,6 +103,7 @@ test('an end that was put off unheard names no winner', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
   await head(page).getByText('我出局').waitFor()
+  lot.limit = 0 // nobody raises on the way
   await moveTo(70001, 8_000)
   await head(page)
     .getByText(/^\s*0\d\s*秒/)

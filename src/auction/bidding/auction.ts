@@ -57,8 +57,8 @@ export function useAuction(id: string, preview: boolean) {
     while (!(await read(path, file, say)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
   }
 
-  /** When the record that holds was asked for, on the servers' clock. */
-  const asked = ref(0)
+  /** When the record and the bids that hold were asked for, on the servers' clock. */
+  const asked = shallowReactive({ lot: 0, bids: 0 })
 
   function readLot(): Promise<boolean> {
     const at = s_time()
@@ -67,7 +67,7 @@ export function useAuction(id: string, preview: boolean) {
       (data) => {
         if (!data) return
         lot.value = { ...data, ltm_auction_end: Math.max(data.ltm_auction_end, lot.value?.ltm_auction_end ?? 0) }
-        asked.value = at
+        asked.lot = at
         fault.value = undefined
       },
       (why) => (lot.value ? toast(why) : (fault.value = why)),
@@ -78,9 +78,10 @@ export function useAuction(id: string, preview: boolean) {
   const heard: Bid[] = []
 
   function readBids(): Promise<boolean> {
-    const known = heard.length
+    const [at, known] = [s_time(), heard.length]
     return read<Bid[]>(`/anon/goods/auction/competitive/detail/${id}`, (data, answer) => {
       bids.value = withBids(listOf(data), heard.slice(known))
+      asked.bids = at
       own.value = String((answer as { id_auction?: string }).id_auction ?? '')
     })
   }
@@ -145,8 +146,10 @@ export function useAuction(id: string, preview: boolean) {
 
   const phase = computed<Phase>(() => {
     const at = phaseAt(now.value, lot.value, minutes.stop)
-    // A late bid that nobody heard of may have put the end off: it is over when the record, read after it, says so too.
-    return at === 3 && asked.value < lot.value!.ltm_auction_end ? 2 : at
+    if (at !== 3) return at
+    // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
+    if (!bids.value) return -1
+    return Math.min(asked.lot, asked.bids) < lot.value!.ltm_auction_end ? 2 : 3
   })
   const left = computed(() => {
     const { ltm_auction_start = 0, ltm_auction_end = 0 } = lot.value ?? {}

@@ -15,19 +15,26 @@ export function useSections() {
   const below = (section: Element) =>
     section.getBoundingClientRect().top - (bar.value?.getBoundingClientRect().bottom ?? 0)
 
+  function ended(): boolean {
+    const { scrollTop = 0, clientHeight = 0, scrollHeight = 9 } = bar.value?.closest('.page') ?? {}
+    return scrollTop + clientHeight > scrollHeight - 2
+  }
+
   screen.on('scroll', (now) => {
     top = now
     const tops = [...(sections.value?.children ?? [])].map(below)
     pinned.value = (tops[0] ?? 0) < 0
-    active.value = Math.max(
-      0,
-      tops.findLastIndex((one) => one < 35),
-    )
+    // At the page's end the last one is meant, also when it is too short to reach the bar.
+    const reached = ended() ? tops.length - 1 : tops.findLastIndex((one) => one < 35)
+    active.value = Math.max(0, reached)
   })
 
-  function lead(n: number): void {
+  /** Pictures that come on the way push the section away: then it is looked for once more. */
+  function lead(n: number, again = true): void {
     const section = sections.value?.children[n]
-    if (section) screen.scrollTo(top + below(section))
+    if (!section) return
+    screen.scrollTo(top + below(section))
+    if (again) screen.after(700, () => active.value !== n && lead(n, false))
   }
 
   return { active, pinned, lead }
