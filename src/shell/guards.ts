@@ -46,6 +46,7 @@ export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end
  * request failed. A page that failed is asked for again, and rows of an earlier load never join a later one.
  */
 export function usePages<Row>(ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | undefined>) {
+  const screen = useScreen()
   const latest = useLatest()
   const rows: Ref<Row[]> = shallowRef([])
   const state = ref<ListState>('loading')
@@ -64,6 +65,7 @@ export function usePages<Row>(ask: (page: number) => Promise<{ rows: Row[]; last
     rows.value = page === 1 ? answer.rows : [...rows.value, ...answer.rows]
     next = page + 1
     state.value = !rows.value.length ? 'empty' : answer.last ? 'end' : 'more'
+    if (state.value === 'more' && answer.rows.length) void screen.grown()
   }
 
   return {

@@ -1,4 +1,4 @@
-import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
+import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { ask, over, type Question, settle, toast } from './over'
 import { painting } from './painting'
 import { homeOf, type Route, routeOf, routeSoon, TABS } from './registry'
@@ -246,6 +246,13 @@ export class Screen {
   /** Told by the view: the element that scrolls. */
   attach(page: HTMLElement): void {
     this.page = page
+  }
+
+  /** Rows have come. Where they leave room in a high window, nobody can scroll to their end: it has been reached. */
+  async grown(): Promise<void> {
+    await nextTick()
+    const { scrollHeight = 0, clientHeight = 0 } = this.page ?? {}
+    if (this.state.shown && clientHeight && scrollHeight <= clientHeight) this.emit('bottom')
   }
 
   scrollTo(top: number, smooth = true): void {
