@@ -48,7 +48,11 @@ const places = ({ pictures }: Trade, group: number) =>
 test('a return: agreed, sent back with its photos, received, and paid back to the fen', async () => {
   const trade = tradeIn(32)
   const before = purses()
+  // Who decides on a return is not shown an empty place where its proof could not be read.
+  await phone.next('/icorder/pics/*', { drop: true, times: 1 })
   const seller = await opened('seller', 'wait_agree', trade)
+  await press(seller, '重新加载')
+  await expect.poll(() => top(seller).locator('.shots img').count()).toBe(3)
   const buyer = await opened('buyer', 'wait_agree', trade)
   await says(buyer, '等待卖家同意退货，')
   await says(seller, '申请整批退回')
