@@ -34,6 +34,17 @@ const found = async (page: Page, code: string) => {
   return top(page).locator('article').allTextContents()
 }
 
+async function addPicture(page: Page): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, '添加图片')
+  const picture = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
+  await top(page).getByRole('button', { name: '删除图片' }).waitFor()
+}
+
 const MINE = /publish_|category_choose|refresh/
 sweep(
   phone,
@@ -63,14 +74,7 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await press(page, '提交审核')
   await told(page, '您的链接地址填写错误，请重新填写')
   await write(page, { 产品规格书: 'https://example.com/a.pdf' })
-  const chooser = page.waitForEvent('filechooser')
-  await press(page, '添加图片')
-  const picture = Buffer.from(
-    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-    'base64',
-  )
-  await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
-  await top(page).getByRole('button', { name: '删除图片' }).waitFor()
+  await addPicture(page)
   await top(page).getByRole('button', { name: '提交审核' }).dblclick()
   await told(page, '提交审核成功')
   expect(await phone.received('/ic/submit/audit')).toHaveLength(1)
@@ -108,6 +112,25 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await say(page, '确')
   await told(page, '删除成功!')
   expect(listing('KLV-7000')).toBeUndefined()
+})
+
+test('a second tap sends no new listing to its review, and a picture that was saved can be taken away again', async () => {
+  const page = await phone.open('seller', EDITOR)
+  await write(page, { 型号: 'KLV-7001', 品牌: 'Kalvo' })
+  const { x, y, width, height } = (await top(page).getByRole('button', { name: '确定' }).boundingBox())!
+  const tap = () => page.mouse.click(x + width / 2, y + height / 2)
+  await tap()
+  await top(page).getByRole('button', { name: '提交审核' }).waitFor()
+  await tap()
+
+  await addPicture(page)
+  await press(page, '保存草稿')
+  await expect.poll(() => listing('KLV-7001')!.url_pic).not.toBe('')
+  await press(page, '删除图片')
+  await say(page, '确定')
+  await press(page, '保存草稿')
+  await expect.poll(() => listing('KLV-7001')!.url_pic).toBe('')
+  expect(await phone.received('/ic/submit')).toEqual([])
 })
 
 test('a listing that has left the list, or its filter, lets none of those behind it be skipped', async () => {

@@ -25,7 +25,7 @@ function storeFollows(world: World): Follow[] {
     ...stores.slice(1).map((fan, n) => follow(fan, seller, ago(1 + n * 9))),
     ...stores.slice(3, 10).map((store, n) => follow(seller, store, ago(n * 3))),
     ...stores.flatMap((fan, n) =>
-      stores
+      (fan === seller ? [] : stores)
         .filter((store) => store !== seller && store !== fan && (store * 7 + n * 5) % 11 < 4)
         .map((store) => follow(fan, store, ago(20 + n))),
     ),

@@ -8,6 +8,8 @@ interface Parts {
   terms?: Terms
   /** Where it is stored, a file that isn't yet, or nothing. */
   picture: string | File
+  /** Whether there may be one to take away. */
+  pictured: boolean
 }
 
 /**
@@ -15,7 +17,7 @@ interface Parts {
  * Whether all of it has arrived; `took` tells what has not.
  */
 export async function saveListing(
-  { record, terms, picture }: Parts,
+  { record, terms, picture, pictured }: Parts,
   took: (answer: Answer | undefined) => boolean,
 ): Promise<boolean> {
   const { id } = record
@@ -26,7 +28,7 @@ export async function saveListing(
   if (deliveries.length) steps.push(() => server.post(`/ic/update/delivery/${id}`, deliveries))
   if (terms?.tiers.length || terms?.cleared) steps.push(() => server.post(`/ic/update/prices/${id}`, terms.tiers))
   if (picture instanceof File) steps.push(() => server.upload(`/ic/pic/${id}`, 'goods_img', picture))
-  else if (!picture && record.url_pic) steps.push(() => server.post(`/ic/delpic/${id}`))
+  else if (!picture && pictured) steps.push(() => server.post(`/ic/delpic/${id}`))
   if (!record.name_attachment) steps.push(() => server.post(`/ic/delattachment/${id}`))
 
   let saved = true
