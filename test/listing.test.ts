@@ -227,6 +227,17 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await told(page, '刷新商品成功')
   await top(page).getByText('1260.420').waitFor()
   expect(coins.money).toBe(1_260_420)
+
+  // Topping up doesn't hide a payment that went through.
+  await phone.next('/ic/refresh/pay/fresh', { drop: true })
+  coins.money -= 40
+  await press(page, '确认刷新')
+  await top(page).getByText('1260.380').waitFor()
+  coins.money += 100_000
+  await press(page, '确认刷新')
+  await page.getByText('本次没有重复支付').waitFor()
+  await say(page, '确')
+  expect(coins.money).toBe(1_360_380)
   expect((await found(page, CODE))[0]).toContain('澜朵')
 })
 

@@ -5,7 +5,7 @@ import { sessionTurn } from '../../shell/store'
 import type { useCoins } from './coins'
 
 /** A payment that got no answer. It may have gone through, so whoever pays next looks at the balance first. */
-let lost: { before?: number; turn: number } | undefined
+let lost: { before?: number; turn: number; paid?: boolean } | undefined
 
 /** Pays with coins, and never for the same thing twice. Whether the server took it; what it says instead is told. */
 export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
@@ -18,10 +18,10 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
       screen.banner('上次支付结果未知，暂时无法核对Kalvo币余额，请稍后再支付', 3)
       return false
     }
-    const { before } = lost
+    const { before, paid } = lost
     lost = undefined
     if (before === undefined) return ask({ title: '提示', text: '上次支付结果未知，请核对Kalvo币余额。是否继续支付？' })
-    if (money.value! >= before) return true
+    if (!paid && money.value! >= before) return true
     void tell('上次支付已成功，Kalvo币已扣除，本次没有重复支付', '提示')
     return false
   }
@@ -30,9 +30,12 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
     if (!(await settled())) return false
     const before = money.value
     const answer = await send()
-    void read()
+    const reading = read()
     if (answer) return screen.took(answer)
-    lost = { before, turn: sessionTurn() }
+    const payment: typeof lost = { before, turn: sessionTurn() }
+    lost = payment
+    // Seen at once: who tops up next would hide what was taken.
+    void reading.then(() => (payment.paid = Number(money.value) < Number(before)))
     screen.banner('没有收到支付结果，可能已经支付成功，请核对Kalvo币余额', 3)
     return false
   }
