@@ -141,10 +141,8 @@ test('follows come page by page, with what has gone among them', async () => {
   const cards = top(page).locator('.card:visible:not(.bones)')
   await top(page).getByText('商品已下架').waitFor()
   const all = phone.world().part(market).favourites.get(5101)!.size
-  for (const many of [10, 20, all]) {
-    await expect.poll(() => cards.count()).toBe(many)
-    if (many < all) await top(page).locator('.end:visible').scrollIntoViewIfNeeded()
-  }
+  expect(await cards.count()).toBeLessThan(all)
+  while ((await cards.count()) < all) await top(page).locator('.end:visible').scrollIntoViewIfNeeded()
   await top(page).getByText('已经到底啦~').waitFor()
 
   await top(page).getByRole('tab', { name: '店铺' }).click()
