@@ -30,6 +30,12 @@ export interface Purchase {
 }
 
 /**
+ * Payments for which WeChat has taken the money while the server didn't know of it yet, by what was bought. They outlive
+ * their screen: whoever comes back to it is not asked to pay again.
+ */
+const unconfirmed = new Map<string, number | string>()
+
+/**
  * Pays through WeChat: a payment record, WeChat's own question, and the server's word that the money has come.
  *
  *     const pay = useWechatPay()
@@ -52,21 +58,16 @@ export function useWechatPay() {
   screen.on('show', () => resting.splice(0).forEach((go) => go()))
   /** The device's, in public; empty until the look-up has answered. */
   let address = ''
-  /** WeChat has taken the money for it, but the server didn't know yet when it was asked. */
-  let unconfirmed: { id_ref: number | string; id_payment: number | string } | undefined
 
   async function pay(name: SaleName, purchase: Purchase): Promise<number | string | undefined> {
     const sale: Sale = SALES[name]
-    const { id_ref, also } = purchase
-    if (unconfirmed?.id_ref !== id_ref) {
-      const id_payment = await prepareAndPay(sale, purchase)
-      if (id_payment === undefined) return undefined
-      unconfirmed = { id_ref, id_payment }
-    }
-    const { id_payment } = unconfirmed!
-    if (!sale.once) await askUntilPaid(name, id_payment, also)
+    const bought = `${name} ${purchase.id_ref}`
+    const id_payment = unconfirmed.get(bought) ?? (await prepareAndPay(sale, purchase))
+    if (id_payment === undefined) return undefined
+    unconfirmed.set(bought, id_payment)
+    if (!sale.once) await askUntilPaid(name, id_payment, purchase.also)
     else if (!(await askOnce(name, id_payment))) return undefined
-    unconfirmed = undefined
+    unconfirmed.delete(bought)
     return id_payment
   }
 
@@ -122,8 +123,10 @@ export function useWechatPay() {
 
   async function askOnce(name: SaleName, id_payment: number | string): Promise<boolean> {
     const answer = await askPayment(name, id_payment)
+    const paid = isPaid(answer?.data)
     if (!answer) await tell('刷新数据失败')
-    return isPaid(answer?.data)
+    else if (!paid) screen.banner('您已付款，正在等待支付结果，请稍后再试')
+    return paid
   }
 
   /** Resolves once it has been paid, and never when the screen closes before. */
