@@ -1,5 +1,5 @@
 import type { Screen } from '../../shell/navigation'
-import { listOf, type Options, server } from '../../shell/server'
+import { handleResponseData, listOf, type Options, server } from '../../shell/server'
 import { type Known, known, unknown } from '../../shell/who'
 
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
@@ -58,6 +58,14 @@ export const PUBLIC: Options = { header: 'none' }
 
 export const storeOf = (id_company: Id, options?: Options) =>
   server.get<Store | null>(`/anon/icshop/info/${id_company}`, {}, options)
+
+/** The company with this name, when it has a store here. */
+export async function companyWithStore(name: string): Promise<Id | undefined> {
+  const company = await server.get<{ id?: Id } | null>(`/cert/get/company/${encodeURIComponent(name)}`)
+  if (!company || !handleResponseData(company) || company.res !== 's' || !company.data?.id) return undefined
+  const store = await storeOf(company.data.id)
+  return store && handleResponseData(store) && store.res === 's' && store.data ? company.data.id : undefined
+}
 
 /** What kind of company a seller is; nothing when the server won't tell. */
 export async function askOrgType(id_company: Id, options?: Options): Promise<Known<number | undefined>> {
