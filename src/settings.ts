@@ -56,6 +56,12 @@ export const settings = {
   lateBids: env.VITE_LATE_BIDS ?? '439474201711742976',
   depositStop: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
   depositFound: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
+  /** And for their sellers: how long before bidding a lot is put up, how long it may last, in how many minutes to deliver. */
+  shelfLead: env.VITE_SHELF_LEAD ?? '439474201708072960',
+  shelfDurations: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
+  deliveryTime: env.VITE_DELIVERY_TIME ?? '439711268799778816',
+  /** Yuan for one yuan, US dollar, Hong Kong dollar and Taiwan dollar: by them a deposit in yuan is suggested. */
+  exchangeRates: (env.VITE_EXCHANGE_RATES ?? '1,6.9011,0.8848,0.2185').split(',').map(Number),
   /** The branch at which deposits are received. */
   depositBank: env.VITE_DEPOSIT_BANK ?? '南湾银行深圳芯桥支行',
 
