@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { ServiceOrder } from '../../src/auction/service/viewing'
+import type { ServiceOrder } from '../../src/auction/service/order'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 
 /** Orders of the platform's services at a lot, and what they cost in 1/1,000 yuan. */

@@ -1,0 +1,39 @@
+/** What the platform does for a buyer on the spot. */
+export const ACCOMPANIED = 2
+export const VIEWING = 3
+export const PICK_UP = 4
+
+interface Kind {
+  name: string
+  /** Told above an order. The service telephone stands between the two pieces. */
+  notice: [before: string, after: string]
+  /** What the buyer gets. */
+  way: string
+}
+
+export const KINDS: Record<number, Kind | undefined> = {
+  [ACCOMPANIED]: {
+    name: '陪看货',
+    notice: [
+      '亲爱的顾客，由于看货用户比较多，陪看货时间将由平台和卖家统一协商安排，如有疑问可联系客服：',
+      '进行协商。',
+    ],
+    way: '服务呈现方式：陪同到卖家指定的地点看货。',
+  },
+  [VIEWING]: {
+    name: '代看货',
+    notice: [
+      '亲爱的顾客，由于代看货用户比较多，平台承诺在您购买服务后两天内向您反馈代看货结果，如有疑问可联系客服：',
+      '进行协商。',
+    ],
+    way: '服务呈现方式：照片、视频、文字描述。',
+  },
+  [PICK_UP]: {
+    name: '陪提货',
+    notice: [
+      '亲爱的顾客，由于购买服务用户较多，陪提货时间将由平台和卖家统一协商安排，如有时间冲突可联系客服：',
+      '进行协商。',
+    ],
+    way: '服务呈现方式：陪同买家到卖家指定的地点提货，并作此次交易的第三方见证人。',
+  },
+}
