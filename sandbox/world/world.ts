@@ -96,9 +96,9 @@ function seedPeople(): Person[] {
     }),
     person(5102, '陈澜', '13900002218', {
       as: 'seller',
-      good: '卖家：金牌旗舰店，有现货库存',
+      good: '卖家：金牌旗舰店，有现货库存，开通了拓客',
       company: landuo,
-      roles: [1, 2, 9],
+      roles: [1, 2, 9, 10],
     }),
     person(5103, '周启明', '13700003356', {
       as: 'admin',
@@ -124,9 +124,9 @@ function seedPeople(): Person[] {
     person(5108, '方琪', '15800008850', { company: mingfan, roles: [1] }),
     person(5110, '苏澄', '15700009961', {
       as: 'shopkeeper',
-      good: '卖家：旗舰店，保证金不足，报不了价',
+      good: '卖家：旗舰店，保证金不足，报不了价；开通了拓客，没有Kalvo币',
       company: chengli,
-      roles: [1, 2, 9],
+      roles: [1, 2, 9, 10],
     }),
     person(5111, '吴桐', '15600001172', {
       as: 'trader',

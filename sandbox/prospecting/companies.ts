@@ -1,0 +1,84 @@
+import type { Context, Hono } from 'hono'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { INDUSTRIES } from './industries'
+import { addressesOf, favouritesOf, type Kept, lastMails, prospects, prospectsIn } from './prospects'
+
+/** The prospecting database, and who has bought the way to it. */
+export function prospecting(app: Hono, world: World): void {
+  /** Runs for somebody who is signed in and asks about one company. */
+  const about = (c: Context, run: (company: Kept, person: Person) => Response) =>
+    signedIn(c, world, (person) => {
+      const company = world.part(prospects).get(Number(c.req.param('id')))
+      return company ? run(company, person) : no(c, '企业不存在')
+    })
+
+  app.get('/anon/epc/get/prods/:parent', (c) => {
+    const parent = Number(c.req.param('parent'))
+    const level = parent ? INDUSTRIES.find(({ id }) => id === parent)?.below : INDUSTRIES
+    return ok(
+      c,
+      (level ?? []).map(({ id, name }) => ({ id, name })),
+    )
+  })
+
+  app.post('/epc/search', async (c) => {
+    const { name, currentPage, pageSize, ...filter } = await fieldsOf(c)
+    const [page, size, word] = [Number(currentPage) || 1, Number(pageSize) || 10, String(name ?? '')]
+    return signedIn(c, world, (person) => {
+      const mailed = lastMails(world, person)
+      const found = prospectsIn(world, filter).filter((one) => one.name.includes(word))
+      const list = found.slice((page - 1) * size, page * size).map((one) => {
+        const { id, name, prod_1, prod_2, tel, epcContacts } = one
+        return { id, name, prod_1, prod_2, tel, epcContacts, lastMail: mailed.get(id) ?? '' }
+      })
+      return ok(c, { list, currentPage: page, totalCount: found.length, totalPage: Math.ceil(found.length / size) })
+    })
+  })
+  app.post('/epc/detail/:id', (c) =>
+    about(c, (company, person) => ok(c, { ...company, lastMail: lastMails(world, person).get(company.id) ?? '' })),
+  )
+  app.post('/epc/store/detail/:id', (c) => about(c, (company) => ok(c, company)))
+  app.post('/epc/get/:id', (c) => about(c, (company) => ok(c, addressesOf(company))))
+
+  app.get('/epc/store/list', (c) =>
+    signedIn(c, world, (person) => {
+      const [page, size] = [Number(c.req.query('page')) || 1, Number(c.req.query('size')) || 10]
+      const [kept, mailed] = [favouritesOf(world, person), lastMails(world, person)]
+      const list = kept.slice((page - 1) * size, page * size).map((id) => ({
+        id_epc: id,
+        latest_send: mailed.get(id),
+      }))
+      return ok(c, { list, totalCount: kept.length, totalPage: Math.ceil(kept.length / size) })
+    }),
+  )
+  app.get('/epc/get/store/:id', (c) => about(c, ({ id }, person) => ok(c, favouritesOf(world, person).includes(id))))
+  const keep = (c: Context, on: boolean) =>
+    about(c, ({ id }, person) => {
+      const kept = favouritesOf(world, person)
+      if (kept.includes(id)) kept.splice(kept.indexOf(id), 1)
+      if (on) kept.unshift(id)
+      return ok(c)
+    })
+  app.post('/epc/store/:id', (c) => keep(c, true))
+  app.post('/epc/cancel/store/:id', (c) => keep(c, false))
+
+  /** Role 10 comes with a plan that has been paid. */
+  const identity = (c: Context, person: Person | undefined) =>
+    person?.roles.includes(10) ? ok(c, { uid: person.user.uid }) : no(c, '您还未开通拓客')
+  app.get('/epcorder/identity', (c) => signedIn(c, world, (person) => identity(c, person)))
+  app.get('/epcorder/identity/:uid', (c) =>
+    signedIn(c, world, () =>
+      identity(
+        c,
+        world.people.find(({ user }) => user.uid === c.req.param('uid')),
+      ),
+    ),
+  )
+
+  app.get('/cert/get/company/:name', (c) =>
+    signedIn(c, world, () => {
+      const company = [...world.companies.values()].find(({ company_name }) => company_name === c.req.param('name'))
+      return ok(c, company ? { id: company.company_id, name: company.company_name } : null)
+    }),
+  )
+}

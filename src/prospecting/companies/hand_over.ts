@@ -1,0 +1,61 @@
+import { storage } from '../../platform/storage'
+import type { placeOf } from '../../common/region/region'
+import type { Id } from './company'
+
+/** Whom a mail to many goes to, from the screen where it was chosen to the one where it is written. */
+export interface GroupMail extends Partial<Industry>, RegionFilter {
+  /** "suiji": the servers draw `num` companies by industry and region. Everything else goes to those of `list`. */
+  type?: 'xuanzhong' | 'suiji'
+  list: { id: Id; id_mail?: Id }[]
+  num?: number
+  /** Only companies without a mail for seven days; `list` holds no others then. */
+  youxian?: boolean
+  /** What it was chosen by, to be shown. */
+  str?: string
+  /** The mail centre has merged companies that were there twice. */
+  url?: 'center'
+  where?: 'search'
+}
+
+/** An industry and one below it, by their names; empty where none is chosen. */
+export interface Industry {
+  prod_1: string
+  prod_2: string
+}
+
+/** The region of a search: one of these, by its level, or none for the whole country. */
+export interface RegionFilter {
+  state_1?: string
+  state_2?: string
+  id_division?: string
+}
+
+export function regionFilter(place: ReturnType<typeof placeOf> | undefined): RegionFilter {
+  if (!place) return {}
+  const { id_division, addr_level } = place
+  return { [({ 1: 'state_1', 2: 'state_2' } as const)[addr_level] ?? 'id_division']: id_division }
+}
+
+/** A record that waits in the storage for the next screen, which reads it once. */
+function once<T extends object>(key: string) {
+  return {
+    give(record: T): void {
+      storage.remove(key) // a full storage must not leave the former record: its mail would go to others than chosen
+      storage.set(key, JSON.stringify(record))
+    },
+    take(): T | undefined {
+      const text = storage.get(key)
+      storage.remove(key)
+      try {
+        return JSON.parse(text || 'null') ?? undefined
+      } catch {
+        return undefined
+      }
+    },
+  }
+}
+
+export const groupMail = once<GroupMail>('expand_group_email_linshi_data')
+
+/** The industry chosen in its picker, for the screen that opened it. */
+export const chosenIndustry = once<Industry>('expand_category_linshi_data')
