@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { useListings } from '../own/listings'
-import { useTicks } from './ticks'
+import { useTicks } from '../../common/ticks/ticks'
 
 /** The company's listings on sale, those in its refresh list or the others, to be ticked. */
 export function useRefreshRows(list: Readonly<Ref<HTMLElement | null>>, inList: boolean) {
