@@ -6,7 +6,7 @@ import { DAY } from '../world/orders'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 import { bid, runAuctions, wakeRivals } from './bidding'
 import { registerDeposit } from './deposits'
-import { FOUND, type KeptLot, LATE, lotOf, lots, STOP } from './lots'
+import { faceOf, FOUND, type KeptLot, LATE, lotOf, lotRecord, lots, STOP } from './lots'
 import { seedBidder } from './seeds'
 
 /** What somebody follows, the latest first, by his id. */
@@ -38,46 +38,15 @@ export function auctions(app: Hono, world: World): void {
   app.get('/anon/goods/getgoods/:lot', (c) =>
     withLot(c, (lot) => (lot.state_goods > 3 ? ok(c, lotRecord(lot)) : no(c, '商品尚未上架'))),
   )
-  app.get('/goods/getdraft/:lot', (c) =>
-    signedIn(c, world, ({ company }) =>
-      withLot(c, (lot) => (lot.id_company === company?.company_id ? ok(c, lotRecord(lot)) : no(c, '商品不存在'))),
-    ),
-  )
   app.get('/anon/goods/auction/get/pros/:lot', (c) => withLot(c, (lot) => ok(c, lotRecord(lot))))
   app.get('/anon/goods/auction/elements/:lot', (c) =>
     withLot(c, ({ interested }) => ok(c, [{ id_element: 1, value_element: interested }])),
-  )
-  app.get('/goods/evaluate/:lot', (c) =>
-    withLot(c, ({ money_start }) =>
-      c.json({ res: 's', price: money_start, evaluate_desc: '参考近三个月同类商品的成交价' }),
-    ),
-  )
-  app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) =>
-    ok(c, [{ reason_meta: '商品图片', reason_detail: '看不清型号和批号，请重新拍摄' }]),
   )
   app.get('/anon/user/get/division/:id', (c) => ok(c, divisionName(c.req.param('id'))))
   app.get('/anon/company/get/info/:id', (c) => {
     const company = world.companies.get(Number(c.req.param('id')))
     return company ? ok(c, { company_name: company.company_name }) : no(c, '公司不存在')
   })
-
-  // ---- Pictures and papers ----
-
-  const at = (c: Context, path: string) => `${new URL(c.req.url).origin}${path}`
-  app.get('/anon/goods/pics/:lot{7\\d{4}}', (c) => ok(c, [{ index: 1, url_pic: at(c, '/app/auction/reel.svg') }]))
-  app.get('/anon/goods/auction/pics/:lot', (c) =>
-    ok(c, [
-      { index_pic: 12, url_pic: at(c, '/app/auction/pack.svg') },
-      { index_pic: 13, url_pic: at(c, '/app/orders/label.svg') },
-      { index_pic: 8, url_pic: at(c, '/app/certificates/portrait.svg') },
-    ]),
-  )
-  app.get('/anon/goods/auction/get/attachments/:lot', (c) =>
-    ok(c, [
-      { name_file: '余料盘点清单.xlsx', url_file: at(c, '/resources/余料盘点清单.xlsx') },
-      { name_file: '外箱标签.jpg', url_file: at(c, '/app/orders/label.jpg') },
-    ]),
-  )
 
   // ---- Bids ----
 
@@ -145,7 +114,6 @@ export function auctions(app: Hono, world: World): void {
 
   // ---- Lists ----
 
-  const picture = (c: Context) => at(c, '/app/auction/reel.svg')
   app.get('/anon/goods/list/query', (c) => {
     const { catelogs, name = '', page_no = '1', page_size = '7' } = c.req.query()
     const found = [...world.part(lots).values()]
@@ -155,7 +123,7 @@ export function auctions(app: Hono, world: World): void {
     const [page, size] = [Number(page_no), Number(page_size)]
     const goods = found.slice((page - 1) * size, page * size).map((lot) => ({
       ...lotRecord(lot),
-      url_pic: picture(c),
+      url_pic: faceOf(c, lot),
       amount_bid: lot.bids.length,
       amount_interested: lot.interested,
       price: currentPrice(lot.bids) || lot.money_start,
@@ -167,7 +135,7 @@ export function auctions(app: Hono, world: World): void {
       const [page, size] = [Number(c.req.query('currentPage')), Number(c.req.query('pageSize'))]
       const list = of(user.id)
         .slice((page - 1) * size, page * size)
-        .map(({ lot, ltm_create }) => ({ ...lotRecord(lot), ltm_create, url_pic: picture(c) }))
+        .map(({ lot, ltm_create }) => ({ ...lotRecord(lot), ltm_create, url_pic: faceOf(c, lot) }))
       return ok(c, undefined, { page: { list, totalPage: Math.ceil(of(user.id).length / size) } })
     }),
   )
@@ -192,10 +160,6 @@ export function auctions(app: Hono, world: World): void {
   app.post('/buysaler/store/goods/:lot', follow(true))
   app.post('/buysaler/unstore/goods/:lot', follow(false))
 }
-
-/** What everybody may read of a lot, and no more. */
-const HIDDEN = ['bids', 'numbers', 'limit', 'interested', 'id_order']
-const lotRecord = (lot: KeptLot) => Object.fromEntries(Object.entries(lot).filter(([key]) => !HIDDEN.includes(key)))
 
 /** By hand and for tests: which lots there are, a deposit that has been found, a qualification that has been given. */
 function controls(app: Hono, world: World): void {

@@ -3,6 +3,7 @@ import { faultOf, nextPrice } from '../../src/auction/bidding/rules'
 import type { World } from '../world/world'
 import { settleDeposits } from './deposits'
 import { another, type KeptLot, LATE, lots, MINUTE, RIVALS } from './lots'
+import { sell } from './orders'
 
 const lineOf = ({ id_goods_revision }: KeptLot) => `/websocket/goodsdetail/${id_goods_revision}`
 
@@ -52,13 +53,16 @@ function raiseNowAndThen(world: World, lot: KeptLot): void {
 export function runAuctions(world: World): void {
   for (const lot of world.part(lots).values()) {
     if (lot.state_goods === 6) run(world, lot)
-    if (lot.state_goods === 7) world.after(lot.ltm_auction_start - world.now(), () => begin(world, lot))
+    if (lot.state_goods === 7) awaitStart(world, lot)
   }
 }
 
-function begin(world: World, lot: KeptLot): void {
-  lot.state_goods = 6
-  run(world, lot)
+/** Bidding for a lot on the shelf begins at its time. */
+export function awaitStart(world: World, lot: KeptLot): void {
+  world.after(lot.ltm_auction_start - world.now(), () => {
+    lot.state_goods = 6
+    run(world, lot)
+  })
 }
 
 function run(world: World, lot: KeptLot): void {
@@ -71,8 +75,8 @@ function awaitEnd(world: World, lot: KeptLot): void {
     if (world.now() < lot.ltm_auction_end) return awaitEnd(world, lot) // a late bid has put it off
     const sold = !!leaderOf(lot.bids)
     lot.state_goods = sold ? 8 : 10
-    if (sold) lot.id_order = world.id()
     settleDeposits(world, lot)
-    if (lot.id_goods_revision === 70_001 || lot.id_goods_revision > 71_000) run(world, another(world, lot))
+    if (sold) sell(world, lot)
+    if (lot.again) run(world, another(world, lot))
   })
 }

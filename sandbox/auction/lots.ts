@@ -1,5 +1,6 @@
+import type { Context } from 'hono'
 import type { Bid, Lot, Terms } from '../../src/auction/lot/record'
-import { HOUR } from '../world/orders'
+import { DAY, HOUR } from '../world/orders'
 import { rowsOf } from '../world/sellers'
 import type { World } from '../world/world'
 
@@ -11,6 +12,23 @@ export const FOUND = 30
 
 export interface KeptLot extends Lot, Terms {
   id_goods_revision: number
+  type_goods: 3
+  ltm_create: number
+  /** Of a draft: 1 it is being valued, 2 it has been. */
+  flag_evaluate: 0 | 1 | 2
+  /** Of an unsold lot: 0 as long as it can be put up again. */
+  flag_edit: 0 | 1
+  pictures: { index: number; url_pic: string }[]
+  samples: { index_pic: number; url_pic: string; name_pic: string }[]
+  papers: { name_file: string; md5_file: string; url_file: string }[]
+  /** What the platform would ask for it. */
+  valued?: { price: number; evaluate_desc: string }
+  /** Why it was sent back. */
+  reasons: { reason_meta: string; reason_detail: string }[]
+  /** Which submission or valuation it waits for. */
+  asked?: number
+  /** Once it has ended, another one like it begins. */
+  again?: true
   /** The newest first. */
   bids: Bid[]
   /** Under which number a company bids: it has one once its deposit is registered. */
@@ -27,7 +45,7 @@ const BUYER = 2101
 
 /**
  * One lot of each kind. Minutes from now until the start, and how long bidding lasts; floor, step and deposit in
- * thousandths; 1 for a price per piece; how many; currency; way of delivery; place; category.
+ * thousandths; 1 for a price per piece; how many; currency; way of delivery; place; category; how far a draft is valued.
  */
 const LOTS = rowsOf(`
 STM32F103C8T6 停产项目余料，原装未拆封整盘    | 2115 | 6  | -40   | 60  | 3200      | 50      | 5760000  | 1 | 18000 | 个 | 1 | 8 | 320500 | 2
@@ -46,6 +64,11 @@ TPS54331DR 余料                              | 2102 | 3  | 9000  | 60  | 1900 
 恒温烙铁工作台 12 套                         | 2102 | -3 | 9000  | 60  | 4800000   | 100000  | 600000   | 0 | 12    | 套 | 1 | 1 | 440300 | 8
 BSS138 MOS 管余料，工厂搬迁清仓              | 2102 | 6  | -20   | 240 | 95        | 5       | 400000   | 1 | 60000 | 个 | 1 | 8 | 440300 | 2
 香港仓 MT41K256M16TW-107:P 内存颗粒原装整箱  | 2137 | 7  | 4500  | 60  | 312000000 | 5000000 | 20000000 | 0 | 9000  | 个 | 3 | 4 | 810000 | 2
+MCP2515 CAN 控制器余料，卷带                 | 2102 | 7  | 4600  | 120 | 2600      | 50      | 900000   | 1 | 7200  | 个 | 1 | 8 | 440300 | 2
+0805 贴片电阻整仓，共 860 盘                 | 2102 | 1  | 9000  | 60  | 9800000   | 98000   | 980000   | 0 | 860   | 盘 | 1 | 1 | 440300 | 4 | 1
+AD7606BSTZ 研发备料，未拆封                  | 2102 | 1  | 9000  | 60  | 42000     | 420     | 2100000  | 1 | 500   | 个 | 2 | 8 | 440300 | 2 | 2
+产线停产：回流焊、波峰焊、AOI 检测设备整线出让，可现场看机 | 2102 | 10 | -30000 | 1440 | 1286000000 | 12860000 | 128600000 | 0 | 1 | 批 | 1 | 1 | 440300 | 7
+示波器 DSO-X 2024A 两台                      | 2101 | 1  | 9000  | 60  | 5200000   | 52000   | 520000   | 0 | 2     | 台 | 1 | 1 | 440300 | 11
 `)
 
 /** Many more that are over, so that the lists have pages. */
@@ -75,6 +98,46 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
 /** The same company has the same number for every lot here. */
 export const numberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
 
+/** What the seller of each lot that is there from the beginning shows of it. */
+const SHOWN: Pick<KeptLot, 'pictures' | 'samples' | 'papers'> = {
+  pictures: [{ index: 1, url_pic: '/app/auction/reel.svg' }],
+  samples: [
+    { index_pic: 12, url_pic: '/app/auction/pack.svg', name_pic: '外箱' },
+    { index_pic: 13, url_pic: '/app/orders/label.svg', name_pic: '标签' },
+    { index_pic: 8, url_pic: '/app/certificates/portrait.svg', name_pic: '资质' },
+  ],
+  papers: [
+    { name_file: '余料盘点清单.xlsx', md5_file: 'c1', url_file: '/resources/余料盘点清单.xlsx' },
+    { name_file: '外箱标签.jpg', md5_file: 'c2', url_file: '/app/orders/label.jpg' },
+  ],
+}
+
+export const REASONS = [
+  { reason_meta: '商品图片', reason_detail: '看不清型号和批号，请重新拍摄' },
+  { reason_meta: '物料清单', reason_detail: '清单中的数量与填写的数量不一致' },
+]
+export const valuationOf = ({ money_start }: KeptLot): KeptLot['valued'] => ({
+  price: Math.round(money_start * 0.92),
+  evaluate_desc: '参考近三个月同类商品的成交价。<br/>如能补充批次和原厂外箱照片，成交价通常更高。',
+})
+
+/** What a lot is before anything but its name has been written. */
+const blank = (id_goods_revision: number, id_company: number, name_goods: string, now: number): KeptLot => ({
+  ...{ id_goods_revision, type_goods: 3, name_goods, id_company, ltm_create: now, state_goods: 1 },
+  ...{ flag_evaluate: 0, flag_edit: 0, catelog_goods: '', id_division: '', type_delivery: 0 },
+  ...{
+    is_green: 0,
+    has_tax: 0,
+    day_duration_deal: 0,
+    ltm_auction_start: now + 7 * DAY,
+    ltm_auction_end: now + 8 * DAY,
+  },
+  ...{ money_start: 0, money_step: 0, money_deposit: 0, money_unit: 0, is_unit_price: 0 },
+  ...{ amount_goods: 0, amount_quantifier: '', dura_auction: 0, delay_times: 0 },
+  ...{ pictures: [], samples: [], papers: [], reasons: [], bids: [], limit: 0, interested: 0 },
+  numbers: new Map(RIVALS.map((rival) => [rival, numberOf(rival)])),
+})
+
 /** Everything that is, was and will be sold by auction, by its id. */
 export function lots(world: World): Map<number, KeptLot> {
   const all = new Map<number, KeptLot>()
@@ -87,9 +150,7 @@ export function lots(world: World): Map<number, KeptLot> {
     const [amount_goods, , money_unit, type_delivery, id_division, category] = figures.slice(9)
     const ltm_auction_start = now + start! * MINUTE
     const lot: KeptLot = {
-      id_goods_revision: id,
-      name_goods,
-      id_company: id_company!,
+      ...blank(id, id_company!, name_goods, Math.min(now, ltm_auction_start) - (2 + (id % 5)) * DAY),
       id_division: id_division!,
       catelog_goods: `C${100 + category!}`,
       ltm_auction_start,
@@ -99,6 +160,7 @@ export function lots(world: World): Map<number, KeptLot> {
       day_duration_deal: 3,
       type_delivery: type_delivery!,
       state_goods: state_goods!,
+      flag_evaluate: (figures[15] ?? 0) as KeptLot['flag_evaluate'],
       money_start: money_start!,
       money_step: money_step!,
       money_deposit: money_deposit!,
@@ -106,13 +168,13 @@ export function lots(world: World): Map<number, KeptLot> {
       amount_goods: amount_goods!,
       amount_quantifier: amount_quantifier!,
       dura_auction: dura_auction!,
-      delay_times: 0,
       money_unit: money_unit!,
-      bids: [],
-      numbers: new Map(RIVALS.map((rival) => [rival, numberOf(rival)])),
+      ...structuredClone(SHOWN),
       limit: money_start! + 40 * money_step!,
       interested: (id * 37) % 1_300,
     }
+    if (lot.flag_evaluate === 2 || lot.state_goods === -3) lot.valued = valuationOf(lot)
+    if (lot.state_goods === -1) lot.reasons = [...REASONS]
     all.set(id, lot)
     return lot
   }
@@ -124,6 +186,7 @@ export function lots(world: World): Map<number, KeptLot> {
     const how = !bidsHere || n === 4 ? 'none' : n === 3 ? 'refused' : 'many'
     bidsOf(lot, how, n === 5, Math.min(now - MINUTE, lot.ltm_auction_end - MINUTE))
     if (lot.state_goods === 8) lot.id_order = 76_000 + n
+    if (n === 0) lot.again = true
   }
   for (let n = 0; n < 36; n++) {
     const name = `${FORMER[n % FORMER.length]} 余料第 ${n + 1} 批`
@@ -142,16 +205,35 @@ export function lots(world: World): Map<number, KeptLot> {
 
 export const lotOf = (world: World, id: unknown): KeptLot | undefined => world.part(lots).get(Number(id))
 
+const nextId = (world: World): number => Math.max(71_000, ...world.part(lots).keys()) + 1
+
+/** Somebody begins to write a lot. */
+export function addLot(world: World, id_company: number, name_goods: string): KeptLot {
+  const lot = blank(nextId(world), id_company, name_goods, world.now())
+  world.part(lots).set(lot.id_goods_revision, lot)
+  return lot
+}
+
 /** A new lot like the one that has just ended, so that there is always one to bid for. */
 export function another(world: World, lot: KeptLot): KeptLot {
-  const all = world.part(lots)
-  const id = Math.max(71_000, ...all.keys()) + 1
+  const id = nextId(world)
   const ltm_auction_start = world.now()
   const fresh: KeptLot = {
     ...lot,
     ...{ id_goods_revision: id, ltm_auction_start, ltm_auction_end: ltm_auction_start + HOUR },
     ...{ state_goods: 6, delay_times: 0, bids: [], id_order: undefined, numbers: new Map(lot.numbers) },
   }
-  all.set(id, fresh)
+  world.part(lots).set(id, fresh)
   return fresh
 }
+
+/** What everybody may read of a lot, and no more. */
+const HIDDEN = 'bids numbers limit interested id_order pictures samples papers valued reasons asked again'.split(' ')
+export const lotRecord = (lot: KeptLot) =>
+  Object.fromEntries(Object.entries(lot).filter(([key]) => !HIDDEN.includes(key)))
+
+/** Addresses of pictures and papers are whole ones. */
+export const addressOf = (c: Context, path: string): string => `${new URL(c.req.url).origin}${path}`
+/** The picture by which a lot is known in lists. */
+export const faceOf = (c: Context, { pictures }: KeptLot): string =>
+  pictures[0] ? addressOf(c, pictures[0].url_pic) : ''

@@ -181,11 +181,8 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
     return ok(c, found.map(offer))
   })
 
-  const times: Record<string, number> = { '612947673745317888': 30, '612948221752107008': 60 }
-  app.get('/anon/goods/auction/bizparam/:id', (c) => {
-    const days = times[c.req.param('id')]
-    return days ? ok(c, { param_value: String(world.now() + days * DAY) }) : no(c, '参数不存在')
-  })
+  for (const [id, days] of Object.entries({ '612947673745317888': 30, '612948221752107008': 60 }))
+    app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(world.now() + days * DAY) }))
 }
 
 function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): void {

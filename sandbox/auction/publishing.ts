@@ -1,0 +1,243 @@
+import type { Context, Hono } from 'hono'
+import { leaderOf } from '../../src/auction/bidding/bids'
+import { settings } from '../../src/settings'
+import { notify } from '../world/notices'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { awaitStart } from './bidding'
+import { addLot, faceOf, type KeptLot, lotOf, lotRecord, lots, MINUTE, REASONS, valuationOf } from './lots'
+
+const REVIEW = 6_000
+const LEAD = 2_880
+const DURATIONS = { '1小时': 60, '2小时': 120, '4小时': 240, '1天': 1_440, '3天': 4_320 }
+/** What a seller writes; company, state and times have their own ways. */
+const DRAFT = 'name_goods catelog_goods is_green has_tax type_delivery id_division day_duration_deal'.split(' ')
+const AMOUNTS = ['money_start', 'money_step', 'money_deposit']
+const TERMS = ['is_unit_price', 'amount_goods', 'amount_quantifier', 'money_unit', ...AMOUNTS]
+
+const isDraft = ({ state_goods, flag_evaluate }: KeptLot) => state_goods === 1 && flag_evaluate !== 1
+const canWrite = (lot: KeptLot) => isDraft(lot) || [3, -1, -3].includes(lot.state_goods)
+
+/** Goes on with a lot of who asks, when it may be done with it now. */
+export function withOwnLot(
+  c: Context,
+  world: World,
+  run: (lot: KeptLot) => Response,
+  may: (lot: KeptLot) => boolean = () => true,
+): Response {
+  return signedIn(c, world, ({ company }) => {
+    const lot = lotOf(world, c.req.param('lot'))
+    if (!lot || lot.id_company !== company?.company_id) return no(c, '商品不存在')
+    return may(lot) ? run(lot) : no(c, '商品状态已变更，请刷新后重试')
+  })
+}
+
+/** A seller's lots: written, valued, reviewed, and put on the shelf. */
+export function auctionPublishing(app: Hono, world: World): void {
+  const all = world.part(lots)
+  const lotsOf = (person?: Person) =>
+    [...all.values()]
+      .filter(({ id_company }) => id_company === person?.company?.company_id)
+      .sort((a, b) => b.ltm_create - a.ltm_create)
+
+  for (const [id, value] of Object.entries({ [settings.shelfLead]: LEAD, [settings.deliveryTime]: 4_320 }))
+    app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(value) }))
+  app.get('/goods/auction/bizparams', (c) => {
+    const entries = c.req.query('id_parent') === settings.shelfDurations ? Object.entries(DURATIONS) : []
+    return ok(
+      c,
+      entries.map(([param_name, minutes]) => ({ param_name, param_value: String(minutes) })),
+    )
+  })
+
+  // ---- Lists ----
+
+  app.get('/goods/list/query', (c) =>
+    signedIn(c, world, (person) => {
+      const list = lotsOf(person).map((lot) => ({
+        ...lotRecord(lot),
+        url_pic: faceOf(c, lot),
+        price_simple: lot.state_goods === 8 ? leaderOf(lot.bids)?.price_bid : lot.money_start,
+        amount_simple: lot.amount_goods,
+      }))
+      return ok(c, list, { server_time: world.now() })
+    }),
+  )
+  app.get('/goods/draft/count', (c) => ok(c, lotsOf(world.who(c)).filter(({ state_goods }) => state_goods < 4).length))
+  app.get('/goods/list', (c) => {
+    const person = world.who(c)
+    if (!person?.company) return c.json({ response_status: 'NO_ROLE', message: '您没有权限查看' })
+    return ok(
+      c,
+      lotsOf(person).map(({ name_goods }) => ({ name_goods })),
+    )
+  })
+
+  // ---- Writing one ----
+
+  app.post('/goods/create', async (c) => {
+    const name = String((await fieldsOf(c)).name_goods ?? '').trim()
+    return signedIn(c, world, ({ company }) => {
+      if (!company) return no(c, '请先完成企业实名认证')
+      if (name.length < 5 || name.length > 30) return no(c, '商品名称需为5到30个字符')
+      return ok(c, { id: addLot(world, company.company_id, name).id_goods_revision })
+    })
+  })
+  app.get('/goods/getdraft/:lot', (c) => withOwnLot(c, world, (lot) => ok(c, lotRecord(lot))))
+
+  /** A reviewer has to read again what was changed after he had approved it. */
+  function write(lot: KeptLot, names: string[], sent: Record<string, unknown>): void {
+    const before = JSON.stringify(lot)
+    for (const name of names) if (name in sent) Object.assign(lot, { [name]: sent[name] ?? '' })
+    if (lot.state_goods === 3 && JSON.stringify(lot) !== before) lot.state_goods = 1
+  }
+  app.post('/goods/update', async (c) => {
+    const sent = await fieldsOf(c)
+    return signedIn(c, world, ({ company }) => {
+      const lot = lotOf(world, sent.id_goods_revision)
+      if (!lot || lot.id_company !== company?.company_id) return no(c, '商品不存在')
+      if (!canWrite(lot)) return no(c, '当前状态不可以修改')
+      if (String(sent.name_goods ?? '').length > 30) return no(c, '商品名称不能超过30个字符')
+      write(lot, DRAFT, sent)
+      return ok(c)
+    })
+  })
+  app.post('/goods/auction/update/pros/:lot', async (c) => {
+    const sent = await fieldsOf(c)
+    const whole = AMOUNTS.every((name) => Number.isSafeInteger(Number(sent[name])) && Number(sent[name]) >= 0)
+    const save = (lot: KeptLot) => {
+      write(lot, TERMS, sent)
+      return ok(c)
+    }
+    return withOwnLot(c, world, (lot) => (whole ? save(lot) : no(c, '金额格式有误')), canWrite)
+  })
+
+  // ---- From state to state ----
+
+  /** What happens to a lot once it has been looked at, unless it was taken back before. */
+  function later(lot: KeptLot, type_msg: number, title: () => string, run: () => void): void {
+    const { state_goods, flag_evaluate } = lot
+    const asked = (lot.asked = world.id())
+    world.after(REVIEW, () => {
+      if (lot.asked !== asked || lot.state_goods !== state_goods || lot.flag_evaluate !== flag_evaluate) return
+      run()
+      const type = lot.state_goods === -1 ? 11 : type_msg
+      const text = `您的竞品 <b>${lot.name_goods}</b> ${title()}`
+      notify(world, Number(lot.id_company), {
+        type_msg: type,
+        id_ref: lot.id_goods_revision,
+        content_msg: title(),
+        text,
+      })
+    })
+  }
+  const missing = (lot: KeptLot) => {
+    if (!lot.money_start || !lot.money_step || !lot.money_deposit) return '请填写底价、加价幅度和保证金'
+    if (!lot.pictures.length || !lot.papers.length) return '请上传商品图片和物料清单'
+    return ''
+  }
+  const refused = (lot: KeptLot) => DRAFT.some((name) => String(lot[name as keyof KeptLot]).includes('退回'))
+
+  app.post('/goods/submission/:lot', (c) =>
+    withOwnLot(
+      c,
+      world,
+      (lot) => {
+        if (missing(lot)) return no(c, missing(lot))
+        Object.assign(lot, { state_goods: 2, flag_evaluate: 0, reasons: [] })
+        later(
+          lot,
+          10,
+          () => (lot.state_goods === 3 ? '审核通过' : '审核被拒'),
+          () => {
+            lot.state_goods = refused(lot) ? -1 : 3
+            if (lot.state_goods === -1) lot.reasons = [...REASONS]
+          },
+        )
+        return ok(c, lotRecord(lot))
+      },
+      canWrite,
+    ),
+  )
+  app.post('/goods/evaluate/:lot', (c) =>
+    withOwnLot(
+      c,
+      world,
+      (lot) => {
+        if (missing(lot)) return no(c, missing(lot))
+        Object.assign(lot, { state_goods: 1, flag_evaluate: 1, valued: undefined })
+        later(
+          lot,
+          12,
+          () => '估价完成',
+          () => Object.assign(lot, { flag_evaluate: 2, valued: valuationOf(lot) }),
+        )
+        return ok(c, lotRecord(lot))
+      },
+      canWrite,
+    ),
+  )
+  /** Without `data` there is none. One screen reads the valuation beside it. */
+  app.get('/goods/evaluate/:lot', (c) => withOwnLot(c, world, ({ valued }) => ok(c, valued, valued)))
+  app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) => withOwnLot(c, world, ({ reasons }) => ok(c, reasons)))
+
+  const move = (path: string, may: (lot: KeptLot) => boolean, to: Partial<KeptLot>) =>
+    app.post(`${path}/:lot`, (c) =>
+      withOwnLot(
+        c,
+        world,
+        (lot) => {
+          Object.assign(lot, to)
+          return ok(c)
+        },
+        may,
+      ),
+    )
+  move('/goods/revoke/submission', (lot) => lot.state_goods === 2, { state_goods: 1 })
+  move('/goods/revoke/evaluate', (lot) => lot.state_goods === 1 && lot.flag_evaluate === 1, { flag_evaluate: 0 })
+  app.post('/goods/del/draft/:lot', (c) =>
+    withOwnLot(
+      c,
+      world,
+      (lot) => {
+        all.delete(lot.id_goods_revision)
+        return ok(c)
+      },
+      (lot) => lot.state_goods === 1,
+    ),
+  )
+
+  /** A lot that nobody bought is written anew, and only once. */
+  app.post('/goods/reedit/:lot', (c) =>
+    withOwnLot(
+      c,
+      world,
+      (lot) => {
+        const fresh = addLot(world, Number(lot.id_company), lot.name_goods)
+        for (const name of [...DRAFT, ...TERMS, 'pictures', 'samples', 'papers'] as (keyof KeptLot)[])
+          Object.assign(fresh, { [name]: structuredClone(lot[name]) })
+        lot.flag_edit = 1
+        return ok(c, { id: fresh.id_goods_revision })
+      },
+      (lot) => lot.state_goods === 10 && !lot.flag_edit,
+    ),
+  )
+
+  app.post('/goods/puton/:lot', async (c) => {
+    const sent = await fieldsOf(c)
+    const [start, end] = [Number(sent.ltm_auction_start), Number(sent.ltm_auction_end)]
+    const dura_auction = (end - start) / MINUTE
+    return withOwnLot(
+      c,
+      world,
+      (lot) => {
+        if (!Object.values(DURATIONS).includes(dura_auction)) return no(c, '竞买时长有误')
+        if (start < world.now() + (LEAD - 1) * MINUTE) return no(c, '竞买时间过早，请重新选择')
+        const limit = lot.money_start + 40 * lot.money_step
+        Object.assign(lot, { state_goods: 7, ltm_auction_start: start, ltm_auction_end: end, dura_auction, limit })
+        awaitStart(world, lot)
+        return ok(c)
+      },
+      (lot) => lot.state_goods === 3,
+    )
+  })
+}
