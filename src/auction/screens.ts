@@ -34,6 +34,6 @@ export const screens: Route[] = [
   { path: '/moduleAuction/pages/order/service_buy', title: '购买服务' },
   { path: '/moduleAuction/pages/order/service_success', title: '服务详情' },
   { path: '/moduleAuction/pages/cart/cart', title: '购物车', view: () => import('./cart.vue') },
-  { path: '/moduleAuction/pages/publish/publish_goods', title: '竞买发布' },
+  { path: '/moduleAuction/pages/publish/publish_goods', title: '竞买发布', view: () => import('./publish_goods.vue') },
   { path: '/moduleAuction/pages/publish/publish_time', title: '上架时间' },
 ]

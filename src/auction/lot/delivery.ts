@@ -1,14 +1,33 @@
-/** Ways in which a lot reaches its buyer, by `type_delivery`: the short name, and what it means for him. */
-const WAYS: Record<number, [name: string, means: string] | undefined> = {
-  1: ['大陆自行提货', '买家到卖家在大陆的仓库自行提货'],
-  2: ['保税区自行退港', '商品在保税区内，由买家自行办理退港手续'],
-  3: ['香港仓自行提货', '买家到卖家的香港仓库自行提货'],
-  4: ['香港送货上门', '卖家将商品送到买家在香港的收货地址'],
-  5: ['台湾自行提货', '买家到卖家在台湾的仓库自行提货'],
-  6: ['海外自行提货', '买家到卖家的海外仓库自行提货'],
-  7: ['自行协商', '竞买成功后，由买卖双方协商交货方式'],
-  8: ['大陆送货上门', '卖家将商品送到买家在大陆的收货地址'],
+import { cityData } from '../../common/region/region'
+
+interface Way {
+  type_delivery: number
+  name: string
+  /** What it means for the buyer. */
+  means: string
+  /** The regions where a lot can be handed over so; without them, everywhere. */
+  regions?: string[]
 }
 
-export const deliveryOf = (type_delivery: number): [name: string, means: string] =>
-  WAYS[type_delivery] ?? [' ', '请选择交货方式']
+const MAINLAND = cityData.map(({ value }) => value).filter((value) => value < '710000')
+
+/** Ways in which a lot reaches its buyer, in the order in which a seller finds them. */
+export const WAYS: Way[] = [
+  { type_delivery: 1, name: '大陆自行提货', means: '买家到卖家在大陆的仓库自行提货', regions: MAINLAND },
+  { type_delivery: 8, name: '大陆送货上门', means: '卖家将商品送到买家在大陆的收货地址', regions: MAINLAND },
+  { type_delivery: 2, name: '保税区自行退港', means: '商品在保税区内，由买家自行办理退港手续', regions: MAINLAND },
+  { type_delivery: 3, name: '香港仓自行提货', means: '买家到卖家的香港仓库自行提货', regions: ['810000'] },
+  { type_delivery: 4, name: '香港送货上门', means: '卖家将商品送到买家在香港的收货地址', regions: ['810000'] },
+  { type_delivery: 5, name: '台湾自行提货', means: '买家到卖家在台湾的仓库自行提货', regions: ['710000'] },
+  { type_delivery: 6, name: '海外自行提货', means: '买家到卖家的海外仓库自行提货', regions: ['999999'] },
+  { type_delivery: 7, name: '自行协商', means: '竞买成功后，由买卖双方协商交货方式' },
+]
+
+export const wayOf = (type_delivery: number | string | undefined): Way | undefined =>
+  WAYS.find((way) => way.type_delivery === Number(type_delivery))
+
+/** Where a lot that is delivered so can be handed over. */
+export function placesOf(type_delivery: number | string): typeof cityData {
+  const regions = wayOf(type_delivery)?.regions
+  return regions ? cityData.filter(({ value }) => regions.includes(value)) : cityData
+}

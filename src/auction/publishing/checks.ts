@@ -1,0 +1,64 @@
+import { decimalsOf, numberOf } from './amounts'
+import type { Written } from './written'
+
+/** A lot as it would be reviewed: what was written, and how much there is to see. */
+export interface Whole extends Written {
+  category: string
+  pictures: number
+  papers: number
+}
+
+type Check = [field: keyof Whole, words: string, fails: (lot: Whole) => boolean]
+
+export const NAME = '请输入不少于5个字符的商品名称'
+export const PRICE_DECIMALS = '底价最大精度只能为3位小数'
+const PRICE = '底价需为0到100亿的数字'
+const STEP = '加价幅度需为0到100亿的数字'
+const DEPOSIT = '保证金需为0到100亿的数字'
+
+export const isShort = (name: string): boolean => name.trim().length < 5
+
+const MOST = 10_000_000_000
+const isPrice = (text: string) => numberOf(text) > 0 && numberOf(text) < MOST
+const byPiece = ({ is_unit_price }: Written) => is_unit_price === '1'
+
+const DAYS_ARE_DIGITS: Check = ['day_duration_deal', '交货时限只能包含数字', (lot) => /\D/.test(lot.day_duration_deal)]
+const STEP_FITS: Check = ['money_step', '加价幅度最大精度只能为3位小数', (lot) => decimalsOf(lot.money_step) > 3]
+
+/** What a lot needs before somebody looks at it, in the order in which its seller is told. */
+const REVIEW: Check[] = [
+  ['name_goods', NAME, (lot) => isShort(lot.name_goods)],
+  ['money_start', PRICE, (lot) => !isPrice(lot.money_start)],
+  ['money_deposit', DEPOSIT, (lot) => !isPrice(lot.money_deposit)],
+  ['money_deposit', '保证金必须为整数', (lot) => lot.money_deposit.includes('.')],
+  ['money_start', PRICE_DECIMALS, (lot) => decimalsOf(lot.money_start) > 3],
+  STEP_FITS,
+  ['money_step', STEP, (lot) => !isPrice(lot.money_step) && numberOf(lot.money_step) !== MOST],
+  ['money_unit', '请填写币种', (lot) => !lot.money_unit],
+  ['type_delivery', '请选择交货方式', (lot) => !lot.type_delivery],
+  ['amount_goods', '请填写商品数量', (lot) => byPiece(lot) && !(numberOf(lot.amount_goods) > 0)],
+  ['amount_goods', '商品数量不可以超过1亿', (lot) => byPiece(lot) && numberOf(lot.amount_goods) > 99_999_999],
+  ['amount_quantifier', '请选择商品数量单位', (lot) => byPiece(lot) && !lot.amount_quantifier],
+  ['day_duration_deal', '请输入交货时限，单位为天', (lot) => !lot.day_duration_deal],
+  DAYS_ARE_DIGITS,
+  ['day_duration_deal', '交货时限不得多于15天', (lot) => Number(lot.day_duration_deal) > 15],
+  ['has_tax', '请选择是否含税', (lot) => !['0', '1'].includes(lot.has_tax)],
+  ['catelog_goods', '请选择商品分类', (lot) => !lot.category],
+  ['pictures', '请至少上传一张商品图片', (lot) => !lot.pictures],
+  ['papers', '请上传物料清单图片', (lot) => !lot.papers],
+  ['id_division', '请选择交货地点', (lot) => !lot.id_division],
+]
+
+/** A draft may lack anything, but what it holds must not be kept as something else than what was written. */
+const isOdd = (text: string) => !!text && Number.isNaN(numberOf(text))
+const DRAFT: Check[] = [
+  DAYS_ARE_DIGITS,
+  ['money_start', PRICE, (lot) => isOdd(lot.money_start)],
+  ['money_step', STEP, (lot) => isOdd(lot.money_step)],
+  ['money_deposit', DEPOSIT, (lot) => isOdd(lot.money_deposit)],
+  STEP_FITS,
+]
+
+/** The first thing wrong with a lot that is to be kept as a draft, or looked at. */
+export const faultOf = (lot: Whole, to: 'keep' | 'review'): Check | undefined =>
+  (to === 'keep' ? DRAFT : REVIEW).find(([, , fails]) => fails(lot))
