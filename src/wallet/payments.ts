@@ -49,6 +49,13 @@ export const SALES = {
 
 export type SaleName = keyof typeof SALES
 
+/** Begins a payment for what is known as `id_ref`. */
+export function makePayment(name: SaleName, id_ref: number | string, money?: number) {
+  const { kind, header, money: told }: Sale = SALES[name]
+  const record = { id_ref, money: told && money }
+  return server.post<PaymentRecord>(`/payment/create/${kind}/payment`, record, { header })
+}
+
 /** How a payment stands. Its record is missing in `data` when the server knows of none. */
 export function askPayment(name: SaleName, out_trade_no: number | string) {
   const { kind, query = kind, header }: Sale = SALES[name]

@@ -133,19 +133,26 @@ test('a service is asked about once; whoever has paid for it is not made to pay 
   expect(wechat.pay).toHaveBeenCalledTimes(1)
 })
 
-test('a consulting fee whose record has grown old is made anew, twice at most', async () => {
+test('a consulting fee whose record has grown old is made anew, twice at most, and never when it had been paid', async () => {
   const { pay, banner } = begin()
-  const renew = vi.fn(async () => 6)
-  const also = { pace: 2_000, ask: async () => true }
-  refusals = [{ res: 'f' }, { res: 'f' }, { res: 'f' }]
-  expect(await pay('consulting', { id_ref: 5, renew })).toBeUndefined()
-  expect(banner).toHaveBeenLastCalledWith('系统异常')
+  const renew = vi.fn(async () => ({ id_ref: 6 }))
+  states = [null]
+  refusals = [{ res: 'f' }, { res: 'f' }, { res: 'f' }, { res: 'f' }]
+  for (let taps = 0; taps < 2; taps++) {
+    expect(await pay('consulting', { id_ref: 5, renew })).toBeUndefined()
+    expect(banner).toHaveBeenLastCalledWith('系统异常')
+    expect(renew).toHaveBeenCalledTimes(2)
+  }
   refusals = [{ res: 's', msg: '10700' }]
   expect(await pay('consulting', { id_ref: 5, renew })).toBeUndefined()
   expect(banner).toHaveBeenLastCalledWith('创建支付失败，请重新点击支付')
   expect(renew).toHaveBeenCalledTimes(3)
-  states = [null]
-  const done = pay('consulting', { id_ref: 6, renew, also })
+
+  states = [paid]
+  refusals = [{ res: 'f' }]
+  const done = pay('consulting', { id_ref: 6, renew, also: { pace: 2_000, ask: async () => true } })
   await vi.advanceTimersByTimeAsync(2_000)
   expect(await done).toBe(7)
+  expect(renew).toHaveBeenCalledTimes(3)
+  expect(wechat.pay).not.toHaveBeenCalled()
 })

@@ -7,6 +7,7 @@ import { connect, ctx, server } from '../shell/server'
 import {
   askPayment,
   isPaid,
+  makePayment,
   type PaymentRecord,
   wechatOrder,
   type Prepay,
@@ -23,8 +24,10 @@ export interface Purchase {
   money?: number
   /** What is paid for; a function where only the payment record tells. */
   body?: string | ((payment: PaymentRecord) => string)
+  /** Its payment record, where one has been made before. */
+  payment?: PaymentRecord
   /** Makes what is bought anew, when the server won't take a payment for the old record. */
-  renew?: () => Promise<number | string | undefined>
+  renew?: () => Promise<Pick<Purchase, 'id_ref' | 'payment'> | undefined>
   /** Another way to learn that it has been paid. */
   also?: { pace: number; ask: () => Promise<boolean> }
 }
@@ -34,6 +37,17 @@ export interface Purchase {
  * their screen: whoever comes back to it is not asked to pay again.
  */
 const unconfirmed = new Map<string, number | string>()
+const keyOf = (name: SaleName, id_ref: number | string) => `${name} ${id_ref}`
+
+/** Whether somebody has paid for it already, and only the server's word is missing: `pay` asks for that alone. */
+export const awaitsWord = (name: SaleName, id_ref: number | string): boolean => unconfirmed.has(keyOf(name, id_ref))
+
+interface Prepared {
+  id_ref: number | string
+  id_payment: number | string
+  /** Missing when it turns out that the money has come already. */
+  order?: Prepay
+}
 
 /**
  * Pays through WeChat: a payment record, WeChat's own question, and the server's word that the money has come.
@@ -58,67 +72,80 @@ export function useWechatPay() {
   screen.on('show', () => resting.splice(0).forEach((go) => go()))
   /** The device's, in public; empty until the look-up has answered. */
   let address = ''
+  /** How often in a row a purchase was made anew. */
+  let renewals = 0
 
   async function pay(name: SaleName, purchase: Purchase): Promise<number | string | undefined> {
     const sale: Sale = SALES[name]
-    const bought = `${name} ${purchase.id_ref}`
-    const id_payment = unconfirmed.get(bought) ?? (await prepareAndPay(sale, purchase))
-    if (id_payment === undefined) return undefined
-    unconfirmed.set(bought, id_payment)
+    let bought = keyOf(name, purchase.id_ref)
+    if (!unconfirmed.has(bought)) {
+      const paid = await prepareAndPay(name, purchase)
+      if (!paid) return undefined
+      bought = keyOf(name, paid.id_ref)
+      unconfirmed.set(bought, paid.id_payment)
+    }
+    const id_payment = unconfirmed.get(bought)!
     if (!sale.once) await askUntilPaid(name, id_payment, purchase.also)
     else if (!(await askOnce(name, id_payment))) return undefined
     unconfirmed.delete(bought)
     return id_payment
   }
 
-  /** The id of the payment for which WeChat has taken the money. */
-  async function prepareAndPay(sale: Sale, purchase: Purchase): Promise<number | string | undefined> {
+  /** The payment for which WeChat has taken the money, and what was bought by it in the end. */
+  async function prepareAndPay(name: SaleName, purchase: Purchase): Promise<Prepared | undefined> {
+    const sale: Sale = SALES[name]
     if (sale.address && !address) void askAddress().then((found) => (address = found))
-    const prepared = await prepare(sale, purchase)
+    const prepared = await prepare(name, purchase)
     if (!prepared) return undefined
     try {
-      await wechat.pay(wechatOrder(prepared.order))
-      return prepared.id_payment
+      if (prepared.order) await wechat.pay(wechatOrder(prepared.order))
+      return prepared
     } catch {
       await tell('支付失败') // also when the user broke it off
       return undefined
     }
   }
 
-  async function prepare(
-    sale: Sale,
-    purchase: Purchase,
-    tries = 2,
-  ): Promise<{ id_payment: number | string; order: Prepay } | undefined> {
-    const { id_ref, price = 0, money, body, renew } = purchase
-    const { kind, header } = sale
-    const record = { id_ref, money: sale.money && money }
-    const made = await here(server.post<PaymentRecord>(`/payment/create/${kind}/payment`, record, { header }))
-    if (!screen.took(made) || !made.data) return undefined
-    const { id_payment } = made.data
-    if (tries === 2 && !(await here(wechat.signIn().catch(() => undefined)))) {
+  async function prepare(name: SaleName, purchase: Purchase, again?: true): Promise<Prepared | undefined> {
+    const sale: Sale = SALES[name]
+    const { id_ref, price = 0, body, renew } = purchase
+    const payment = purchase.payment ?? (await begin(name, purchase))
+    if (!payment) return undefined
+    const { id_payment } = payment
+    if (!again && !(await here(wechat.signIn().catch(() => undefined)))) {
       await tell('支付失败') // WeChat won't, or the user has thought better of it
       return undefined
     }
 
-    const order = {
-      body: typeof body === 'function' ? body(made.data) : (body ?? sale.body),
-      out_trade_no: id_payment,
-      spbill_create_ip: sale.address && address,
-      total_fee: sale.fee === 'yuan' ? Math.trunc(price / 1_000) : sale.fee && price,
+    const answer = await here(
+      server.post<Prepay>('/wechat/pay/getapp', {
+        body: typeof body === 'function' ? body(payment) : (body ?? sale.body),
+        out_trade_no: id_payment,
+        spbill_create_ip: sale.address && address,
+        total_fee: sale.fee === 'yuan' ? Math.trunc(price / 1_000) : sale.fee && price,
+      }),
+    )
+    const spent = answer?.res === 's' && answer.msg === '10700'
+    if (answer?.res === 's') renewals = 0
+    if (!renew || !(spent || (answer?.res === 'f' && !answer.msg))) {
+      return screen.took(answer) && answer.data ? { id_ref, id_payment, order: answer.data } : undefined
     }
-    const answer = await here(server.post<Prepay>('/wechat/pay/getapp', order))
-    if (renew && answer?.res === 's' && answer.msg === '10700') {
-      await renew()
-      return void screen.banner('创建支付失败，请重新点击支付')
-    }
-    if (renew && answer?.res === 'f' && !answer.msg) {
-      if (!tries) return void screen.banner('系统异常')
-      const anew = await renew()
-      return anew ? prepare(sale, { ...purchase, id_ref: anew }, tries - 1) : undefined
-    }
-    if (!screen.took(answer) || !answer.data) return undefined
-    return { id_payment, order: answer.data }
+
+    // Perhaps it takes none because it has been paid.
+    const before = await here(askPayment(name, id_payment))
+    if (!screen.took(before)) return undefined
+    if (isPaid(before.data)) return { id_ref, id_payment }
+    if (!spent && renewals > 1) return void screen.banner('系统异常')
+    const anew = await here(renew())
+    if (!anew) return undefined
+    if (spent) return void screen.banner('创建支付失败，请重新点击支付')
+    renewals++
+    return prepare(name, { ...purchase, ...anew }, true)
+  }
+
+  async function begin(name: SaleName, { id_ref, money }: Purchase): Promise<PaymentRecord | undefined> {
+    const made = await here(makePayment(name, id_ref, money))
+    return screen.took(made) ? made.data : undefined
   }
 
   async function askOnce(name: SaleName, id_payment: number | string): Promise<boolean> {
