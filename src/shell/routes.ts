@@ -74,7 +74,7 @@ export interface Routes {
   '/moduleAuction/pages/list/orderdetail': Id
   '/moduleAuction/pages/list/pay_search': None
   '/moduleAuction/pages/list/paylist': None
-  '/moduleAuction/pages/list/publish': None
+  '/moduleAuction/pages/list/publish': { id_ref?: Value }
   '/moduleAuction/pages/list/search': { val_catelog?: Value; name_catelog?: string }
   '/moduleAuction/pages/list/service_accompany_details': None
   '/moduleAuction/pages/list/service_generation_details': None
@@ -202,7 +202,7 @@ export interface Routes {
   '/moduleIC/pages/expand/expand_attention': None
   '/moduleIC/pages/expand/expand_category': { type?: 'jump' }
   '/moduleIC/pages/expand/expand_detail': Id
-  '/moduleIC/pages/expand/expand_search': { str?: string }
+  '/moduleIC/pages/expand/expand_search': { str?: string; prod_1?: string }
   '/subPages/views/ai_personal/buy_set_meal': Id
   '/subPages/views/ai_personal/buy_success': Id
   '/subPages/views/ai_personal/buy_took': None

@@ -1,0 +1,54 @@
+/** Where a lot stands, as the servers tell it. */
+export interface Standing {
+  /**
+   * 1 draft, 2 in review, 3 approved, -1 sent back, 7 on the shelf, 6 bidding, 8 sold, 10 unsold, -3 valued without being
+   * a draft.
+   */
+  state_goods: number | string
+  /** Of a draft: 1 it is being valued, 2 it has been. */
+  flag_evaluate?: number | string | null
+}
+
+/** By which a seller's list is filtered; the first one holds everything. */
+export const TABS = [
+  '全部',
+  '草稿',
+  '我的估价',
+  '审核中',
+  '审核通过',
+  '审核被拒',
+  '等待竞买',
+  '竞买中',
+  '竞买结束',
+  '未成交',
+]
+
+/** What its seller can do with a lot. */
+export type Action = 'edit' | 'republish' | 'result' | 'shelve' | 'order' | 'withdraw' | 'delete'
+
+interface SellersState {
+  /** A place in `TABS`. */
+  tab: number
+  name: string
+  look?: 'good' | 'warn' | 'bad' | 'accent'
+  actions: Action[]
+}
+
+const DRAFTS: Record<number, SellersState | undefined> = {
+  0: { tab: 1, name: '草稿', actions: ['edit', 'delete'] },
+  1: { tab: 2, name: '估价中', look: 'warn', actions: ['withdraw', 'delete'] },
+  2: { tab: 2, name: '估价完成', look: 'good', actions: ['edit', 'result', 'delete'] },
+}
+const STATES: Record<number, SellersState | undefined> = {
+  2: { tab: 3, name: '审核中', look: 'warn', actions: ['withdraw'] },
+  3: { tab: 4, name: '审核通过', look: 'good', actions: ['edit', 'shelve'] },
+  [-1]: { tab: 5, name: '审核被拒', look: 'bad', actions: ['edit', 'result'] },
+  7: { tab: 6, name: '等待竞买', look: 'good', actions: [] },
+  6: { tab: 7, name: '竞买中', look: 'accent', actions: [] },
+  8: { tab: 8, name: '竞买结束', actions: ['order'] },
+  10: { tab: 9, name: '未成交', actions: ['republish'] },
+}
+
+/** How its seller sees a lot. Some states show nothing, and stand under "全部" alone. */
+export const sellersState = ({ state_goods, flag_evaluate }: Standing): SellersState | undefined =>
+  Number(state_goods) === 1 ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
