@@ -25,7 +25,7 @@ export function config(app: Hono): void {
       app_ver_data: { version: meta.version },
       app_btn_data: { ...Object.fromEntries(SWITCHES.map((key) => [key, '1'])), str: '功能升级中，敬请期待' },
       tk_email_yj: '0.5',
-      tk_email_xj: '0.2',
+      tk_email_xj: '0.05',
       hideSearchChart: '0',
       app_wh: 'aa',
     }

@@ -100,7 +100,7 @@ function readCatalogue(text: string): { categories: Category[]; parts: Part[] } 
 }
 
 /** Chance that falls the same way every time. */
-function dice(seed: number) {
+export function dice(seed: number) {
   return (below: number): number => {
     seed = (seed + 0x6d2b79f5) | 0
     let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed)
@@ -209,7 +209,7 @@ export function tiers(price: number, lot: number, abroad: boolean, none: boolean
 }
 
 /** As a seller writes a price: the dearer the part, the fewer decimals. */
-function even(price: number): number {
+export function even(price: number): number {
   const step = price > 5_000 ? 100 : price > 500 ? 10 : 1
   return Math.max(1, Math.round(price / step)) * step
 }

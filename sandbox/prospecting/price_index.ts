@@ -1,0 +1,191 @@
+import type { Context, Hono } from 'hono'
+import type { PriceRecord } from '../../src/prospecting/price_index/records'
+import type { PricePoint, SearchCount } from '../../src/prospecting/price_index/index_figures'
+import { searches } from '../mall/mall'
+import { dice, even, market } from '../world/market'
+import { DAY } from '../world/orders'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { looksUp } from './plans'
+
+const YEARS = 730
+/** After so many searches a picture has to be read. */
+const FREE_SEARCHES = 20
+
+/** Under which names the index knows a maker beside its own. */
+const ALSO: Record<string, string[]> = {
+  ST: ['意法半导体', 'STM'],
+  TI: ['德州仪器', 'BB'],
+  NXP: ['恩智浦'],
+  Microchip: ['ATMEL'],
+  onsemi: ['安森美', 'Fairchild'],
+  ADI: ['Maxim'],
+}
+/** Suppliers who have no store here. */
+const OUTSIDE = [
+  '深圳市福田区溯光电子经营部',
+  '香港栖云电子有限公司',
+  '苏州阔野半导体有限公司',
+  '广州市予禾电子科技有限公司',
+]
+
+interface Indexed {
+  code: string
+  brand: string
+  pack: string
+  /** In 1/10,000 yuan. */
+  price: number
+  seed: number
+}
+
+/** What part numbers have cost and how often they were searched, day by day: reckoned, not kept. */
+export function priceIndex(app: Hono, world: World): void {
+  const parts = (): Indexed[] => world.part(indexed)
+  const named = (code: unknown) => parts().find((part) => part.code === plain(code))
+  const plain = (text: unknown) =>
+    String(text ?? '')
+      .trim()
+      .toUpperCase()
+  /** Noon of so many days ago, where the marketplace is. */
+  const dayBack = (days: number) => Math.floor((world.now() + 8 * 3_600_000) / DAY - days) * DAY + 4 * 3_600_000
+
+  app.get('/icpq/brands', (c) =>
+    signedIn(c, world, () => {
+      const part = named(c.req.query('code'))
+      return ok(c, part ? brandsOf(part) : [])
+    }),
+  )
+
+  app.get('/icpq/amount/query/list', (c) =>
+    signedIn(c, world, () => {
+      const part = named(c.req.query('code'))
+      const days = Math.min(Number(c.req.query('days')) || 7, YEARS)
+      if (!part) return ok(c, [])
+      return ok(
+        c,
+        Array.from({ length: days }, (_, n): SearchCount => searchesOn(part, dayBack(days - n))),
+      )
+    }),
+  )
+
+  app.post('/icpq/search/price/ic', async (c) => {
+    const { code, brand, validCode } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const refusal = captcha(c, person, validCode)
+      if (refusal) return refusal
+      const part = named(code)
+      if (!part) return ok(c, { prices: [] })
+      if (!looksUp(world, person, part.code)) return no(c, '今日免费查价次数已用完，购买查价套餐后不限查询次数')
+      const place = Math.max(0, brandsOf(part).indexOf(String(brand)))
+      return ok(c, {
+        prices: Array.from({ length: YEARS }, (_, n): PricePoint => priceOn(part, place, dayBack(YEARS - 1 - n))),
+      })
+    })
+  })
+
+  function captcha(c: Context, { user }: Person, validCode: unknown): Response | undefined {
+    const known = world.part(searches)
+    const mine = known.get(String(user.id)) ?? { count: 0, captcha: '' }
+    known.set(String(user.id), mine)
+    if (mine.count >= FREE_SEARCHES) {
+      if (!validCode) return no(c, 'NEEDVALID')
+      if (validCode !== mine.captcha) return no(c, 'ERRORVALID')
+      mine.count = 0
+    }
+    mine.count++
+  }
+
+  app.post('/icpq/search', async (c) => {
+    const { code, currentPage = 1, pageSize = 10 } = await fieldsOf(c)
+    const found = parts().filter((part) => part.code.includes(plain(code)))
+    const from = (Number(currentPage) - 1) * Number(pageSize)
+    const list = found
+      .sort((a, b) => Number(b.code === plain(code)) - Number(a.code === plain(code)))
+      .slice(from, from + Number(pageSize))
+      .map((part) => offersOf(part))
+    return ok(c, { list, currentPage: Number(currentPage), totalPage: Math.ceil(found.length / Number(pageSize)) })
+  })
+
+  // The part number is the whole body, and the answer is in 1/1,000 yuan.
+  app.post('/icpq/middle/price', async (c) => {
+    const part = named(await c.req.text())
+    if (!part) return ok(c, 0)
+    const prices = offersOf(part)
+      .map(({ price }) => price)
+      .sort((a, b) => a - b)
+    return ok(c, Math.round(prices[Math.floor(prices.length / 2)]! / 10))
+  })
+
+  app.get('/icpq/getbyid', (c) => {
+    const id = Number(c.req.query('id'))
+    const part = parts().find((_, n) => n === Math.floor(id / 100) - 1)
+    const record = part && offersOf(part).find((one) => one.id === id)
+    return record ? ok(c, record) : no(c, '该报价已失效')
+  })
+
+  /** Who has asked how much for a part lately: the stores that have it, and some suppliers from outside. */
+  function offersOf(part: Indexed): PriceRecord[] {
+    const { goods, stores } = world.part(market)
+    const roll = dice(part.seed)
+    const sellers = goods.filter((one) => one.code_goods === part.code && one.state_goods === 4).slice(0, 1 + roll(6))
+    const first = (parts().indexOf(part) + 1) * 100
+    const inside = sellers.map(({ id_company, batch_no }) => {
+      const { name, tel } = stores.get(id_company)!
+      const [landline, mobile] = tel.split(',')
+      return { name_cp: name, batch_no, tel: landline, mobile }
+    })
+    const outside = OUTSIDE.slice(0, sellers.length ? roll(3) : 1 + roll(2)).map((name_cp, n) => ({
+      name_cp,
+      batch_no: n ? '' : `2${1 + roll(4)}${String(10 + roll(42))}+`,
+      ...(n ? { tel: `0755-8300${1_000 + roll(9_000)}` } : { mobile: `1380000${1_000 + roll(9_000)}` }),
+    }))
+    return [...inside, ...outside].map((supplier, n) => {
+      const days = n < 2 ? n : n * (1 + roll(5))
+      return {
+        id: first + n,
+        code: part.code,
+        brand: part.brand,
+        packag: part.pack,
+        ...supplier,
+        price: even(priceOn(part, 0, dayBack(days)).price * (0.97 + roll(9) / 100)),
+        date_p: world.now() - days * DAY - (1 + roll(6)) * 600_000,
+      }
+    })
+  }
+}
+
+function indexed(world: World): Indexed[] {
+  return world
+    .part(market)
+    .parts.map(({ no, code, brand, pack, price }) => ({ code, brand, pack, price, seed: no + 1 }))
+}
+
+const brandsOf = ({ brand }: Indexed): string[] => [brand, ...(ALSO[brand] ?? [])]
+
+/** Between -1 and 1; it moves over weeks, and trembles from day to day. */
+function drift(seed: number, day: number): number {
+  const at = (scale: number, n: number) => dice(seed * 7_001 + scale * 101 + n)(2_001) / 1_000 - 1
+  return [190, 47, 11, 2].reduce((sum, scale, octave) => {
+    const [n, part] = [Math.floor(day / scale), (day % scale) / scale]
+    return sum + (at(scale, n) * (1 - part) + at(scale, n + 1) * part) * [0.55, 0.28, 0.12, 0.05][octave]!
+  }, 0)
+}
+
+/** The first maker's name is asked for most, and costs most. */
+function priceOn({ code, price, seed }: Indexed, place: number, date_p: number): PricePoint {
+  const day = Math.round(date_p / DAY)
+  const usual = 4e9 / (price + 20_000) / (place * 3 + 1)
+  return {
+    code,
+    date_p,
+    price: even(price * (1 - place * 0.04) * (1 + 0.4 * drift(seed, day))),
+    quantity: Math.round((usual * (1 + 0.8 * drift(seed + 500 + place, day))) / 100) * 100,
+  }
+}
+
+/** Nobody searches much on weekends. */
+function searchesOn({ code, seed }: Indexed, ltm_date: number): SearchCount {
+  const roll = dice(seed * 7_919 + Math.round(ltm_date / DAY))
+  const weekend = [0, 6].includes(new Date(ltm_date).getUTCDay())
+  const pv = Math.round((60 + ((seed * 37) % 140) + roll(50)) * (weekend ? 0.45 : 1))
+  return { code, ltm_date, pv, uv: Math.round(pv * (0.55 + roll(12) / 100)) }
+}

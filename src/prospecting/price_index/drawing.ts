@@ -1,0 +1,99 @@
+import { BarChart, LineChart } from 'echarts/charts'
+import { GridComponent } from 'echarts/components'
+import { init, use } from 'echarts/core'
+import { CanvasRenderer } from 'echarts/renderers'
+import { averageOf, namedDays, outlineOf, type Trend } from './trend'
+
+use([BarChart, LineChart, GridComponent, CanvasRenderer])
+
+export type Shape = 'line' | 'curve' | 'columns'
+
+export interface Drawing {
+  /** Where a value of a day stands, in pixels from the top left. */
+  at: (day: number, value: number) => [x: number, y: number]
+  /** Which day lies nearest to a place. */
+  dayAt: (x: number) => number
+  /** How wide a column is. */
+  column: number
+  end: () => void
+}
+
+/** Draws a trend once and for all: what a finger reads on it lies over the drawing. */
+export function draw(element: HTMLElement, { days, lines }: Trend, shape: Shape, average: boolean): Drawing {
+  const { fontFamily } = getComputedStyle(element)
+  const rem = parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const last = days.length - 1
+  const air = Math.max(0.5, last * 0.05)
+  const column = Math.min(0.28 * rem, (0.5 * element.clientWidth) / (days.length + 1))
+  const label = { color: '#676d78', fontSize: 0.2 * rem, fontFamily }
+
+  const chart = init(element)
+  chart.setOption({
+    animation: false,
+    grid: {
+      left: 0,
+      right: 0,
+      top: 0.4 * rem,
+      bottom: 0,
+      outerBoundsMode: 'same',
+      outerBoundsContain: 'axisLabel',
+    },
+    xAxis: {
+      type: 'value',
+      min: -air,
+      max: last + air,
+      axisLine: { show: false },
+      axisTick: { show: false },
+      splitLine: { show: false },
+      axisLabel: { ...label, customValues: namedDays(days.length), formatter: (day: number) => days[day] ?? '' },
+    },
+    yAxis: {
+      type: 'value',
+      scale: shape === 'line',
+      splitNumber: 3,
+      minInterval: shape === 'line' ? undefined : 1,
+      axisLine: { show: false },
+      axisTick: { show: false },
+      splitLine: { lineStyle: { color: '#dfe3e9', type: [3, 3] } },
+      axisLabel: { ...label, formatter: short },
+    },
+    series: [
+      ...lines.map(({ color, values }) => ({
+        type: shape === 'columns' ? 'bar' : 'line',
+        silent: true,
+        data: outlineOf(values),
+        color,
+        barWidth: column,
+        itemStyle: { borderRadius: shape === 'columns' ? [0.04 * rem, 0.04 * rem, 0, 0] : undefined },
+        lineStyle: { width: 0.035 * rem, join: 'round' },
+        smooth: shape === 'curve' && 0.4,
+        smoothMonotone: 'x',
+        symbol: days.length > 31 ? 'none' : 'emptyCircle',
+        symbolSize: 0.1 * rem,
+        showAllSymbol: true,
+      })),
+      average && {
+        type: 'line',
+        silent: true,
+        data: [-air, last + air].map((day) => [day, averageOf(lines[0]!.values)]),
+        symbol: 'none',
+        lineStyle: { width: 0.02 * rem, color: '#676d78', type: [5, 4] },
+      },
+    ].filter(Boolean),
+  })
+
+  // Both scales are even, so two places tell all others.
+  const [[left, bottom], [right, top]] = [
+    [0, 0],
+    [1, 1],
+  ].map((place) => chart.convertToPixel({ gridIndex: 0 }, place)) as [[number, number], [number, number]]
+  return {
+    at: (day, value) => [left + day * (right - left), bottom + value * (top - bottom)],
+    dayAt: (x) => Math.max(0, Math.min(last, Math.round((x - left) / (right - left)))),
+    column,
+    end: () => chart.dispose(),
+  }
+}
+
+/** A stock of millions would push the chart aside. */
+const short = (value: number): string => (value >= 1_000_000 ? `${value / 10_000}万` : String(value))
