@@ -2,6 +2,7 @@ import { leaderOf } from '../../src/auction/bidding/bids'
 import { DAY } from '../world/orders'
 import type { World } from '../world/world'
 import { type KeptLot, lots, numberOf, RIVALS } from './lots'
+import { auctionOrders, FORFEITS } from './order_book'
 
 export interface Deposit {
   id_deposit: number
@@ -23,14 +24,18 @@ export interface Flow {
 /** Every deposit that a company has paid, and what moved. The newest come first. */
 export function deposits(world: World): { all: Deposit[]; flows: Flow[] } {
   const kept = { all: [] as Deposit[], flows: [] as Flow[] }
+  const orders = world.part(auctionOrders)
   const sorted = [...world.part(lots).values()].sort((a, b) => a.ltm_auction_start - b.ltm_auction_start)
   for (const lot of sorted)
     for (const company of lot.numbers.keys()) {
       if (RIVALS.includes(company)) continue
       const deposit = take(world, kept, company, lot, lot.ltm_auction_start - 2 * DAY)
       if (lot.state_goods === 6) continue
-      const old = world.now() - lot.ltm_auction_end > 3 * DAY
-      deposit.state_deposit = lot.id_goods_revision % 11 === 0 ? 5 : old ? 3 : 2
+      const order = orders.get(lot.id_order ?? 0)
+      const state = order?.id_company_buyer === company ? order.state_flow : 4
+      // It is held until the trade has come to its end.
+      const free = [4, 8, 12].includes(state) && world.now() - lot.ltm_auction_end > 3 * DAY
+      deposit.state_deposit = FORFEITS.includes(state) ? 5 : free ? 3 : 2
       if (deposit.state_deposit === 3) giveBack(world, kept, deposit, lot.ltm_auction_end + DAY)
     }
   return kept
@@ -64,4 +69,12 @@ export function settleDeposits(world: World, lot: KeptLot): void {
     deposit.state_deposit = 2
     if (lot.numbers.get(deposit.company) !== winner) world.after(DAY, () => giveBack(world, kept, deposit))
   }
+}
+
+/** A trade has come to its end: the buyer gets his deposit back within a day, unless it is lost. */
+export function closeDeposit(world: World, lot: KeptLot, company: number, lost: boolean): void {
+  const kept = world.part(deposits)
+  const deposit = kept.all.find((one) => one.lot === lot && one.company === company)
+  if (deposit && lost) deposit.state_deposit = 5
+  else if (deposit) world.after(DAY, () => giveBack(world, kept, deposit))
 }

@@ -62,7 +62,7 @@ export function askPayment(name: SaleName, out_trade_no: number | string) {
   return server.get<PaymentRecord | null>(`/wechat/pay/query/${query}`, { type: 'APP', out_trade_no }, { header })
 }
 
-export const isPaid = (payment: PaymentRecord | null | undefined): boolean =>
+export const isPaid = (payment: Partial<PaymentRecord> | null | undefined): boolean =>
   Number(payment?.pay_flag) === 2 || (Number(payment?.state_pay) === 2 && !!payment?.pay_no)
 
 /** What a receipt tells of a payment; nothing while the server doesn't answer or refuses. */

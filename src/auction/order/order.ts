@@ -1,0 +1,126 @@
+import { computed, proxyRefs, ref, shallowRef } from 'vue'
+import { money_unit } from '../../common/money'
+import { s_time } from '../../common/time'
+import { useLatest } from '../../shell/guards'
+import { LOST, useScreen } from '../../shell/navigation'
+import { type Answer, listOf, type Options, server } from '../../shell/server'
+import { askUser, unknown } from '../../shell/who'
+import { setClock } from '../lot/clock'
+import type { Bid, Lot, Terms } from '../lot/record'
+import type { AuctionOrder } from './record'
+import { type Side, sideOf, STATES } from './states'
+
+/** How everything about an order is asked for and sent. */
+export const FORM: Options = { header: 'cookie', type: 'form' }
+const RETRY = 3_000
+
+interface Picture {
+  url_pic: string
+}
+
+export type Trade = ReturnType<typeof useAuctionOrder>
+
+/**
+ * The order that a screen is about, from `id` in its query, with its lot. `side` is whom the screen serves; who is here
+ * may be the other one. It is read whenever the screen shows, after each step, and once when a deadline passes.
+ */
+export function useAuctionOrder(side: Side) {
+  const screen = useScreen()
+  const { id = '' } = screen.query
+  const latest = useLatest()
+
+  const order = shallowRef<AuctionOrder>()
+  /** Why there is none. */
+  const failed = ref<string>()
+  const lot = shallowRef<Lot>()
+  const terms = shallowRef<Terms>()
+  const picture = ref('')
+  /** With the number under which the user has bid. */
+  const bids = shallowRef<{ all: Bid[]; own: string }>()
+  /** On which side the user's company really stands. */
+  const own = ref<Side>()
+
+  async function init_get_order(): Promise<void> {
+    const sent = Date.now()
+    failed.value = undefined
+    const [answer, person] = await latest(
+      Promise.all([server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM), askUser()]),
+    )
+    setClock(answer?.server_time, sent)
+    if (answer?.res !== 's' || !answer.data) {
+      // What stands on the screen stays there.
+      if (!order.value) failed.value = answer?.msg || LOST
+      else if (answer?.res === 'f') screen.banner(answer.msg)
+      else screen.after(RETRY, () => screen.state.shown && init_get_order())
+      return
+    }
+    order.value = answer.data
+    own.value = (person !== unknown && person && sideOf(answer.data, person.id_company)) || own.value
+    awaitDeadline(answer.data)
+    void readLot(answer.data.id_goods_revision)
+  }
+
+  function readLot(lot_id: AuctionOrder['id_goods_revision']): void {
+    void surely<Lot>(`/anon/goods/getgoods/${lot_id}`, (data) => (lot.value = data))
+    void surely<Picture[]>(`/anon/goods/pics/${lot_id}`, (data) => (picture.value = listOf(data)[0]?.url_pic ?? ''))
+    void surely<Terms>(`/anon/goods/auction/get/pros/${lot_id}`, (data) => (terms.value = data))
+    if (bids.value) return // none come any more
+    void surely<Bid[], { id_auction?: string }>(
+      `/anon/goods/auction/competitive/detail/${lot_id}`,
+      (data, { id_auction = '' }) => (bids.value = { all: listOf(data), own: String(id_auction) }),
+    )
+  }
+
+  /** Without an answer, a price would have no currency: it is asked for again as long as the screen is in front. */
+  async function surely<T, More = object>(path: string, file: (data: T, answer: More) => void): Promise<void> {
+    const answer = await server.get<T, More>(path, {}, FORM)
+    if (answer?.res === 's' && answer.data) file(answer.data, answer)
+    else if (answer?.res === 'f') screen.banner(answer.msg)
+    else if (!answer && screen.state.shown) screen.after(RETRY, () => void surely(path, file))
+  }
+
+  // ---- Until when ----
+
+  const left = ref(0)
+  let stop = () => {}
+  function awaitDeadline({ ltm_expired_at, state_flow }: AuctionOrder): void {
+    stop()
+    let ahead = ltm_expired_at > s_time()
+    const tick = () => {
+      left.value = Math.max(0, ltm_expired_at - s_time())
+      if (left.value || !ahead) return
+      ahead = false
+      void init_get_order()
+    }
+    tick()
+    if (STATES[state_flow]?.turn && own.value) stop = screen.every(1_000, tick)
+  }
+
+  screen.on('show', init_get_order)
+
+  /** Whether the server took a step. When it did not, the other side has perhaps been quicker: it is read again. */
+  function took(answer: Answer | undefined, say?: (text: string) => unknown): boolean {
+    const done = screen.took(answer, say && { say })
+    void init_get_order()
+    return done
+  }
+
+  return proxyRefs({
+    id,
+    side,
+    order,
+    failed,
+    lot,
+    terms,
+    picture,
+    bids,
+    own,
+    left,
+    state: computed(() => STATES[Number(order.value?.state_flow)]),
+    /** Sold by the piece. */
+    per: computed(() => Number(terms.value?.is_unit_price) > 0),
+    sign: computed(() => (terms.value ? money_unit(terms.value.money_unit) : '')),
+    load: init_get_order,
+    took,
+  })
+}

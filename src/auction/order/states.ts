@@ -1,0 +1,92 @@
+import { idOf } from '../../shell/who'
+import type { AuctionOrder } from './record'
+
+export type Side = 'buyer' | 'seller'
+
+/** How far each of the three steps is: done, under way, to come. */
+type Marks = ['done' | 'now', 'done' | 'now' | 'next', 'done' | 'now' | 'next']
+
+interface State {
+  /** On the order's own screen, for both sides; and in lists. */
+  text?: string
+  listed: string
+  marks?: Marks
+  /** Who has to take the present step until its deadline. */
+  turn?: Side
+  /** What a side can do, the next step last. */
+  buyer?: Control[]
+  seller?: Control[]
+  /** Under which tab the order stands in the list of each side. */
+  tabs: Record<Side, number>
+  /** The buyer has lost his deposit. */
+  forfeited?: true
+}
+
+export type Control = '确认竞买商品' | '已支付并收货' | '取消订单' | '有争议' | '撤销争议' | '确认收款'
+
+const SECOND: Marks = ['done', 'now', 'next']
+const GIVEN_UP = { listed: '放弃竞买', tabs: { buyer: 6, seller: 4 } }
+
+/** Every state of an auction's order. The screens show nothing of those that are missing here. */
+export const STATES: Record<number, State | undefined> = {
+  1: {
+    text: '待买家确认竞品',
+    listed: '待买家确认竞买',
+    marks: ['now', 'next', 'next'],
+    turn: 'buyer',
+    buyer: ['取消订单', '确认竞买商品'],
+    tabs: { buyer: 1, seller: 1 },
+  },
+  2: {
+    text: '待付款/收货',
+    listed: '待买家确认支付并收货',
+    marks: SECOND,
+    turn: 'buyer',
+    buyer: ['有争议', '取消订单', '已支付并收货'],
+    tabs: { buyer: 2, seller: 1 },
+  },
+  3: {
+    text: '待卖家确认收款',
+    listed: '待卖家收款',
+    marks: ['done', 'done', 'now'],
+    turn: 'seller',
+    seller: ['有争议', '确认收款'],
+    tabs: { buyer: 3, seller: 2 },
+  },
+  4: { text: '交易完成', listed: '交易完成', marks: ['done', 'done', 'done'], tabs: { buyer: 4, seller: 3 } },
+  5: { text: '有争议', listed: '买家有争议', marks: SECOND, buyer: ['撤销争议'], tabs: { buyer: 5, seller: 5 } },
+  6: { text: '有争议', listed: '卖家有争议', marks: SECOND, seller: ['撤销争议'], tabs: { buyer: 5, seller: 5 } },
+  7: {
+    text: '争议处理完成：买家责任，将扣除买家保证金',
+    listed: '争议判定买家责任，交易终止',
+    marks: SECOND,
+    tabs: { buyer: 5, seller: 3 },
+    forfeited: true,
+  },
+  8: {
+    text: '争议处理完成：卖家责任，保证金将被退还',
+    listed: '争议判定卖家责任，交易终止',
+    marks: SECOND,
+    tabs: { buyer: 5, seller: 3 },
+  },
+  10: { text: '买家取消订单', marks: SECOND, forfeited: true, ...GIVEN_UP },
+  11: GIVEN_UP,
+  12: {
+    text: '协商一致，取消竞买',
+    listed: '和平解决，取消竞买',
+    marks: SECOND,
+    tabs: { buyer: 5, seller: 3 },
+  },
+  13: { text: '买家超时未确认竞买商品', marks: ['now', 'next', 'next'], forfeited: true, ...GIVEN_UP },
+  14: { text: '买家超时未确认收货', marks: ['done', 'next', 'next'], forfeited: true, ...GIVEN_UP },
+}
+
+/** On which side of an order a company stands: as seller, if on both. */
+export function sideOf(
+  { id_company_sales, id_company_buyer }: Pick<AuctionOrder, 'id_company_sales' | 'id_company_buyer'>,
+  id_company: string,
+): Side | undefined {
+  if (!id_company) return undefined
+  if (idOf(id_company_sales) === id_company) return 'seller'
+  return idOf(id_company_buyer) === id_company ? 'buyer' : undefined
+}
