@@ -9,7 +9,7 @@ const PAGE = 7
 /** A record in such a list. What is read for it later is written into it. */
 interface Card {
   id_goods_revision: number | string
-  terms?: Pick<Terms, 'is_unit_price' | 'money_unit'>
+  terms?: Pick<Terms, 'is_unit_price'>
 }
 
 interface Wanted<One> {

@@ -4,7 +4,7 @@ export interface Standing {
    * 1 draft, 2 in review, 3 approved, -1 sent back, 7 on the shelf, 6 bidding, 8 sold, 10 unsold, -3 valued without being
    * a draft.
    */
-  state_goods: number | string
+  state_goods?: number | string
   /** Of a draft: 1 it is being valued, 2 it has been. */
   flag_evaluate?: number | string | null
 }

@@ -1,0 +1,55 @@
+import { type Answer, listOf, server } from '../../shell/server'
+import type { Terms } from '../lot/record'
+import type { Standing } from '../lot/states'
+
+/** What the platform would ask for a lot, in thousandths of its currency, and why in markup; or why it was sent back. */
+export type Result = { price: number; evaluate_desc?: string } | { reason_meta: string; reason_detail: string }[]
+
+/** A lot in its seller's list. A message names one by its id alone. */
+export interface Publication extends Standing {
+  id_goods_revision: number | string
+  name_goods?: string
+  url_pic?: string | null
+  ltm_create?: number
+  /** Of an unsold one: 0 as long as it can be put up again. */
+  flag_edit?: number | string
+  money_unit?: number
+  /** The floor, or what it was sold for; thousandths. */
+  price_simple?: number
+  amount_simple?: number
+  amount_quantifier?: string
+
+  // Read once the card shows.
+  terms?: Pick<Terms, 'is_unit_price'>
+  result?: Result
+  id_order?: number | string
+}
+
+async function readValuation(lot: Publication) {
+  const answer = await server.get<{ price: number }>(`/goods/evaluate/${lot.id_goods_revision}`)
+  if (answer?.res !== 's' || !answer.data) return answer
+  if (lot.money_unit === undefined) {
+    const terms = await server.get<Terms>(`/anon/goods/auction/get/pros/${lot.id_goods_revision}`)
+    lot.money_unit = terms?.data?.money_unit // without it the price has no sign
+  }
+  lot.result = answer.data
+  return answer
+}
+async function readReasons(lot: Publication) {
+  const answer = await server.get<Extract<Result, unknown[]>>(`/goods/rejectdetail/${lot.id_goods_revision}`)
+  const reasons = listOf(answer?.data)
+  if (answer?.res === 's' && reasons.length) lot.result = reasons
+  return answer
+}
+
+/** Reads a lot's result into it. Of one that is known by its id alone it can be either. */
+export function readResult(lot: Publication): Promise<(Answer | undefined)[]> {
+  const state = Number(lot.state_goods)
+  return Promise.all([...(state === -1 ? [] : [readValuation(lot)]), ...(state === 1 ? [] : [readReasons(lot)])])
+}
+
+export async function readOrder(lot: Publication): Promise<Answer | undefined> {
+  const answer = await server.get<{ id_order: number }>(`/buysaler/get/order/goods/${lot.id_goods_revision}`)
+  if (answer?.res === 's' && answer.data) lot.id_order = answer.data.id_order
+  return answer
+}
