@@ -60,6 +60,9 @@ export const settings = {
   shelfLead: env.VITE_SHELF_LEAD ?? '439474201708072960',
   shelfDurations: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
   deliveryTime: env.VITE_DELIVERY_TIME ?? '439711268799778816',
+  /** How long before it the platform's people can still be sent to see a lot, with its buyer and for him. */
+  accompaniedStop: env.VITE_ACCOMPANIED_STOP ?? '469505333790629888',
+  viewingStop: env.VITE_VIEWING_STOP ?? '469873710207983616',
   /** Yuan for one yuan, US dollar, Hong Kong dollar and Taiwan dollar: by them a deposit in yuan is suggested. */
   exchangeRates: (env.VITE_EXCHANGE_RATES ?? '1,6.9011,0.8848,0.2185').split(',').map(Number),
   /** The branch at which deposits are received. */

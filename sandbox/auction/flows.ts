@@ -1,34 +1,34 @@
 import type { Hono } from 'hono'
 import type { Bill, Flow as ShownFlow, LogEntry } from '../../src/auction/flows/record'
+import type { Fee } from '../../src/auction/order/record'
 import { leaderOf } from '../../src/auction/bidding/bids'
 import { HOUR } from '../world/orders'
 import { no, ok, type Person, signedIn, type World } from '../world/world'
 import { type Deposit, deposits, type Flow } from './deposits'
-import { lots } from './lots'
-import { services } from './service'
+import { auctionOrders } from './order_book'
+import { services } from './service_book'
 
 type KeptBill = Bill & { company: number }
 
-/** What the buyer has paid for besides deposits: services at lots, and now and then something else. */
+/** What the buyer has paid for besides deposits and services, now and then. */
 function bills(world: World): KeptBill[] {
   const { company_id } = world.person('buyer').company!
-  const all = [...world.part(lots).keys()]
-  return Array.from({ length: 160 }, (_, n) => {
-    const [id_ref, ltm_pay] = [world.id(), world.now() - (n + 1) * 31 * HOUR]
-    const bill = { id_payment: world.id(), id_ref, ltm_pay, company: company_id }
-    if (n % 5 === 4) return { ...bill, type_payment: 2, payment_dec: '平台咨询服务费', money: 86_000 + n * 1_000 }
-    const id_serv = 2 + (n % 3)
-    const service = { id_serv_order: id_ref, company: company_id, order_ref: all[n % all.length]!, id_serv }
-    const amount = [300_000, 500_000, 400_000][n % 3]!
-    const also = { amount, pay_flag: 2, state_order: 3, ltm_update: ltm_pay, id_contact: 5_101 }
-    world.part(services).set(id_ref, { ...service, ...also })
-    return { ...bill, type_payment: 1, money: amount }
-  })
+  return Array.from({ length: 32 }, (_, n) => ({
+    ...{ id_payment: world.id(), id_ref: world.id(), company: company_id, ltm_pay: world.now() - (n + 1) * 155 * HOUR },
+    ...{ type_payment: 2, payment_dec: '平台咨询服务费', money: 86_000 + n * 5_000 },
+  }))
+}
+
+/** Somebody has paid the platform's fee for an order. */
+export function bookFee(world: World, company: number, { id, money }: Fee, id_payment: number): void {
+  const bill = { id_payment, id_ref: id, ltm_pay: world.now(), company, money }
+  world.part(bills).unshift({ ...bill, type_payment: 2, payment_dec: '平台咨询服务费' })
 }
 
 /** The money of auctions, as the companies that paid it see it. */
 export function auctionMoney(app: Hono, world: World): void {
   world.part(bills)
+  const orders = world.part(auctionOrders)
   const lotFields = ({ lot }: Deposit) => {
     const sold = lot.state_goods === 8 ? leaderOf(lot.bids)?.price_bid : 0
     const { id_goods_revision, name_goods, state_goods, money_unit, amount_quantifier } = lot
@@ -36,7 +36,7 @@ export function auctionMoney(app: Hono, world: World): void {
     const price_unit = lot.is_unit_price ? lot.money_start * amount : lot.money_start
     return {
       ...{ id_goods_revision, name_goods, state_goods, money_unit, amount, amount_quantifier },
-      ...{ price_unit, price: sold ?? 0, state_order: lot.id_order && lot.id_order % 7 === 0 ? 10 : 3 },
+      ...{ price_unit, price: sold ?? 0, state_order: orders.get(lot.id_order ?? 0)?.state_flow },
     }
   }
   app.get('/buyers/list/deposits', (c) =>
@@ -93,17 +93,17 @@ export function auctionMoney(app: Hono, world: World): void {
     )
 
   app.get('/payment/list', (c) =>
-    signedIn(c, world, ({ company }) =>
-      ok(
+    signedIn(c, world, (person) => {
+      const served = world.part(services).flatMap((service): Bill[] => {
+        const { id_serv_order: id_ref, id_payment, amount: money, ltm_create: ltm_pay } = service
+        if (!id_payment || service.buyer !== person) return []
+        return [{ id_payment, id_ref, type_payment: 1, money, ltm_pay }]
+      })
+      const others = world.part(bills).filter(({ company }) => company === person.company?.company_id)
+      return ok(
         c,
-        world.part(bills).filter((bill) => bill.company === company?.company_id),
-      ),
-    ),
-  )
-  app.get('/serv/:id/order', (c) =>
-    signedIn(c, world, ({ company }) => {
-      const service = world.part(services).get(Number(c.req.param('id')))
-      return service?.company === company?.company_id && service ? ok(c, service) : no(c, '服务订单不存在')
+        [...served, ...others].sort((a, b) => b.ltm_pay - a.ltm_pay),
+      )
     }),
   )
 }

@@ -10,6 +10,8 @@ export interface Bill {
   money: number
   /** What else its payment record tells, such as `id_use`. */
   also?: Partial<PaymentRecord>
+  /** Whether it can still be paid, where that ends. */
+  open?: () => boolean
   /** Books what was bought. May set `ltm_expire`. */
   paid: (payment: PaymentRecord) => void
 }
@@ -34,7 +36,7 @@ export function addBill(world: World, bill: Bill, id_ref: number | string = worl
 /** An attempt to pay a bill. */
 export function addPayment(world: World, buyer: Person, kind: string, id_ref: unknown): PaymentRecord | undefined {
   const bill = world.part(bills).get(`${kind} ${id_ref}`)
-  if (bill?.buyer !== buyer) return undefined
+  if (bill?.buyer !== buyer || bill.open?.() === false) return undefined
   const payment: PaymentRecord = {
     id_payment: world.id(),
     id_ref: String(id_ref),

@@ -42,6 +42,9 @@ const keyOf = (name: SaleName, id_ref: number | string) => `${name} ${id_ref}`
 /** Whether somebody has paid for it already, and only the server's word is missing: `pay` asks for that alone. */
 export const awaitsWord = (name: SaleName, id_ref: number | string): boolean => unconfirmed.has(keyOf(name, id_ref))
 
+/** The server has agreed, and given nothing to pay with. */
+const NONE = '创建支付失败，请重新点击支付'
+
 interface Prepared {
   id_ref: number | string
   id_payment: number | string
@@ -128,7 +131,8 @@ export function useWechatPay() {
     const spent = answer?.res === 's' && answer.msg === '10700'
     if (answer?.res === 's') renewals = 0
     if (!renew || !(spent || (answer?.res === 'f' && !answer.msg))) {
-      return screen.took(answer) && answer.data ? { id_ref, id_payment, order: answer.data } : undefined
+      if (!screen.took(answer)) return undefined
+      return answer.data ? { id_ref, id_payment, order: answer.data } : void screen.banner(NONE)
     }
 
     // Perhaps it takes none because it has been paid.
@@ -138,14 +142,15 @@ export function useWechatPay() {
     if (!spent && renewals > 1) return void screen.banner('系统异常')
     const anew = await here(renew())
     if (!anew) return undefined
-    if (spent) return void screen.banner('创建支付失败，请重新点击支付')
+    if (spent) return void screen.banner(NONE)
     renewals++
     return prepare(name, { ...purchase, ...anew }, true)
   }
 
   async function begin(name: SaleName, { id_ref, money }: Purchase): Promise<PaymentRecord | undefined> {
     const made = await here(makePayment(name, id_ref, money))
-    return screen.took(made) ? made.data : undefined
+    if (!screen.took(made)) return undefined
+    return made.data ?? void screen.banner(NONE)
   }
 
   async function askOnce(name: SaleName, id_payment: number | string): Promise<boolean> {

@@ -11,7 +11,26 @@ export interface ServiceOrder {
   pay_flag: number
   /** -1 void, 1 ordered, 2 under way, 3 done, 4 changed to another kind. */
   state_order?: number
+  /** The lot, and in lists its name and picture. */
+  order_ref?: number | string
+  order_ref_str?: string
+  url_pic?: string
+  /** Whom the platform speaks to; nobody: the default contact. */
+  id_contact?: number | string
+  type_pay?: number
+  /** Another order, of which this one came; "0" for none. */
+  id_order_chg?: number | string
+  /** In 1/1,000 yuan. */
+  amount?: number
+  ltm_create?: number
+  ltm_update?: number
 }
+
+/** It can be paid: neither paid, nor given back, nor void. */
+export const isPayable = ({ pay_flag, state_order }: ServiceOrder): boolean =>
+  Number(pay_flag) < 2 && Number(state_order) > 0
+
+export const askService = (serv_id: number | string) => server.get<ServiceOrder>(`/serv/${serv_id}/order`)
 
 /** The viewings of a lot (1), or its pick-ups (2), that the user has ordered. */
 export const askServices = (lot: number | string, group: 1 | 2) =>
