@@ -10,9 +10,11 @@ import { askUser, type Known, type Person, unknown } from '../../shell/who'
 import { setClock } from '../lot/clock'
 import { type Phase, phaseAt, userTypeOf } from '../lot/phase'
 import type { Bid, Lot, Terms } from '../lot/record'
-import { currentPrice, leaderOf, withBids } from './bids'
+import { accepted, currentPrice, leaderOf, sameRecords, withBid } from './bids'
 
 const RETRY = 3_000
+/** After the end: the last bid and the order are being booked. */
+const BOOKING = 300
 /** How late a bid puts the end off, how long before the start deposits stop, how soon one is found; all in minutes. */
 const PARAMETERS = { late: settings.lateBids, stop: settings.depositStop, found: settings.depositFound }
 
@@ -57,12 +59,12 @@ export function useAuction(id: string, preview: boolean) {
     while (!(await read(path, file, say)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
   }
 
-  /** When the record and the bids that hold were asked for, on the servers' clock. */
+  /** When the record and the bids that hold were asked for, by this device's clock: the servers' may not be known yet. */
   const asked = shallowReactive({ lot: 0, bids: 0 })
 
-  function readLot(): Promise<boolean> {
-    const at = s_time()
-    return read<Lot>(
+  async function readLot(): Promise<boolean> {
+    const at = Date.now()
+    const answered = await read<Lot>(
       preview ? `/goods/getdraft/${id}` : `/anon/goods/getgoods/${id}`,
       (data) => {
         if (!data) return
@@ -72,23 +74,28 @@ export function useAuction(id: string, preview: boolean) {
       },
       (why) => (lot.value ? toast(why) : (fault.value = why)),
     )
+    tick()
+    return answered
   }
 
   /** Bids that were heard of. A list that was asked for before one of them came doesn't know it yet. */
   const heard: Bid[] = []
 
-  function readBids(): Promise<boolean> {
-    const [at, known] = [s_time(), heard.length]
-    return read<Bid[]>(`/anon/goods/auction/competitive/detail/${id}`, (data, answer) => {
-      bids.value = withBids(listOf(data), heard.slice(known))
+  async function readBids(): Promise<boolean> {
+    const [at, known] = [Date.now(), heard.length]
+    const answered = await read<Bid[]>(`/anon/goods/auction/competitive/detail/${id}`, (data, answer) => {
+      bids.value = sameRecords(heard.slice(known).reduce(withBid, listOf(data)), bids.value ?? [])
       asked.bids = at
       own.value = String((answer as { id_auction?: string }).id_auction ?? '')
     })
+    timed.value ||= answered
+    tick()
+    return answered
   }
 
   function addBid(bid: Bid): void {
     heard.push(bid)
-    bids.value = withBids(bids.value ?? [], [bid])
+    bids.value = withBid(bids.value ?? [], bid)
   }
 
   /** The end only ever moves on. */
@@ -135,21 +142,26 @@ export function useAuction(id: string, preview: boolean) {
 
   // ---- The clock ----
 
+  /** The bids bring the servers' time. Before that, a device whose clock is wrong would name a winner too early. */
+  const timed = ref(false)
   const now = ref(s_time())
   let stop = () => {}
 
   /** At every whole second that is left, so that the last one ends in time. */
   function tick(): void {
+    stop()
+    if (!screen.state.shown) return
     now.value = s_time()
     stop = screen.after(left.value > 0 ? (left.value % 1_000) + 1 : 1_000, tick)
   }
 
   const phase = computed<Phase>(() => {
-    const at = phaseAt(now.value, lot.value, minutes.stop)
-    if (at !== 3) return at
-    // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
+    const at = timed.value ? phaseAt(now.value, lot.value, minutes.stop) : -1
+    if (at < 2 || preview) return at
     if (!bids.value) return -1
-    return Math.min(asked.lot, asked.bids) < lot.value!.ltm_auction_end ? 2 : 3
+    // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
+    const read = Math.min(asked.lot, asked.bids) + s_time() - Date.now()
+    return at === 3 && read >= lot.value!.ltm_auction_end + BOOKING ? 3 : 2
   })
   const left = computed(() => {
     const { ltm_auction_start = 0, ltm_auction_end = 0 } = lot.value ?? {}
@@ -160,13 +172,12 @@ export function useAuction(id: string, preview: boolean) {
   watch(now, async () => {
     if (phase.value !== 2 || left.value > 0 || settling) return
     settling = true
-    await screen.wait(300) // the last bid and the order are being booked
+    await screen.wait(BOOKING)
     if (await readBids()) await readLot()
     settling = false
   })
 
   screen.on('show', () => {
-    stop()
     void load()
     tick()
   })
@@ -174,6 +185,7 @@ export function useAuction(id: string, preview: boolean) {
 
   // ---- What follows from it ----
 
+  const isOwn = ({ id_auction }: Bid) => !!own.value && String(id_auction) === own.value
   const leader = computed(() => leaderOf(bids.value ?? []))
   const user_type = computed(() =>
     person.value === unknown || !lot.value ? undefined : userTypeOf(person.value, lot.value),
@@ -199,7 +211,10 @@ export function useAuction(id: string, preview: boolean) {
     leader,
     user_type,
     /** The user leads, or has won. */
-    leads: computed(() => !!own.value && String(leader.value?.id_auction) === own.value),
+    leads: computed(() => !!leader.value && isOwn(leader.value)),
+    /** His latest bid that was accepted. */
+    mine: computed(() => bids.value?.find((bid) => isOwn(bid) && accepted(bid))),
+    isOwn,
     price: computed(() => currentPrice(bids.value ?? [])),
     sign: computed(() => (terms.value ? money_unit(terms.value.money_unit) : '¥')),
     /** Behind every price of one piece. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { currentPrice, leaderOf, withBids, wordFor } from './bids'
+import { currentPrice, leaderOf, sameRecords, withBid, wordFor } from './bids'
 
 const bid = (ltm_bid: number, price_bid: number, is_accept = 1) => ({ id_auction: '8', ltm_bid, price_bid, is_accept })
 
@@ -14,6 +14,14 @@ test('a refused bid neither leads nor takes the lead from anybody', () => {
 
 test('a bid that was heard of stands once, in its place', () => {
   const list = [bid(30, 3), bid(10, 1)]
-  expect(withBids(list, [bid(30, 3)])).toBe(list)
-  expect(withBids(list, [bid(20, 2), bid(40, 4), bid(10, 1)]).map(({ price_bid }) => price_bid)).toEqual([4, 3, 2, 1])
+  expect(withBid(list, bid(30, 3))).toBe(list)
+  const more = [bid(20, 2), bid(40, 4), bid(10, 1), bid(5, 0)].reduce(withBid, list)
+  expect(more.map(({ price_bid }) => price_bid)).toEqual([4, 3, 2, 1, 0])
+})
+
+test('a list that was read again keeps the records that have not changed', () => {
+  const known = [bid(20, 2), bid(10, 1)]
+  const [newest, refused, same] = sameRecords([bid(30, 3), bid(20, 2, 0), bid(10, 1)], known)
+  expect([newest!.price_bid, refused!.is_accept]).toEqual([3, 0])
+  expect(same).toBe(known[1])
 })

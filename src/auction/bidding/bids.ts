@@ -1,14 +1,14 @@
 import type { Bid } from '../lot/record'
 
 /** Lists of bids begin with the newest. A refused bid leads nobody and takes nothing from anybody. */
-const accepted = ({ is_accept }: Bid) => Number(is_accept) === 1
+export const accepted = ({ is_accept }: Bid) => Number(is_accept) === 1
 
 /** Who leads, and who has won when it is over. */
 export const leaderOf = (bids: Bid[]): Bid | undefined => bids.find(accepted)
 
 /** 0 while there is no accepted bid. */
 export const currentPrice = (bids: Bid[]): number =>
-  bids.reduce((most, bid) => (accepted(bid) ? Math.max(most, bid.price_bid) : most), 0)
+  bids.reduce((most, bid) => (accepted(bid) ? Math.max(most, Number(bid.price_bid) || 0) : most), 0)
 
 export function wordFor(bid: Bid, leader: Bid | undefined, over: boolean): string {
   if (!accepted(bid)) return '失败'
@@ -18,10 +18,19 @@ export function wordFor(bid: Bid, leader: Bid | undefined, over: boolean): strin
 
 const keyOf = ({ id_auction, ltm_bid, price_bid }: Bid) => `${id_auction} ${ltm_bid} ${price_bid}`
 
-/** Adds bids that a list may hold already. Each takes its place by its time, also when it comes late. */
-export function withBids(list: Bid[], more: Bid[]): Bid[] {
-  const known = new Set(list.map(keyOf))
-  const missing = more.filter((bid) => !known.has(keyOf(bid)))
-  if (!missing.length) return list
-  return [...missing, ...list].sort((a, b) => b.ltm_bid - a.ltm_bid || (b.ordinal_bid ?? 0) - (a.ordinal_bid ?? 0))
+/** Adds a bid that a list may hold already. It takes its place by its time, also when it comes late. */
+export function withBid(list: Bid[], bid: Bid): Bid[] {
+  const later = (one: Bid) => one.ltm_bid - bid.ltm_bid || (one.ordinal_bid ?? 0) - (bid.ordinal_bid ?? 0)
+  const place = list.findIndex((one) => keyOf(one) === keyOf(bid) || later(one) < 0)
+  if (place < 0) return [...list, bid]
+  return keyOf(list[place]!) === keyOf(bid) ? list : [...list.slice(0, place), bid, ...list.slice(place)]
+}
+
+/** A list that was read again, with the records of `known` where nothing has changed: their rows needn't be drawn anew. */
+export function sameRecords(list: Bid[], known: Bid[]): Bid[] {
+  const before = new Map(known.map((bid) => [keyOf(bid), bid]))
+  return list.map((bid) => {
+    const same = before.get(keyOf(bid))
+    return same && same.ordinal_bid === bid.ordinal_bid && same.is_accept === bid.is_accept ? same : bid
+  })
 }

@@ -6,6 +6,8 @@ const ALIVE = 59_000
 const PROBE = 15_000
 /** How long an answer to a probe, or a new connection, may take before the line counts as dead. */
 const PATIENCE = 6_000
+/** A line that breaks sooner than this is no better than none: it may not call for the next one at once. */
+const STEADY = 3_000
 /** Before each further attempt. The first one comes at once, and nobody has to know. */
 const PAUSES = [0, 1_000, 2_000, 4_000]
 
@@ -40,10 +42,10 @@ export function useChannel(path: string, { hear, opened, probe }: Hearing) {
     mine.onopen = () => {
       if (mine !== line) return
       giveUp()
-      failures = 0
       opened(lost.value)
       lost.value = false
       timers.push(
+        screen.after(STEADY, () => (failures = 0)),
         screen.every(ALIVE, () => send('java.nio.HeapByteBuffer')),
         screen.every(PROBE, test),
       )
@@ -96,6 +98,8 @@ export function useChannel(path: string, { hear, opened, probe }: Hearing) {
     open: () => {
       if (!line && !timers.length) open()
     },
+    /** In place of one that may be dead. */
+    renew: open,
     close: () => {
       drop()
       failures = 0

@@ -4,6 +4,7 @@ import { toast } from '../../shell/over'
 import { unknown } from '../../shell/who'
 import type { Bid } from '../lot/record'
 import type { Auction } from './auction'
+import { accepted } from './bids'
 import { useChannel } from './channel'
 
 /** What everybody on the line hears: a bid, perhaps with a new end, or words for one user. */
@@ -13,8 +14,8 @@ interface Message {
   to_user?: string | number
 }
 
-/** During the bidding every bid reaches every bidder at once. `mine` is called when one's own has been accepted. */
-export function useLiveBids(auction: Auction, mine: () => void) {
+/** During the bidding every bid reaches every bidder at once. */
+export function useLiveBids(auction: Auction) {
   const screen = useScreen()
   const channel = useChannel(`/websocket/goodsdetail/${encodeURIComponent(auction.id)}`, {
     hear,
@@ -33,30 +34,28 @@ export function useLiveBids(auction: Auction, mine: () => void) {
     if (title && person !== unknown && person && String(to_user) === String(person.id)) toast(String(title))
     if (typeof msg !== 'object' || !msg) return
     const { ltm_auction_end_delay, ...bid } = msg
-    const own = !!auction.own && String(bid.id_auction) === auction.own
-    const accepted = Number(bid.is_accept) === 1
-    if (accepted) auction.addBid(bid)
-    if (accepted && own) mine()
-    if (own) toast(accepted ? '您的报价成功' : '您的报价失败')
-    else if (accepted) toast('有新的报价产生')
     if (ltm_auction_end_delay) auction.moveEnd(Number(ltm_auction_end_delay))
+    if (accepted(bid)) auction.addBid(bid)
+    if (accepted(bid) || auction.isOwn(bid)) tell(bid)
+  }
+
+  function tell(bid: Bid): void {
+    if (!auction.isOwn(bid)) toast('有新的报价产生')
+    else toast(accepted(bid) ? '您的报价成功' : '您的报价失败')
   }
 
   const shouldRun = () => auction.phase === 2 && !auction.preview && screen.state.shown
   watch(shouldRun, (run) => run && channel.open(), { immediate: true })
   screen.on('hide', channel.close)
+  // Back from another app, without having been hidden: the line may have died there.
+  screen.on('show', () => shouldRun() && channel.renew())
 
-  /** After a bid whose outcome the line may not tell. Gives whether there was anything to tell. */
-  async function tellOutcome(): Promise<boolean> {
-    const before = auction.bids?.length ?? 0
+  /** After a bid whose outcome the line may not tell; `before` are the bids that stood when it went out. Gives whether it came. */
+  async function tellOutcome(before: Bid[]): Promise<boolean> {
     await auction.readBids()
-    const [newest] = auction.bids ?? []
-    if (!newest || auction.bids!.length <= before) return false
-    const own = String(newest.id_auction) === auction.own
-    const accepted = Number(newest.is_accept) === 1
-    if (own && accepted) mine()
-    toast(!own ? '有新的报价产生' : accepted ? '您的报价成功' : '您的报价失败')
-    return true
+    const bids = auction.bids ?? []
+    if (bids.length > before.length) tell(bids[0]!)
+    return bids.filter(auction.isOwn).length > before.filter(auction.isOwn).length
   }
 
   return proxyRefs({ lost: channel.lost, send: channel.send, tellOutcome })

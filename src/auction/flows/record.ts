@@ -90,6 +90,7 @@ export function useFlows() {
     if (id_serv !== 4) return screen.open('/moduleAuction/pages/goods/goods', { id: order_ref! })
     const flow = flows.value?.find((one) => String(one.id_goods_revision) === String(order_ref) && Number(one.id_order))
     if (flow) screen.open('/moduleAuction/pages/order/order', { id: flow.id_order })
+    else toast('没有详情信息')
   }
 
   return { flows, bills, locked, readFlows, readBills, follow }

@@ -25,6 +25,7 @@ test.each<[who: string, when: Partial<Situation>, step: string | undefined, lead
 
 test('nobody is told that he may not bid before that is known', () => {
   expect(reminderFor({ ...buyer, ...unsure })).toBeUndefined()
+  expect(reminderFor({ ...buyer, phase: 0, deposit: undefined })).toBeUndefined()
   expect(reminderFor({ ...buyer, phase: 1, deposit: undefined })).toBeUndefined()
   expect(reminderFor({ ...buyer, deposit: false })?.text).toBe('竞买已开始，您不具备竞买资格，期待您下次参与')
   expect(reminderFor({ ...buyer, phase: 0, user_type: 0 })).toEqual({

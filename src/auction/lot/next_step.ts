@@ -19,8 +19,8 @@ export function reminderFor({ phase, user_type, deposit }: Situation): { text: s
     const words = ['先缴纳保证金再出价。如果您已经缴纳保证金', '竞买即将开始，', '竞买开始，']
     return { text: words[phase]!, link: true }
   }
-  if (phase === 0) return { text: '先缴纳保证金再出价' }
   if (deposit === undefined) return undefined
+  if (phase === 0) return { text: '先缴纳保证金再出价' }
   if (phase === 1)
     return {
       text: `竞买即将开始，${deposit ? '您已具备竞买资格，请密切关注' : '已停止缴纳保证金，期待您下次参与'}`,
