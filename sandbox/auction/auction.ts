@@ -36,7 +36,9 @@ export function auctions(app: Hono, world: World): void {
     app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(value) }))
 
   app.get('/anon/goods/getgoods/:lot', (c) =>
-    withLot(c, (lot) => (lot.state_goods > 3 ? ok(c, lotRecord(lot)) : no(c, '商品尚未上架'))),
+    withLot(c, (lot) =>
+      lot.state_goods > 3 ? ok(c, lotRecord(lot), { server_time: world.now() }) : no(c, '商品尚未上架'),
+    ),
   )
   app.get('/anon/goods/auction/get/pros/:lot', (c) => withLot(c, (lot) => ok(c, lotRecord(lot))))
   app.get('/anon/goods/auction/elements/:lot', (c) =>
