@@ -1,4 +1,5 @@
 import { usePages } from '../shell/guards'
+import { useScreen } from '../shell/navigation'
 
 interface Item {
   id: number | string
@@ -15,6 +16,7 @@ export function useShrinking<Sent extends Item, Row extends Item>(
   /** Whether a shown row is still in the server's list. */
   belongs: (row: Row) => boolean = () => true,
 ) {
+  const screen = useScreen()
   const { rows, state, reload, more } = usePages(load)
 
   async function load(page: number): Promise<{ rows: Row[]; last: boolean } | undefined> {
@@ -33,10 +35,10 @@ export function useShrinking<Sent extends Item, Row extends Item>(
     state,
     reload,
     more,
-    /** Rows that have left the list. When none is left, what comes behind them is loaded at once. */
+    /** Rows that have left the list. What comes behind them is loaded where they leave room. */
     take(...gone: Row[]): void {
       rows.value = rows.value.filter((row) => !gone.includes(row))
-      if (rows.value.length) return
+      if (rows.value.length) return void (state.value === 'more' && screen.grown())
       if (state.value === 'end') state.value = 'empty'
       else void reload()
     },

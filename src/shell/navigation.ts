@@ -31,6 +31,9 @@ export interface Message {
   way?: number | string
 }
 
+/** So close to its end, in pixels, a page has arrived there. */
+export const NEAR = 60
+
 /** Said when a tap's request got no answer. */
 export const LOST = '网络出错，请重试'
 
@@ -248,11 +251,11 @@ export class Screen {
     this.page = page
   }
 
-  /** Rows have come. Where they leave room in a high window, nobody can scroll to their end: it has been reached. */
+  /** Rows have come or gone. Where they leave room in a high window, nobody scrolls to their end: it has been reached. */
   async grown(): Promise<void> {
     await nextTick()
     const { scrollHeight = 0, clientHeight = 0 } = this.page ?? {}
-    if (this.state.shown && clientHeight && scrollHeight <= clientHeight) this.emit('bottom')
+    if (this.state.shown && clientHeight && scrollHeight <= clientHeight + NEAR) this.emit('bottom')
   }
 
   scrollTo(top: number, smooth = true): void {

@@ -1,4 +1,5 @@
 import type { Listing } from '../../mall/offers/listing'
+import { listOf } from '../../shell/server'
 
 /** What a company offers for a part number today, in 1/1,000 yuan. */
 export interface Bid {
@@ -17,7 +18,7 @@ export interface Entry {
 
 export const PLACES = ['第一名', '第二名', '第三名', '第四名', '第五名']
 
-export const offersOf = ({ offers }: Entry): Bid[] => (Array.isArray(offers) ? offers : [])
+export const offersOf = ({ offers }: Entry): Bid[] => listOf(offers)
 
 /** What the company itself offers; 0 is no offer. */
 export const ownOf = ({ selfOffer }: Entry): number => Number(selfOffer?.price_offer) || 0

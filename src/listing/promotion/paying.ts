@@ -1,5 +1,4 @@
 import { useScreen } from '../../shell/navigation'
-import { ask, tell } from '../../shell/over'
 import type { Answer } from '../../shell/server'
 import { sessionTurn } from '../../shell/store'
 import type { useCoins } from './coins'
@@ -20,9 +19,10 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
     }
     const { before, paid } = lost
     lost = undefined
-    if (before === undefined) return ask({ title: '提示', text: '上次支付结果未知，请核对Kalvo币余额。是否继续支付？' })
+    if (before === undefined)
+      return screen.ask({ title: '提示', text: '上次支付结果未知，请核对Kalvo币余额。是否继续支付？' })
     if (!paid && money.value! >= before) return true
-    void tell('上次支付已成功，Kalvo币已扣除，本次没有重复支付', '提示')
+    void screen.ask({ title: '提示', text: '上次支付已成功，Kalvo币已扣除，本次没有重复支付', cancel: false })
     return false
   }
 

@@ -1,13 +1,12 @@
-import type { Ref } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { useListings } from '../own/listings'
 import { useTicks } from '../../common/ticks/ticks'
 
 /** The company's listings on sale, those in its refresh list or the others, to be ticked. */
-export function useRefreshRows(list: Readonly<Ref<HTMLElement | null>>, inList: boolean) {
+export function useRefreshRows(inList: boolean) {
   const screen = useScreen()
   const { code = '' } = screen.query
-  const listings = useListings(list, '/ic/refresh/page', {
+  const listings = useListings('/ic/refresh/page', {
     size: 10,
     query: () => ({ flag_refresh: inList ? 1 : 0, code, state_goods: 4 }),
   })
