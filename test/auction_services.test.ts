@@ -1,0 +1,210 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { services } from '../sandbox/auction/service_book'
+import { screens } from '../src/auction/screens'
+import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const LIST = '/moduleAuction/pages/list/my_service'
+const BUY = '/moduleAuction/pages/order/service_buy'
+const CHOICE = '/moduleAuction/pages/order/select_service'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
+const asked = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text }).waitFor()
+const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
+const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
+const card = (page: Page, id: number) => top(page).locator('article', { hasText: `服务编号：${id}` })
+const sheet = (page: Page, name: string) => top(page).getByRole('dialog', { name })
+
+const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
+const later = (seconds: number) => phone.ask('/sandbox/clock', { advance: seconds * 1_000 })
+/** The buyer's newest service at a lot. */
+const serviceAt = (lot: number) =>
+  phone
+    .world()
+    .part(services)
+    .find((one) => one.order_ref === lot)!
+const begun = () => phone.received('/payment/create/serv/payment')
+
+test('a viewing is ordered from its lot, paid, and followed until it is done', async () => {
+  await wechat('ok')
+  const page = await phone.open('buyer', '/moduleAuction/pages/goods/goods?id=70002')
+  await press(page, '平台服务')
+  await press(page, '代看货')
+  await on(page, '购买服务')
+  await reads(page, '98.00')
+  await reads(page, 'GD32F303 备料尾单，真空包装')
+
+  await press(page, '微信支付')
+  await on(page, '服务详情')
+  await reads(page, '已支付成功！')
+  await page.goBack()
+  await reads(page, '已支付成功！')
+  expect(await top(page).getByRole('button', { name: '微信支付' }).count()).toBe(0)
+
+  const { id_serv_order } = serviceAt(70002)
+  await go(page, LIST)
+  await card(page, id_serv_order).getByText('待确认').waitFor()
+  await later(20)
+  await page.goBack()
+  await go(page, LIST)
+  await card(page, id_serv_order).getByText('服务中').waitFor()
+  expect(await card(page, id_serv_order).getByRole('button', { name: '删除' }).count()).toBe(0)
+  await later(30)
+  await go(page, '/subPages/views/personal/my_mes')
+  await reads(page, `您购买的编号为：${id_serv_order}`)
+  await page.goBack()
+  await card(page, id_serv_order).getByText('完结').waitFor()
+})
+
+test('who has paid is never asked to pay again', async () => {
+  const { id_serv_order } = serviceAt(70016)
+  const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
+  await wechat('fail')
+  await press(page, '微信支付')
+  await asked(page, '支付失败')
+  await say(page, '确')
+
+  // WeChat has the money, and the servers don't know it for a while.
+  await wechat('ok')
+  const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
+  await phone.next(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
+  await phone.next('/wechat/pay/query/serv', { drop: true })
+  await phone.next('/wechat/pay/query/serv', { body: { res: 's' }, times: 2 })
+  await top(page).getByRole('button', { name: '微信支付' }).dblclick()
+  await asked(page, '刷新数据失败')
+  await say(page, '确')
+  await press(page, '微信支付')
+  await told(page, '您已付款，正在等待支付结果，请稍后再试')
+  await page.goBack()
+  await go(page, `${BUY}?serv_id=${id_serv_order}`)
+  await press(page, '微信支付')
+  await told(page, '您已付款，正在等待支付结果，请稍后再试')
+  await press(page, '微信支付')
+  await on(page, '服务详情')
+  expect(await begun()).toHaveLength(2)
+})
+
+test('a service changes its kind, before and after it has been paid', async () => {
+  await wechat('ok')
+  const page = await phone.open('buyer', `${CHOICE}?id=70016`)
+  const choose = async (kind: string, question: string) => {
+    await expect.poll(async () => (await phone.received('/wechatpay/query')).length).toBeGreaterThan(0)
+    await press(page, kind)
+    await asked(page, question)
+    await say(page, '确')
+  }
+  await choose('代看货', '您已经购买陪看货服务，是否修改为代看货服务？')
+  await told(page, '服务类型已修改')
+  expect(serviceAt(70016)).toMatchObject({ id_serv: 3, amount: 98_000 })
+  await choose('陪看货', '您已经购买代看货，是否修改为陪看货？')
+  await expect.poll(() => serviceAt(70016).id_serv).toBe(2)
+
+  const first = serviceAt(70016)
+  await go(page, `${BUY}?serv_id=${first.id_serv_order}`)
+  await press(page, '微信支付')
+  await on(page, '服务详情')
+  await page.goBack()
+  await page.goBack()
+  await on(page, '选择服务')
+  await expect.poll(async () => (await phone.received('/wechatpay/query')).length).toBeGreaterThan(3)
+  await choose('代看货', '您已经购买并支付陪看货服务，是否转为代看货？')
+  await expect.poll(() => first.state_order).toBe(4)
+
+  // What has been paid counts.
+  await go(page, LIST)
+  await card(page, first.id_serv_order).getByText('已转代看货').waitFor()
+  const second = card(page, serviceAt(70016).id_serv_order)
+  await second.getByText('陪转代').waitFor()
+  await second.getByText('30.00').waitFor()
+})
+
+test('contacts are added, changed on a copy, made default and removed', async () => {
+  const { id_serv_order } = serviceAt(70016)
+  const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
+  const box = top(page).locator('main')
+  await box.getByText('林晓航').waitFor()
+
+  await press(page, '修改联系人')
+  await press(page, '添加联系人')
+  const adding = sheet(page, '添加联系人')
+  await fill(page, { 请输入联系人邮箱: 'a..b@kalvo.cn' })
+  await adding.getByRole('button', { name: '确定' }).click()
+  await adding.getByPlaceholder('联系人不能为空').fill('许诺')
+  expect(await adding.getByText('邮箱格式有误，请重新填写').count()).toBe(0)
+  await fill(page, { 请输入联系方式: '13600004412' })
+  await adding.getByRole('button', { name: '确定' }).click()
+  await adding.getByText('邮箱格式有误，请重新填写').waitFor()
+  await adding.getByRole('textbox').last().fill('xu.nuo@kalvo.cn')
+  await adding.getByRole('button', { name: '确定' }).click()
+  await adding.waitFor({ state: 'hidden' })
+
+  // The mark beside a contact only changes it, and what isn't saved is gone.
+  await press(page, '修改联系人')
+  await press(page, '修改 许诺')
+  const changing = sheet(page, '修改联系人')
+  await changing.getByRole('textbox').first().fill('别人')
+  await changing.getByRole('button', { name: '关闭' }).click()
+  await press(page, '修改联系人')
+  await press(page, '选择 许诺')
+  await box.getByText('13600004412').waitFor()
+  await press(page, '确定')
+
+  // The last other one inherits what the default contact was.
+  await press(page, '修改联系人')
+  await press(page, '修改 林晓航')
+  await press(page, '删除联系人')
+  await say(page, '确')
+  await changing.waitFor({ state: 'hidden' })
+  await box.getByText('默认').waitFor()
+  const written = (await phone.received('/contact/')).filter(({ method }) => method === 'POST')
+  expect(written.map(({ path, body }) => [path.split('/')[2], body?.name, body?.is_default])).toEqual([
+    ['add', '许诺', ''],
+    ['update', '许诺', 1],
+    ['del', undefined, undefined],
+  ])
+})
+
+test('the only contact stays', async () => {
+  const page = await phone.open('trader', '/moduleAuction/pages/goods/goods?id=70002')
+  await press(page, '平台服务')
+  await press(page, '代看货')
+  await press(page, '修改联系人')
+  await press(page, '修改 吴桐')
+  await press(page, '删除联系人')
+  await toasted(page, '至少保留一位联系人！')
+})
+
+test('the list tells what is over, and keeps what the servers refuse to remove', async () => {
+  const page = await phone.open('buyer', LIST)
+  const { id_serv_order } = serviceAt(70007)
+  const over = card(page, id_serv_order)
+  await over.getByText('已失效').waitFor()
+  await over.locator('.body').click()
+  await told(page, '该卖单已结束，服务已失效！')
+
+  const remove = async () => {
+    await over.getByRole('button', { name: '删除' }).click()
+    await say(page, '确')
+  }
+  await phone.next(`/serv/order/${id_serv_order}/delete`, { body: { res: 'f', msg: '暂时不能删除' } })
+  await remove()
+  await toasted(page, '暂时不能删除')
+  await remove()
+  await over.waitFor({ state: 'detached' })
+
+  const all = phone.world().part(services).length - 1
+  while ((await top(page).locator('article').count()) < all) await top(page).locator('.end').scrollIntoViewIfNeeded()
+})
+
+sweep(
+  phone,
+  screens.filter(({ path }) => path.includes('serv')),
+  () => {
+    const serv_id = `serv_id=${serviceAt(70016).id_serv_order}`
+    return { [CHOICE]: 'id=70016', [BUY]: serv_id, '/moduleAuction/pages/order/service_success': serv_id }
+  },
+)
