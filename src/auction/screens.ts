@@ -56,5 +56,5 @@ export const screens: Route[] = [
   },
   { path: '/moduleAuction/pages/cart/cart', title: '购物车', view: () => import('./cart.vue') },
   { path: '/moduleAuction/pages/publish/publish_goods', title: '竞买发布', view: () => import('./publish_goods.vue') },
-  { path: '/moduleAuction/pages/publish/publish_time', title: '上架时间' },
+  { path: '/moduleAuction/pages/publish/publish_time', title: '上架时间', view: () => import('./publish_time.vue') },
 ]
