@@ -1,4 +1,5 @@
 import type { Context, Hono } from 'hono'
+import { keywordsOf } from '../../src/prospecting/companies/keywords'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 import { INDUSTRIES } from './industries'
 import { addressesOf, favouritesOf, type Kept, lastMails, prospects, prospectsIn } from './prospects'
@@ -26,7 +27,9 @@ export function prospecting(app: Hono, world: World): void {
     const [page, size, word] = [Number(currentPage) || 1, Number(pageSize) || 10, String(name ?? '')]
     return signedIn(c, world, (person) => {
       const mailed = lastMails(world, person)
-      const found = prospectsIn(world, filter).filter((one) => one.name.includes(word))
+      const found = prospectsIn(world, filter).filter(
+        (one) => one.name.includes(word) || keywordsOf(one.prod_2).includes(word),
+      )
       const list = found.slice((page - 1) * size, page * size).map((one) => {
         const { id, name, prod_1, prod_2, tel, epcContacts } = one
         return { id, name, prod_1, prod_2, tel, epcContacts, lastMail: mailed.get(id) ?? '' }

@@ -144,7 +144,7 @@ const favourites = () => new Map<number, number[]>()
 export function favouritesOf(world: World, { as, user }: Person): number[] {
   const all = world.part(favourites)
   if (!all.has(user.id)) {
-    const every = { seller: 9, buyer: 90 }[as ?? '']
+    const every = { seller: 11, buyer: 97 }[as ?? '']
     all.set(user.id, every ? [...world.part(prospects).keys()].filter((id) => id % every === 2) : [])
   }
   return all.get(user.id)!

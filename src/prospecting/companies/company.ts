@@ -1,5 +1,7 @@
+import { call } from '../../common/call'
 import { s_time } from '../../common/time'
-import { server } from '../../shell/server'
+import { tell } from '../../shell/over'
+import { listOf, server } from '../../shell/server'
 import { type Known, known } from '../../shell/who'
 
 export type Id = number | string
@@ -60,6 +62,10 @@ export function named<C extends Contact>(contacts: C[]): (C & { called: string }
   })
 }
 
+/** How many of its contacts can be written to. */
+export const emailsOf = ({ epcContacts }: Pick<Prospect, 'epcContacts'>): number =>
+  listOf(epcContacts).filter(({ email }) => email).length
+
 /** What the mail screens and the favourites show of a company. */
 export const askProspect = (id: Id) => server.post<Prospect>(`/epc/store/detail/${id}`)
 
@@ -69,12 +75,6 @@ export async function askAddresses(id: Id): Promise<Known<number>> {
   return known(answer?.res === 's' ? answer : undefined, ({ data }) => Number(data) || 0)
 }
 
-/** Whether the user keeps this company among his favourites. */
-export async function askFavourite(id: Id): Promise<Known<boolean>> {
-  const answer = await server.get(`/epc/get/store/${id}`)
-  return known(answer?.res === 's' ? answer : undefined, ({ data }) => !!data)
-}
-
-/** Keeps a company among the favourites, or takes it out. */
-export const keepFavourite = (id: Id, keep: boolean) =>
-  server.post(keep ? `/epc/store/${id}` : `/epc/cancel/store/${id}`)
+/** Rings its switchboard up, where that is known. */
+export const callSwitchboard = (tel: string | null | undefined): Promise<unknown> =>
+  tel ? call(tel) : tell('该公司尚未登入主机电话', '提示')

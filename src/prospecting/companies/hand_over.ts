@@ -2,6 +2,9 @@ import { storage } from '../../platform/storage'
 import type { placeOf } from '../../common/region/region'
 import type { Id } from './company'
 
+/** What each address costs that a mail goes to, in 1/1,000 yuan. A company that the servers draw counts as one. */
+export const MAIL_PRICE = 50
+
 /** Whom a mail to many goes to, from the screen where it was chosen to the one where it is written. */
 export interface GroupMail extends Partial<Industry>, RegionFilter {
   /** "suiji": the servers draw `num` companies by industry and region. Everything else goes to those of `list`. */
