@@ -184,11 +184,17 @@ export class World {
   setClock(now: number): void {
     this.skew = now - Date.now()
     this.tick()
+    // What is still to come has moved nearer.
+    for (const { at } of this.due) if (at - now < 3_600_000) this.wake(at - now)
   }
 
   /** Does something after a while on the servers' clock: the part that nobody plays. */
   after(ms: number, run: () => void): void {
     this.due.add({ at: this.now() + ms, run })
+    this.wake(ms)
+  }
+
+  private wake(ms: number): void {
     setTimeout(() => this.tick(), ms).unref()
   }
 

@@ -1,0 +1,177 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { bid } from '../sandbox/auction/bidding'
+import { lotOf } from '../sandbox/auction/lots'
+import { auctionOrders } from '../sandbox/auction/order_book'
+import { notices } from '../sandbox/world/notices'
+import { screens } from '../src/auction/screens'
+import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const BUYERS = '/moduleAuction/pages/order/order'
+const SELLERS = '/moduleAuction/pages/order/sole_order'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
+const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
+const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
+const sent = async (path: string) => (await phone.received(path)).length
+
+/** An order between buyer and seller that stands in this state. */
+const inState = (state: number) =>
+  [...phone.world().part(auctionOrders).values()].find(
+    (order) => order.state_flow === state && order.id_company_sales === 2102 && order.id_company_buyer === 2101,
+  )!
+
+test('what was won is confirmed, paid, fetched, and its money confirmed by the seller', async () => {
+  const world = phone.world()
+  const lot = lotOf(world, 70001)!
+  lot.limit = 0
+  bid(world, lot, 2101, 9_000)
+  await phone.ask('/sandbox/clock', { now: lot.ltm_auction_end + 1_000 })
+  expect(world.part(notices).get(5101)![0]).toMatchObject({ type_msg: 20, id_ref: lot.id_order })
+  const list = await phone.open('buyer', '/moduleAuction/pages/list/my_auction')
+  await reads(list, `订单编号：${lot.id_order}`)
+  await top(list).getByRole('button', { name: '确认竞买', exact: true }).first().click()
+  await reads(list, String(lot.id_order))
+  await reads(list, /^苏\*{4}$/)
+
+  await wechat('ok')
+  const order = inState(1)
+  const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
+  const waiting = await phone.open('seller', `${SELLERS}?id=${order.id_order}`)
+  await reads(waiting, '等待对方操作')
+  await press(page, '确认竞买商品')
+  await reads(page, '564.00')
+  await press(page, '微信支付')
+  await reads(page, '待付款/收货')
+  await press(page, '已支付并收货')
+  await say(page, '确定')
+  await reads(page, '待卖家确认收款')
+
+  await waiting.reload()
+  await reads(waiting, '深圳市海图智能设备有限公司')
+  await press(waiting, '确认收款')
+  await say(waiting, '确定')
+  await reads(waiting, '交易完成')
+})
+
+test('a fee is never paid twice: broken off, tapped again, paid but not told, left and come back', async () => {
+  const { id_order } = inState(1)
+  const address = `${BUYERS}?id=${id_order}`
+  const page = await phone.open('buyer', address)
+  await wechat('cancel')
+  await press(page, '确认竞买商品')
+  await press(page, '微信支付')
+  await page.locator('.van-dialog', { hasText: '支付失败' }).waitFor()
+  await say(page, '确定')
+
+  // WeChat has taken the money, but neither way to learn of it tells.
+  const fee = await phone.ask<object>('/sandbox/journal').then(() => inState(1).fee!)
+  await phone.next(`/consult/payment/${id_order}`, { body: { res: 's', data: { ...fee, pay_flag: 1 } }, times: 0 })
+  await phone.next('/wechat/pay/query/consult', { body: { res: 's' }, times: 0 })
+  await wechat('ok')
+  await press(page, '微信支付')
+  await reads(page, '正在支付，请稍候')
+  await press(page, '关闭')
+  await press(page, '确认竞买商品')
+  await told(page, '请勿重复支付')
+  await page.goBack()
+  await page.evaluate((hash) => (location.hash = hash), address)
+  await on(page, '订单详情')
+  await press(page, '确认竞买商品')
+  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  expect(await top(page).getByText('应收咨询费').count()).toBe(0)
+  expect([await sent('/consult/order/'), await sent('/payment/create/')]).toEqual([1, 1])
+
+  await phone.next('/wechat/pay/query/consult', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
+  await reads(page, '待付款/收货')
+  expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
+})
+
+test('an order is given up with a reason, disputed, and the dispute withdrawn', async () => {
+  const [first, second] = [inState(1), inState(2)]
+  const page = await phone.open('buyer', `${BUYERS}?id=${first.id_order}`)
+  await press(page, '取消订单')
+  await say(page, '确定')
+  await press(page, '无法按时提货')
+  await reads(page, '买家取消订单')
+  expect((await phone.received('/buyers/order/giveup'))[0]!.body).toEqual({
+    id_order: String(first.id_order),
+    id_giveup_reason: '4',
+  })
+
+  await page.evaluate((hash) => (location.hash = hash), `${BUYERS}?id=${second.id_order}`)
+  await press(page, '有争议')
+  await on(page, '订单有争议')
+  await press(page, '确定')
+  await toasted(page, '请输入争议内容')
+  await top(page).getByLabel('争议内容').fill('数量不足')
+  await press(page, '确定')
+  await told(page, '反馈成功')
+  await on(page, '订单详情')
+  await reads(page, '数量不足')
+  await phone.next(`/buyers/order/${second.id_order}/confirm`, { drop: true })
+  await press(page, '撤销争议')
+  await say(page, '确定')
+  await told(page, '网络出错，请重试')
+  await press(page, '撤销争议')
+  await say(page, '确定')
+  await reads(page, '待付款/收货')
+})
+
+test('a deadline that passes in front of the user closes the order at once', async () => {
+  const order = inState(1)
+  await phone.ask('/sandbox/clock', { now: order.ltm_expired_at - 9_000 })
+  const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
+  await top(page).getByRole('timer').waitFor()
+  await reads(page, '买家超时未确认竞买商品')
+  await page.waitForTimeout(2_500)
+  expect(await sent(`/trade/get/order/${order.id_order}`)).toBe(2)
+})
+
+test('a pick-up is sold once, and only where it can be done', async () => {
+  const order = inState(2)
+  const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
+  const path = `/serv/order/${order.id_goods_revision}`
+  const pickUps = (...flags: number[]) =>
+    phone.next(path, {
+      body: { res: 's', data: flags.map((pay_flag, n) => ({ id_serv_order: n + 7, id_serv: 4, pay_flag })) },
+    })
+  await pickUps(3, 1, 2)
+  await press(page, '陪提货')
+  await toasted(page, '您已购买过该服务，不可重复购买')
+  await pickUps(3, 1)
+  await press(page, '陪提货')
+  await page.locator('.van-dialog', { hasText: '您目前还有服务未完成购买，是否前往查看详情？' }).waitFor()
+  await say(page, '取消')
+  await pickUps(3)
+  await press(page, '陪提货')
+  await page.locator('.van-dialog', { hasText: '您购买的陪提货服务已退款，是否要再次购买？' }).waitFor()
+  await say(page, '确定')
+  await on(page, '购买服务')
+  expect((await phone.received('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
+})
+
+test.each([
+  ['buyer', 'my_auction', '存在争议', 'LAN8720A 网口芯片，卷带', '罚没保证金'],
+  ['seller', 'sold_manage', '竞买结束', 'LAN8720A 网口芯片，卷带', '争议判定买家责任，交易终止'],
+])('%s: the list holds each order under its tab', async (as, list, tab, name, tag) => {
+  const page = await phone.open(as, `/moduleAuction/pages/list/${list}`)
+  const cards = top(page).locator('article')
+  await expect.poll(() => cards.count()).toBe(7)
+  await cards.last().scrollIntoViewIfNeeded()
+  await top(page).getByRole('tab', { name: tab, exact: true }).click()
+  const card = cards.filter({ hasText: name })
+  await card.getByText(tag).waitFor()
+  await card.getByText('数量：5000个').waitFor()
+  expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
+})
+
+const of = (path: string) => screens.filter((route) => route.path.endsWith(path))
+sweep(phone, ['order/order', 'sole_order', 'argue', 'my_auction', 'sold_manage'].flatMap(of), () => {
+  const id = `id=${inState(2).id_order}`
+  return { [BUYERS]: id, [SELLERS]: id, '/moduleAuction/pages/order/argue': `${id}&type=1` }
+})
