@@ -2,6 +2,7 @@ import { shallowRef } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { listOf, server } from '../../shell/server'
+import { KINDS } from '../service/kinds'
 
 /** A deposit that was paid (2) or given back (1). Amounts are in 1/1,000 yuan. */
 export interface Flow {
@@ -42,9 +43,6 @@ export interface LogEntry {
 export const signedAmount = ({ type, money }: Pick<Flow, 'type' | 'money'>): number =>
   Number(type) === 1 ? money : -money
 
-const SERVICES: Record<number, string | undefined> = { 2: '陪看货服务', 3: '代看货服务', 4: '陪提货服务' }
-const BADGES: Record<number, string | undefined> = { 2: '陪', 3: '代', 4: '提' }
-
 /** What a bill is for; nothing as long as its service isn't known. */
 export function purposeOf({
   type_payment,
@@ -52,7 +50,8 @@ export function purposeOf({
   id_serv = 0,
 }: Bill): { badge: string; text: string } | undefined {
   if ([2, 3].includes(Number(type_payment))) return { badge: '其', text: payment_dec }
-  return BADGES[id_serv] ? { badge: BADGES[id_serv], text: SERVICES[id_serv]! } : undefined
+  const service = KINDS[id_serv]
+  return service && { badge: service.badge, text: `${service.name}服务` }
 }
 
 /** Everything that the company has moved at auctions. Nothing stands there until it has been read. */

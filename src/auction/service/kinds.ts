@@ -5,6 +5,8 @@ export const PICK_UP = 4
 
 interface Kind {
   name: string
+  /** The same in one character. */
+  badge: string
   /** Told above an order. The service telephone stands between the two pieces. */
   notice: [before: string, after: string]
   /** What the buyer gets. */
@@ -14,6 +16,7 @@ interface Kind {
 export const KINDS: Record<number, Kind | undefined> = {
   [ACCOMPANIED]: {
     name: '陪看货',
+    badge: '陪',
     notice: [
       '亲爱的顾客，由于看货用户比较多，陪看货时间将由平台和卖家统一协商安排，如有疑问可联系客服：',
       '进行协商。',
@@ -22,6 +25,7 @@ export const KINDS: Record<number, Kind | undefined> = {
   },
   [VIEWING]: {
     name: '代看货',
+    badge: '代',
     notice: [
       '亲爱的顾客，由于代看货用户比较多，平台承诺在您购买服务后两天内向您反馈代看货结果，如有疑问可联系客服：',
       '进行协商。',
@@ -30,6 +34,7 @@ export const KINDS: Record<number, Kind | undefined> = {
   },
   [PICK_UP]: {
     name: '陪提货',
+    badge: '提',
     notice: [
       '亲爱的顾客，由于购买服务用户较多，陪提货时间将由平台和卖家统一协商安排，如有时间冲突可联系客服：',
       '进行协商。',

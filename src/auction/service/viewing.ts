@@ -4,18 +4,20 @@ import { listOf, server } from '../../shell/server'
 import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
 import { askServices, openService, orderService, type ServiceOrder } from './order'
 
+const isPaid = ({ pay_flag }: ServiceOrder) => Number(pay_flag) === 2
+
 /** What stands in the way of a viewing, or can become one. Nothing: a new one is ordered. */
 export function viewingFrom(orders: ServiceOrder[]): { no: string } | { ask: string; order: ServiceOrder } | undefined {
-  const live = orders.filter(({ pay_flag, state_order }) => pay_flag !== 3 && state_order !== 4)
+  const live = orders.filter(({ pay_flag, state_order }) => Number(pay_flag) !== 3 && Number(state_order) !== 4)
   const find = (kind: number, paid?: boolean) =>
-    live.find(({ id_serv, pay_flag }) => id_serv === kind && (paid === undefined || (pay_flag === 2) === paid))
+    live.find((one) => Number(one.id_serv) === kind && (paid === undefined || isPaid(one) === paid))
   if (find(PICK_UP)) return { no: '您已经购买陪提货服务，不可再购买此服务！' }
   if (find(VIEWING, true)) return { no: '您已经购买代看货服务，不可再购买此服务！' }
   const unpaid = find(VIEWING)
   if (unpaid) return { ask: '您的代看货服务还未完成购买，是否前往查看详情？', order: unpaid }
   const with_him = find(ACCOMPANIED, true) ?? find(ACCOMPANIED)
   if (!with_him) return undefined
-  const before = with_him.pay_flag === 2 ? '已成功购买' : '已选择'
+  const before = isPaid(with_him) ? '已成功购买' : '已选择'
   return { ask: `您此前${before}陪看货服务，是否转为代看货服务？`, order: with_him }
 }
 
@@ -29,10 +31,10 @@ export async function buyViewing(screen: Screen, lot: string): Promise<void> {
   if (!former) return orderService(screen, VIEWING, lot, telling)
   if ('no' in former) return toast(former.no)
 
-  const { id_serv_order, id_serv, pay_flag } = former.order
+  const { id_serv_order, id_serv } = former.order
   const yes = await screen.ask({ title: '提示', text: former.ask })
-  if (id_serv === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
-  if (!yes) return pay_flag === 2 ? undefined : openService(screen, id_serv_order)
+  if (Number(id_serv) === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
+  if (!yes) return isPaid(former.order) ? undefined : openService(screen, id_serv_order)
   const changed = await changeToViewing(id_serv_order)
   if (screen.took(changed, telling)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
 }
