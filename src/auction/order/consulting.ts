@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { useLatest, useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
@@ -7,7 +7,7 @@ import { awaitsWord, useWechatPay } from '../../wallet/wechat_pay'
 import { FORM, type Trade } from './order'
 import type { Fee } from './record'
 
-/** The payment that was begun for each fee, also when its screen has closed: WeChat takes no money twice for the same one. */
+/** The payment that was last begun for each fee, also when its screen has closed. */
 const begun = new Map<string, PaymentRecord>()
 
 /**
@@ -27,46 +27,50 @@ export function useConsulting(trade: Trade) {
     if (go_pay.busy) return screen.banner('咨询费正在支付，请等待支付结果，请勿重复支付')
     const answer = await latest(askFee())
     if (!screen.took(answer)) return
-    if (isPaid(answer.data)) return fun_order_confirm()
-    if (!answer.data) return void ((await creatConsult()) && (shown.value = true))
+    const { data: made } = answer
+    if (!made) return void (shown.value = await creatConsult())
+    if (isPaid(made)) return fun_order_confirm()
+    const last = begun.get(String(made.id))
+    if (last && awaitsWord('consulting', made.id)) {
+      fee.value = { ...made, payment: last }
+      screen.banner('您已付款，正在等待支付结果，请勿重复支付')
+      return void go_pay()
+    }
 
     // The platform may not have heard yet of a payment that WeChat knows.
-    const ready = await make_payment(answer.data)
-    if (!ready) return
-    const state = await latest(askPayment('consulting', ready.payment.id_payment))
+    if (!last && !(await make_payment(made))) return
+    const state = await latest(askPayment('consulting', begun.get(String(made.id))!.id_payment))
     if (!screen.took(state)) return
     if (isPaid(state.data)) return fun_order_confirm()
-    if (!awaitsWord('consulting', ready.id)) return void (shown.value = true)
-    screen.banner('您已付款，正在等待支付结果，请勿重复支付')
-    void go_pay()
+    shown.value = !last || (await make_payment(made))
   })
 
-  async function creatConsult() {
+  /** Has the fee reckoned, and begins its payment. */
+  async function creatConsult(): Promise<boolean> {
     const answer = await latest(server.post<Fee>(`/consult/order/${trade.id}/add/2`, undefined, FORM))
-    if (!screen.took(answer)) return undefined
-    return answer.data ? make_payment(answer.data) : void screen.banner(LOST, 3)
+    if (!screen.took(answer)) return false
+    if (answer.data) return make_payment(answer.data)
+    screen.banner(LOST, 3)
+    return false
   }
 
-  async function make_payment(made: Fee) {
-    const key = String(made.id)
-    if (!begun.has(key)) {
-      const answer = await latest(makePayment('consulting', made.id))
-      if (!screen.took(answer)) return undefined
-      if (!answer.data) return void screen.banner(LOST, 3)
-      begun.set(key, answer.data)
+  async function make_payment(made: Fee): Promise<boolean> {
+    const answer = await latest(makePayment('consulting', made.id))
+    if (!screen.took(answer)) return false
+    if (!answer.data) {
+      screen.banner(LOST, 3)
+      return false
     }
-    return (fee.value = { ...made, payment: begun.get(key)! })
+    begun.set(String(made.id), answer.data)
+    fee.value = { ...made, payment: answer.data }
+    return true
   }
 
   const go_pay = useOnce(async () => {
-    const { id, payment } = fee.value!
+    const given = () => ({ id_ref: fee.value!.id, payment: fee.value!.payment })
     const paid = await pay('consulting', {
-      id_ref: id,
-      payment,
-      async renew() {
-        const anew = await creatConsult()
-        return anew && { id_ref: anew.id, payment: anew.payment }
-      },
+      ...given(),
+      renew: async () => ((await creatConsult()) ? given() : undefined),
       also: {
         pace: 2_000,
         async ask() {
@@ -82,8 +86,14 @@ export function useConsulting(trade: Trade) {
   async function fun_order_confirm(): Promise<void> {
     shown.value = false
     const answer = await server.post('/buyers/order/confirm', { id_order: trade.id }, FORM)
-    if (trade.took(answer) && !answer?.data) screen.banner(LOST, 3)
+    if ((await trade.took(answer)) && !answer?.data) screen.banner(LOST, 3)
   }
+
+  // Whose order has been closed meanwhile pays no fee for it.
+  watch(
+    () => Number(trade.order?.state_flow),
+    (state) => state !== 1 && (shown.value = false),
+  )
 
   return { shown, fee, checkConsultPay, go_pay }
 }

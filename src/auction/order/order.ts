@@ -1,10 +1,10 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue'
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
-import { useLatest } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { type Answer, listOf, type Options, server } from '../../shell/server'
-import { askUser, unknown } from '../../shell/who'
+import { store } from '../../shell/store'
+import { askUser, idOf } from '../../shell/who'
 import { setClock } from '../lot/clock'
 import type { Bid, Lot, Terms } from '../lot/record'
 import type { AuctionOrder } from './record'
@@ -27,7 +27,6 @@ export type Trade = ReturnType<typeof useAuctionOrder>
 export function useAuctionOrder(side: Side) {
   const screen = useScreen()
   const { id = '' } = screen.query
-  const latest = useLatest()
 
   const order = shallowRef<AuctionOrder>()
   /** Why there is none. */
@@ -40,12 +39,13 @@ export function useAuctionOrder(side: Side) {
   /** On which side the user's company really stands. */
   const own = ref<Side>()
 
+  /** Of several readings the last one counts; each of them ends, for a tap may wait for it. */
+  let turn = 0
   async function init_get_order(): Promise<void> {
-    const sent = Date.now()
+    const [mine, sent] = [++turn, Date.now()]
     failed.value = undefined
-    const [answer, person] = await latest(
-      Promise.all([server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM), askUser()]),
-    )
+    const [answer] = await Promise.all([server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM), askUser()])
+    if (mine !== turn) return
     setClock(answer?.server_time, sent)
     if (answer?.res !== 's' || !answer.data) {
       // What stands on the screen stays there.
@@ -55,7 +55,7 @@ export function useAuctionOrder(side: Side) {
       return
     }
     order.value = answer.data
-    own.value = (person !== unknown && person && sideOf(answer.data, person.id_company)) || own.value
+    own.value = sideOf(answer.data, idOf(store.user.id_company)) ?? own.value
     awaitDeadline(answer.data)
     void readLot(answer.data.id_goods_revision)
   }
@@ -98,10 +98,13 @@ export function useAuctionOrder(side: Side) {
 
   screen.on('show', init_get_order)
 
-  /** Whether the server took a step. When it did not, the other side has perhaps been quicker: it is read again. */
-  function took(answer: Answer | undefined, say?: (text: string) => unknown): boolean {
+  /**
+   * Whether the server took a step. The order is read again in any case: perhaps the other side has been quicker, or an
+   * answer got lost. Until that is there, the tap is not over.
+   */
+  async function took(answer: Answer | undefined, say?: (text: string) => unknown): Promise<boolean> {
     const done = screen.took(answer, say && { say })
-    void init_get_order()
+    await init_get_order()
     return done
   }
 
