@@ -26,3 +26,10 @@ test('a picture that the device can not draw goes out as it is, up to its limit'
   expect(await collie_compressS(2, fits)).toEqual({ res: 's', data: fits })
   expect(await collie_compressS(2, large)).toEqual({ res: 'f', msg: '请上传小于2M的图片' })
 })
+
+test('a square is cut from the middle, and not squeezed', async () => {
+  vi.spyOn(picture, 'read').mockResolvedValue({ naturalWidth: 900, naturalHeight: 600, src: '' } as HTMLImageElement)
+  const draw = vi.spyOn(picture, 'draw').mockResolvedValue(undefined)
+  await collie_compressS(5, new File([], 'a.jpg'))
+  expect(draw.mock.calls[0]!.slice(1)).toEqual([{ x: 150, y: 0, width: 600, height: 600 }, 769, 769])
+})

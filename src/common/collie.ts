@@ -12,7 +12,7 @@ const MAX_SIZE = 2_048_000
  * Lets the user choose a picture and makes it small enough for an upload. Nothing when he thinks better of it, or when
  * what he chose can't be read, which he is told.
  *
- * Mode 2 keeps the proportions, with a longer side of at most 768 px; 1 and 5 give a square; any other keeps the size.
+ * Mode 2 keeps the proportions, with a longer side of at most 768 px; 1 and 5 cut a square from the middle; any other keeps the size.
  */
 export async function collie_compress(mode: number): Promise<Collie | undefined> {
   const [file] = await files.pictures()
@@ -24,10 +24,18 @@ export async function collie_compressS(mode: number, file: File): Promise<Collie
   const image = await picture.read(file)
   if (!image) return void toast('图片无法读取')
   const { naturalWidth: width, naturalHeight: height } = image
-  const data = await picture.draw(image, { x: 0, y: 0, width, height }, ...target(mode, width, height))
+  const size = target(mode, width, height)
+  const data = await picture.draw(image, middle(width, height, ...size), ...size)
   URL.revokeObjectURL(image.src)
   if (data) return { res: 's', data }
   return file.size > MAX_SIZE ? { res: 'f', msg: '请上传小于2M的图片' } : { res: 's', data: file }
+}
+
+/** The largest part with the proportions of what it is drawn into: a square is cut out, nothing is squeezed into it. */
+function middle(width: number, height: number, toWidth: number, toHeight: number) {
+  const scale = Math.min(width / toWidth, height / toHeight)
+  const part = { width: toWidth * scale, height: toHeight * scale }
+  return { x: (width - part.width) / 2, y: (height - part.height) / 2, ...part }
 }
 
 /** Width and height that a mode gives to a picture. */

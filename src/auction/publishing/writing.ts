@@ -9,6 +9,8 @@ import { draftOf, emptyWritten, type Half, NO_PRICES, pricesOf, readDraft, readP
 
 export type Writing = ReturnType<typeof useWriting>
 
+const isHalf = (data: unknown): data is Half => !!data && typeof data === 'object'
+
 /** A lot while its seller writes it. It comes and goes in two halves, and one that never came never goes. */
 export function useWriting(id: string) {
   const screen = useScreen()
@@ -28,7 +30,7 @@ export function useWriting(id: string) {
   })
 
   const draft = useKept<Half>(`/goods/getdraft/${id}`, (data) => {
-    const half = (data ?? { id_goods_revision: id }) as Half
+    const half = isHalf(data) ? data : { id_goods_revision: id }
     Object.assign(value, readDraft(half))
     settleCurrency(half, prices.value)
     if (!Number(half.day_duration_deal)) void suggestDays()
@@ -37,7 +39,7 @@ export function useWriting(id: string) {
     return half
   })
   const prices = useKept<Half>(`/anon/goods/auction/get/pros/${id}`, (data) => {
-    const half = (data ?? NO_PRICES) as Half
+    const half = isHalf(data) ? data : NO_PRICES
     Object.assign(value, readPrices(half))
     settleCurrency(draft.value, half)
     return half

@@ -1,0 +1,217 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { type KeptLot, lotOf, lots } from '../sandbox/auction/lots'
+import { screens } from '../src/auction/screens'
+import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const EDITOR = '/moduleAuction/pages/publish/publish_goods'
+const DRAFT = 70010
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const field = (page: Page, name: string) => top(page).getByLabel(name).first()
+const row = (page: Page, name: string) => top(page).getByRole('button', { name: new RegExp(`^${name}`) })
+const dialog = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text })
+const sheet = (page: Page, choice: string) =>
+  page.getByRole('dialog').getByRole('button', { name: choice, exact: true }).click()
+const lotNamed = (name: string) =>
+  [...phone.world().part(lots).values()].filter(({ name_goods }) => name_goods === name)
+
+async function answer(page: Page, text: string, button = '确定'): Promise<void> {
+  await dialog(page, text).getByRole('button', { name: button }).click()
+  await dialog(page, text).waitFor({ state: 'detached' })
+}
+
+/** Turns the wheels of a row to these names. */
+async function turn(page: Page, name: string, ...to: string[]): Promise<void> {
+  await row(page, name).click()
+  for (const [n, place] of to.entries()) {
+    const item = page.getByRole('dialog').locator('.van-picker-column').nth(n).getByText(place, { exact: true })
+    await item.dispatchEvent('click')
+    await page.getByRole('dialog').locator('.van-picker-column__item--selected', { hasText: place }).first().waitFor()
+  }
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => row(page, name).textContent()).toContain(to.at(-1))
+}
+
+async function type(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(fields)) {
+    await field(page, name).fill(text)
+    await field(page, name).blur()
+  }
+}
+
+const DRAWING =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900"><path fill="teal" d="M0 0h900v900H0z"/></svg>'
+
+/** Chooses a picture after this tap, and waits until something of that name is there. */
+async function give(page: Page, tap: () => Promise<unknown>, shown: string, name = 'reel.svg'): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await tap()
+  await (await chooser).setFiles({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWING) })
+  await top(page).getByRole('button', { name: shown }).waitFor()
+}
+
+test('a lot is written from its name to its review, and handed in once', async () => {
+  const page = await phone.open('seller', EDITOR)
+  await type(page, { 商品名称: '余料' })
+  await told(page, '请输入不少于5个字符的商品名称')
+  await field(page, '商品名称').fill('STM32G030 备料尾单')
+  await field(page, '商品名称').press('Enter')
+  await top(page).getByText('在我的卖单列表中上架时指定').waitFor()
+  expect((await phone.received('/goods/create')).map(({ body }) => body)).toEqual([
+    { name_goods: 'STM32G030 备料尾单', type_goods: 3, id_company: 1 },
+  ])
+  await expect.poll(() => field(page, '交货时限').inputValue()).toBe('3')
+
+  await top(page).getByText('按单价').click()
+  await type(page, { 数量: '12.345' })
+  await answer(page, '数量最大精度只支持2位小数')
+  await type(page, { 数量: '1000', 单价底价: '0.12345' })
+  await answer(page, '底价最大精度只能为3位小数')
+  expect(await field(page, '单价底价').inputValue()).toBe('0.123')
+  await press(page, '币种')
+  await sheet(page, 'USD(美元)')
+  await type(page, { 单价底价: '0.5' })
+  expect(await field(page, '加价幅度').inputValue()).toBe('0.005')
+  expect(await field(page, '保证金').inputValue()).toBe('346')
+
+  // Each thing that is missing is told in its turn.
+  for (const [words, mend] of [
+    ['请选择交货方式', () => turn(page, '交货方式', '香港仓自行提货')],
+    ['请选择商品数量单位', () => press(page, '单位').then(() => sheet(page, '千个'))],
+    ['请选择商品分类', () => turn(page, '分类', '电子元器件', '集成电路')],
+    ['请至少上传一张商品图片', () => give(page, () => press(page, '添加图片'), '竞品预览图')],
+    ['请上传物料清单图片', () => give(page, () => row(page, '物料清单').click(), '删除清单.svg', '清单.svg')],
+    ['请选择交货地点', () => turn(page, '交货地点', '香港')],
+  ] as const) {
+    await press(page, '提交审核')
+    await answer(page, words)
+    await mend()
+  }
+  expect(await phone.received('/goods/update')).toEqual([])
+  await top(page).getByRole('button', { name: '提交审核' }).dblclick()
+  await told(page, '成功提交审核')
+  await on(page, '我的发布')
+  expect(await phone.received('/goods/submission')).toHaveLength(1)
+  expect(lotNamed('STM32G030 备料尾单')).toMatchObject([
+    {
+      ...{ state_goods: 2, type_delivery: 3, id_division: '810000', day_duration_deal: 3 },
+      ...{ is_unit_price: 1, amount_goods: 1000, amount_quantifier: '千个', money_unit: 2 },
+      ...{ money_start: 500, money_step: 5, money_deposit: 346_000 },
+      ...{ pictures: [{ index: 1 }], papers: [{ name_file: '清单.svg' }] },
+    },
+  ])
+})
+
+test('a draft is kept and found again, and a half that did not load is never saved over', async () => {
+  const prices = `/anon/goods/auction/get/pros/${DRAFT}`
+  const before = { ...lotOf(phone.world(), DRAFT)! }
+  await phone.next(prices, { drop: true })
+  const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
+  await top(page).getByText('加载失败，点击重试').waitFor()
+  await type(page, { 商品名称: 'ESP32-WROOM-32 整盘' })
+  await phone.next(prices, { body: { res: 'f', msg: '暂停服务' } })
+  await press(page, '保存')
+  await told(page, '暂停服务')
+  expect(await phone.received('/goods/update')).toEqual([])
+  await phone.next(prices, { drop: true })
+  await press(page, '预览')
+  await on(page, '竞买商品详情')
+  expect(await phone.received('/goods/auction/update')).toEqual([])
+  await page.goBack()
+
+  await press(page, '保存')
+  await told(page, '成功保存草稿')
+  const { money_start, money_step, money_deposit, amount_goods } = before
+  expect(lotOf(phone.world(), DRAFT)).toMatchObject({
+    ...{ name_goods: 'ESP32-WROOM-32 整盘', money_start, money_step, money_deposit, amount_goods },
+  })
+
+  // The mode's own tap empties the prices, and a package has no quantity.
+  await top(page).getByText('按单价').click()
+  expect(await field(page, '单价底价').inputValue()).toBe('')
+  await top(page).getByText('打包价').click()
+  await type(page, { 打包底价: '100', 交货时限: '3.5' })
+  await press(page, '保存')
+  await answer(page, '交货时限只能包含数字')
+  await type(page, { 交货时限: '5' })
+  await phone.next('/goods/update', { body: { res: 'f', msg: '名称含有敏感词' } })
+  await press(page, '保存')
+  await told(page, '名称含有敏感词')
+  await press(page, '保存')
+  await told(page, '成功保存草稿')
+  await page.goBack()
+  await page.evaluate((hash) => (location.hash = hash), `${EDITOR}?id=${DRAFT}`)
+  await expect.poll(() => field(page, '打包底价').inputValue()).toBe('100')
+  expect(await field(page, '加价幅度').inputValue()).toBe('1')
+  expect(await field(page, '保证金').inputValue()).toBe('10')
+  expect(await field(page, '交货时限').inputValue()).toBe('5')
+  expect(lotOf(phone.world(), DRAFT)).toMatchObject({ amount_goods: 0, money_start: 100_000 })
+})
+
+test('what a server refuses on the way to a valuation is told, and nothing is claimed', async () => {
+  const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
+  for (const path of [`/goods/auction/update/pros/${DRAFT}`, `/goods/evaluate/${DRAFT}`]) {
+    await phone.next(path, { method: 'POST', body: { res: 'f', msg: `${path}不行` } })
+    await press(page, '免费估价')
+    await told(page, `${path}不行`)
+  }
+  await phone.next(`/goods/evaluate/${DRAFT}`, { method: 'POST', drop: true })
+  await press(page, '免费估价')
+  await told(page, '没有收到结果，可能已经提交，请在我的发布中查看')
+  await press(page, '免费估价')
+  await told(page, '成功提交估价')
+  await on(page, '我的发布')
+  expect(lotOf(phone.world(), DRAFT)).toMatchObject({ state_goods: 1, flag_evaluate: 1 })
+})
+
+test('pictures and papers come, are cut, and go', async () => {
+  const lot = lotOf(phone.world(), DRAFT)!
+  Object.assign(lot, { pictures: [], samples: [], papers: [] } satisfies Partial<KeptLot>)
+  const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
+  const adding = top(page).getByRole('button', { name: '添加图片' })
+  await expect.poll(() => adding.count()).toBe(1)
+
+  // A picture whose size the server refuses is cut, and there when one comes back.
+  await phone.next(`/goods/pic/${DRAFT}/1`, { body: { res: 'f', error_type: 'invalid_size', msg: '尺寸不符' } })
+  await give(page, () => adding.click(), '点击上传图片')
+  await press(page, '点击上传图片')
+  await on(page, '竞买发布')
+  await expect.poll(() => adding.count()).toBe(3)
+  await give(page, () => adding.nth(1).click(), '商品图片')
+  await expect.poll(() => lot.samples.map(({ index_pic }) => index_pic)).toEqual([13])
+
+  // The main picture stays as long as there is a sample.
+  const choices = page.getByRole('dialog').locator('li')
+  await press(page, '竞品预览图')
+  expect(await choices.count()).toBe(2)
+  await sheet(page, '取消')
+  await press(page, '商品图片')
+  await sheet(page, '删除')
+  await answer(page, '确认要删除该图片吗？')
+  await expect.poll(() => adding.count()).toBe(3)
+  await press(page, '竞品预览图')
+  await sheet(page, '删除')
+  await expect.poll(() => adding.count()).toBe(1)
+
+  await give(page, () => row(page, '物料清单').click(), '删除外箱标签.svg', '外箱标签.svg')
+  await press(page, '删除外箱标签.svg')
+  await answer(page, '确认要删除该文件吗？')
+  await expect.poll(() => lot.papers).toEqual([])
+  expect(lot.pictures).toEqual([])
+})
+
+test('a valuation and a rejection are told when the lot is opened', async () => {
+  const page = await phone.open('seller', `${EDITOR}?id=70014`)
+  await answer(page, '估价结果是', '取消')
+  await page.evaluate((hash) => (location.hash = hash), `${EDITOR}?id=70013`)
+  await dialog(page, '被拒原因').getByText('1、商品图片:').waitFor()
+})
+
+sweep(
+  phone,
+  screens.filter(({ path }) => path === EDITOR),
+  { [EDITOR]: `id=${DRAFT}` },
+)
