@@ -1,6 +1,9 @@
 import { ref, useTemplateRef } from 'vue'
 import { useScreen } from '../../shell/navigation'
 
+/** Between the bar and the section that it has led to. */
+const AIR = 12
+
 /** Sections under each other, in `sections`, and the bar of `tabs` over them, which leads there and tells where one is. */
 export function useSections() {
   const screen = useScreen()
@@ -33,7 +36,7 @@ export function useSections() {
   function lead(n: number, again = true): void {
     const section = sections.value?.children[n]
     if (!section) return
-    screen.scrollTo(top + below(section))
+    screen.scrollTo(top + below(section) - AIR)
     if (again) screen.after(700, () => active.value !== n && lead(n, false))
   }
 
