@@ -4,12 +4,21 @@ import { surely } from './surely'
 import { buildAhead, fetchView, screens } from './navigation'
 import { allRoutes, homeOf, type Route, routeOf, TABS } from './registry'
 
+let scrolled = -Infinity
+addEventListener('scroll', () => (scrolled = performance.now()), { capture: true, passive: true })
+
+/** Not while a list moves under the finger: the styles of a new screen would make it stutter. */
+async function still(): Promise<void> {
+  while (performance.now() - scrolled < 500) await new Promise((done) => setTimeout(done, 500))
+}
+
 const fetched = new Set<Route>()
 
 async function fetchAhead(routes: Route[]): Promise<void> {
   for (const route of routes) {
     if (!route.view || fetched.has(route)) continue
     fetched.add(route)
+    await still()
     await idle(5)
     await fetchView(route).catch(() => fetched.delete(route))
   }
