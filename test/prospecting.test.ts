@@ -1,0 +1,232 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { favouritesOf, lastMails, prospects } from '../sandbox/prospecting/prospects'
+import { screens } from '../src/prospecting/screens'
+import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const SEARCH = '/moduleIC/pages/expand/expand_search'
+const DETAIL = '/moduleIC/pages/expand/expand_detail'
+const FAVOURITES = '/moduleIC/pages/expand/expand_attention'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const cards = (page: Page) => top(page).locator('article')
+const sheet = (page: Page) => page.getByRole('dialog', { name: '群发邮件' })
+const answer = (page: Page, text: string) => sheet(page).getByRole('radio', { name: text })
+const said = async (page: Page, text: string) => {
+  await page.locator('.van-dialog', { hasText: text }).waitFor()
+  await page.locator('.van-dialog').getByRole('button', { name: '确' }).click()
+  await page.locator('.van-dialog').waitFor({ state: 'hidden' })
+}
+const toEnd = (page: Page) =>
+  page.evaluate(() => {
+    for (const scroller of document.querySelectorAll('.screen:not(.under) > .page')) scroller.scrollTop = 99_999
+  })
+const person = (as: string) => phone.world().person(as)
+const kept = (as: string) => favouritesOf(phone.world(), person(as))
+const mailed = (as: string) => lastMails(phone.world(), person(as))
+
+async function find(page: Page, text: string): Promise<void> {
+  await top(page).getByLabel('搜索内容').fill(text)
+  await page.keyboard.press('Enter')
+}
+
+/** What the screen where the mail is written is given: it takes it out of the storage at once. */
+async function listen(page: Page): Promise<() => Promise<Record<string, unknown> & { list: { id: number }[] }>> {
+  await page.evaluate(() => {
+    const set = Storage.prototype.setItem
+    Storage.prototype.setItem = function (key, value) {
+      if (key.endsWith('expand_group_email_linshi_data')) Object.assign(window, { handed: value })
+      set.call(this, key, value)
+    }
+  })
+  return async () => JSON.parse(await page.evaluate(() => (window as unknown as { handed: string }).handed))
+}
+
+sweep(
+  phone,
+  screens.filter(({ path }) => path.includes('/expand_')),
+  { [DETAIL]: 'id=70001' },
+)
+
+test('companies are found by industry, region, name and what they make, and the ticked ones are written to', async () => {
+  const page = await phone.open('seller', SEARCH)
+  const handed = await listen(page)
+  await top(page).getByText('1160家企业').waitFor()
+
+  await press(page, '行业分类')
+  await on(page, '分类选择')
+  await press(page, '电源')
+  await press(page, '开关电源')
+  await top(page).getByText('电源适配器').waitFor()
+  await press(page, '收起')
+  await press(page, '确定')
+  await on(page, '大数据拓客搜索')
+  await press(page, '开关电源')
+  await press(page, '照明')
+  await top(page).getByText('LED道路照明').waitFor()
+  await press(page, '确定')
+  await top(page).getByRole('button', { name: '照明', exact: true }).waitFor()
+
+  await press(page, '全国')
+  await page.locator('.van-picker-column').first().getByText('广东省').click()
+  await page.locator('.van-picker').getByRole('button', { name: '确定' }).click()
+  await top(page).getByRole('button', { name: '清除地区' }).waitFor()
+  const [asked] = (await phone.received('/epc/search')).slice(-1)
+  expect(asked!.body).toMatchObject({ prod_1: '照明', prod_2: '', name: '', state_1: '440000', currentPage: 1 })
+  await cards(page).first().waitFor()
+
+  // All that are shown are ticked, and those that come later are not.
+  const before = await cards(page).count()
+  await top(page).getByRole('checkbox', { name: '全选' }).click()
+  await toEnd(page)
+  await expect.poll(() => cards(page).count()).toBeGreaterThan(before)
+  await top(page).getByText(`全选（已选中${before}家）`).waitFor()
+  await cards(page).nth(1).getByRole('checkbox').click()
+
+  const ids = await prospectIds(page)
+  const chosen = ids.slice(0, before).filter((_, n) => n !== 1)
+  const mails = chosen.flatMap((id) =>
+    phone
+      .world()
+      .part(prospects)
+      .get(id)!
+      .epcContacts.filter(({ email }) => email),
+  )
+  await press(page, '群发邮件')
+  await answer(page, `发送选中的${chosen.length}家公司`).waitFor()
+  await sheet(page).getByText(`（您将发送${mails.length}封邮件）`).waitFor()
+  await sheet(page)
+    .getByText(`¥${(mails.length * 0.05).toFixed(2)}`)
+    .waitFor()
+  await sheet(page).getByRole('switch').click()
+  const fresh = chosen.filter((id) => !(Date.now() - (mailed('seller').get(id) ?? 0) < 604_800_000))
+  expect(fresh.length).toBeLessThan(chosen.length)
+  await answer(page, `发送选中的${fresh.length}家公司`).waitFor()
+  await sheet(page).getByRole('button', { name: '确定选择' }).dblclick()
+  await on(page, '邮件群发')
+  expect(await handed()).toEqual({
+    ...{ type: 'xuanzhong', youxian: true, num: chosen.length, where: 'search', str: '' },
+    ...{ prod_1: '照明', prod_2: '', state_1: '440000' },
+    list: fresh.map((id) => ({ id })),
+  })
+})
+
+/** The companies in the list, by their names. */
+async function prospectIds(page: Page): Promise<number[]> {
+  const names = await cards(page).locator('h2').allTextContents()
+  const all = [...phone.world().part(prospects).values()]
+  return names.map((name) => all.find((one) => one.name === name.trim())!.id)
+}
+
+test('a draw keeps to what was searched: never to a name, nor to what has been typed since', async () => {
+  const page = await phone.open('seller', SEARCH)
+  const handed = await listen(page)
+  await cards(page).first().waitFor()
+  await top(page).getByLabel('搜索内容').fill('门锁')
+  await page.getByRole('button', { name: '收起历史搜索' }).click({ position: { x: 100, y: 500 } })
+  await press(page, '群发邮件')
+  await answer(page, '随机发送200家公司').click()
+  await sheet(page).getByText('¥10.00').waitFor()
+  await press(page, '确定选择')
+  await on(page, '邮件群发')
+  expect(await handed()).toMatchObject({ type: 'suiji', num: 200, str: '', prod_1: '', list: [] })
+  await page.goBack()
+
+  await find(page, '锁')
+  await said(page, '请输入2位以上字符')
+  await find(page, '空气 炸锅')
+  await expect.poll(() => cards(page).first().textContent()).toContain('生活电器')
+  await press(page, '群发邮件')
+  await told(page, '请选择收件人')
+  await cards(page).first().getByRole('checkbox').click()
+  await top(page).getByLabel('搜索内容').fill('别的')
+  await page.getByRole('button', { name: '收起历史搜索' }).click({ position: { x: 100, y: 500 } })
+  await press(page, '群发邮件')
+  await answer(page, '发送选中的1家公司').waitFor()
+  expect(await sheet(page).getByRole('radio').count()).toBe(1)
+  await press(page, '确定选择')
+  await on(page, '邮件群发')
+  expect(await handed()).toMatchObject({ type: 'xuanzhong', str: '空气炸锅', list: [{}] })
+})
+
+test('a company is called, kept, and seen as written to when one comes back to the list', async () => {
+  const page = await phone.open('seller', SEARCH)
+  const [first] = await cards(page)
+    .first()
+    .waitFor()
+    .then(() => prospectIds(page))
+  mailed('seller').delete(first!)
+  await find(page, phone.world().part(prospects).get(first!)!.name)
+  const card = cards(page).first()
+  await card.getByText('本周未发邮件').waitFor()
+
+  // An answer that got lost leaves the star as it was, and is told.
+  await phone.next(`/epc/store/${first}`, { drop: true })
+  await card.getByRole('button', { name: '收藏客户' }).click()
+  await told(page, '网络出错，请重试')
+  await card.getByRole('button', { name: '收藏客户' }).dblclick()
+  await card.getByRole('button', { name: '已收藏' }).waitFor()
+  expect(await phone.received('/epc/store/')).toHaveLength(2)
+
+  await card.locator('h2').click()
+  await on(page, '大数据拓客详情')
+  await top(page).getByText('采购主管1').waitFor()
+  expect(await top(page).getByText('法人1').count()).toBe(0)
+  await press(page, '已收藏')
+  await top(page).getByRole('button', { name: '收藏客户' }).waitFor()
+  mailed('seller').set(first!, Date.now())
+  await page.goBack()
+  await card.getByRole('button', { name: '收藏客户' }).waitFor()
+  await card.getByText('本周已发邮件').waitFor()
+
+  // The count of addresses is asked for again before anybody is told that there are none.
+  await phone.next('/epc/get/70001', { drop: true })
+  await find(page, '深圳市启澜')
+  await cards(page).first().getByRole('button', { name: '暂无邮箱' }).click()
+  await on(page, '发送邮件')
+})
+
+test('a company with a store here leads to it, and one without a number says so', async () => {
+  const stores = [...phone.world().part(prospects).values()].filter(({ name }) => name.includes('砚禾微'))
+  const page = await phone.open('seller', `${DETAIL}?id=${stores[0]!.id}`)
+  await press(page, '浏览店铺')
+  await on(page, '店铺详情')
+  const silent = [...phone.world().part(prospects).values()].find(({ tel }) => !tel)!
+  await page.evaluate((hash) => (location.hash = hash), `${DETAIL}?id=${silent.id}`)
+  await press(page, '拨打总机')
+  await said(page, '该公司尚未登入主机电话')
+})
+
+test('favourites leave the list, and a draw takes from all of them', async () => {
+  const page = await phone.open('seller', FAVOURITES)
+  const handed = await listen(page)
+  const total = kept('seller').length
+  expect(total).toBeGreaterThan(100)
+  await top(page).getByText(`收藏中心：${total}家企业`).waitFor()
+  await cards(page).first().getByRole('checkbox').click()
+  await cards(page).first().getByRole('button', { name: '已收藏' }).click()
+  await top(page)
+    .getByText(`收藏中心：${total - 1}家企业`)
+    .waitFor()
+  await top(page).getByText('全选（已选中0家）').waitFor()
+
+  await press(page, '群发邮件')
+  await answer(page, '随机发送100家公司').waitFor()
+  await press(page, '确定选择')
+  await on(page, '邮件群发')
+  const { type, list } = await handed()
+  expect([type, new Set(list.map(({ id }) => id)).size]).toEqual(['xuanzhong', 100])
+  expect(kept('seller')).toEqual(expect.arrayContaining(list.map(({ id }) => id)))
+
+  // Nobody is written to twice a week by who doesn't want to.
+  for (const id of kept('seller')) mailed('seller').set(id, Date.now())
+  await page.goBack()
+  await cards(page).first().getByText('本周已发邮件').waitFor()
+  await press(page, '群发邮件')
+  await sheet(page).getByRole('switch').click()
+  await sheet(page).getByText('收藏中心全部都是7天内发送过的公司哦').waitFor()
+  await press(page, '确定选择')
+  await said(page, '未找到符合筛选条件的公司')
+})
