@@ -14,7 +14,7 @@ const pricePlans = (world: World) =>
   new Map(['buyer', 'seller'].map((as) => [world.person(as).user.id, world.now() + 200 * DAY]))
 /** What the others have looked up today. One of them has had his share. */
 const lookedUp = (world: World) =>
-  new Map([[`${world.person('admin').user.id} ${dayOf(world)}`, new Set(['NE555P', 'LM358DR', 'AMS1117-3.3'])]])
+  new Map([[`${world.person('admin').user.id} ${dayOf(world)}`, new Set(['NE555DR', 'LM358DR', 'AMS1117-3.3'])]])
 const requests = () => new Map<number, CustomPlan[]>()
 
 const dayOf = (world: World) => Math.floor((world.now() + 8 * 3_600_000) / DAY)

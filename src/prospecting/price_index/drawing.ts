@@ -9,17 +9,20 @@ use([BarChart, LineChart, GridComponent, CanvasRenderer])
 export type Shape = 'line' | 'curve' | 'columns'
 
 export interface Drawing {
+  trend: Trend
   /** Where a value of a day stands, in pixels from the top left. */
   at: (day: number, value: number) => [x: number, y: number]
   /** Which day lies nearest to a place. */
   dayAt: (x: number) => number
-  /** How wide a column is. */
+  /** How wide it is, and each of its columns. */
+  width: number
   column: number
   end: () => void
 }
 
 /** Draws a trend once and for all: what a finger reads on it lies over the drawing. */
-export function draw(element: HTMLElement, { days, lines }: Trend, shape: Shape, average: boolean): Drawing {
+export function draw(element: HTMLElement, trend: Trend, shape: Shape, average: boolean): Drawing {
+  const { days, lines } = trend
   const { fontFamily } = getComputedStyle(element)
   const rem = parseFloat(getComputedStyle(document.documentElement).fontSize)
   const last = days.length - 1
@@ -88,8 +91,10 @@ export function draw(element: HTMLElement, { days, lines }: Trend, shape: Shape,
     [1, 1],
   ].map((place) => chart.convertToPixel({ gridIndex: 0 }, place)) as [[number, number], [number, number]]
   return {
+    trend,
     at: (day, value) => [left + day * (right - left), bottom + value * (top - bottom)],
     dayAt: (x) => Math.max(0, Math.min(last, Math.round((x - left) / (right - left)))),
+    width: element.clientWidth,
     column,
     end: () => chart.dispose(),
   }
@@ -97,3 +102,12 @@ export function draw(element: HTMLElement, { days, lines }: Trend, shape: Shape,
 
 /** A stock of millions would push the chart aside. */
 const short = (value: number): string => (value >= 1_000_000 ? `${value / 10_000}万` : String(value))
+
+// The first chart takes several times as long as the next ones. So one is drawn, unseen, while the figures are on their way.
+const unseen = document.createElement('div')
+unseen.style.cssText = 'position: fixed; width: 300px; height: 150px; visibility: hidden'
+document.body.append(unseen)
+const values = Array.from({ length: 100 }, (_, n) => n % 7)
+const trend = { days: values.map(String), lines: [{ name: '', color: '#fff', values }] }
+for (const shape of ['line', 'columns'] as const) draw(unseen, trend, shape, true).end()
+unseen.remove()

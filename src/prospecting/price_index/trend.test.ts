@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { dayOf, periodOf, priceTrend, stockTrend } from './index_figures'
+import { ageOf } from './records'
+import { namedDays, outlineOf, verdictOn } from './trend'
+
+const DAY = 86_400_000
+const NOW = new Date(2026, 2, 10, 12).getTime()
+
+test.each([
+  [NOW + DAY, '今天'],
+  [NOW - DAY + 1, '今天'],
+  [NOW - 25 * 3_600_000, '2天内'],
+  [NOW - 2 * DAY, '7天内'],
+  [NOW - 7 * DAY, '2026-3-3'],
+  [1_262_306_692_000, ''],
+  [undefined, ''],
+])('an offer given at %s is as old as "%s"', (date_p, age) => {
+  expect(ageOf(date_p, NOW)).toBe(age)
+})
+
+test('a period ends with yesterday, and its days have no leading zero', () => {
+  expect(periodOf(7, NOW)).toBe('最近7天 2026-03-3 ~2026-03-9')
+  expect(dayOf(null)).toBe('')
+})
+
+test('a long line keeps its ends and every peak, in the order of days', () => {
+  const values = Array.from({ length: 730 }, (_, n) => 5 + Math.sin(n / 40))
+  values[301] = 99
+  values[302] = 1
+  const outline = outlineOf(values)
+  expect(outline.length).toBeLessThanOrEqual(202)
+  expect(outline).toEqual(
+    expect.arrayContaining([
+      [0, values[0]],
+      [301, 99],
+      [302, 1],
+      [729, values[729]],
+    ]),
+  )
+  expect(outline.map(([day]) => day)).toEqual([...new Set(outline.map(([day]) => day))].sort((a, b) => a - b))
+  expect(outlineOf([3, 1, 2])).toEqual([
+    [0, 3],
+    [1, 1],
+    [2, 2],
+  ])
+})
+
+test('columns are days themselves, the last one the latest; a day without a price is no fall to nothing', () => {
+  const points = Array.from({ length: 730 }, (_, n) => ({ code: '', date_p: NOW + n * DAY, price: n % 2, quantity: n }))
+  const { values } = stockTrend(points).lines[0]!
+  expect(values.length).toBeLessThanOrEqual(24)
+  expect(values.at(-1)).toBe(729)
+  expect(new Set(priceTrend(points).lines[0]!.values)).toEqual(new Set([0.0001]))
+})
+
+test.each([
+  [[10, 10, 7], '低于均价22%'],
+  [[5, 5, 8], '高于均价33%'],
+  [[5, 5], '与均价持平'],
+  [[5], undefined],
+  [[], undefined],
+])('of %j the last price is %s', (values, words) => {
+  expect(verdictOn(values)?.words).toBe(words)
+})
+
+test('up to four days are named, both ends among them', () => {
+  expect([1, 2, 7, 730].map(namedDays)).toEqual([[0], [0, 1], [0, 2, 4, 6], [0, 243, 486, 729]])
+})
