@@ -88,12 +88,15 @@ export function services(world: World): KeptService[] {
   return all
 }
 
-/** Somebody's services as they stand now: nobody goes to see what has been sold. */
+/** Somebody's services as they stand now: nobody goes to see what has been sold, and who paid for it gets his money back. */
 export function servicesOf(world: World, person: Person | undefined): KeptService[] {
   const own = world.part(services).filter(({ buyer }) => buyer === person)
-  for (const service of own)
-    if (service.id_serv !== PICK_UP && isOpen(service) && service.lot.ltm_auction_end < world.now())
-      service.state_order = -1
+  for (const service of own) {
+    if (service.id_serv === PICK_UP || service.lot.ltm_auction_end > world.now()) continue
+    const paid = service.pay_flag === 2 && service.state_order === 1
+    if (paid || isOpen(service)) service.state_order = -1
+    if (paid) service.pay_flag = 3
+  }
   return own
 }
 
