@@ -9,6 +9,7 @@ import { sweep } from './sweep'
 const phone = usePhone()
 const LOT = '/moduleAuction/pages/goods/goods'
 const MINUTE = 60_000
+const HOUR = 60 * MINUTE
 
 const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
@@ -115,6 +116,54 @@ test('an end that was put off unheard names no winner', async () => {
   expect(await head(page).textContent()).not.toContain('竞获该商品')
 })
 
+test('a device whose clock is ahead names no winner before the end', async () => {
+  const lot = lotOf(phone.world(), 70001)!
+  await phone.ask('/sandbox/clock', { advance: -HOUR })
+  lot.ltm_auction_start -= HOUR
+  lot.ltm_auction_end -= HOUR
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  const seen = await page.evaluate(
+    () =>
+      new Promise<string[]>((done) => {
+        const texts: string[] = []
+        const look = () => {
+          texts.push(document.querySelector('main .live')?.textContent ?? '')
+          if (texts.at(-1)!.includes('距结束还剩')) done(texts)
+          else requestAnimationFrame(look)
+        }
+        look()
+      }),
+  )
+  expect(seen.join()).not.toContain('已经结束')
+  await head(page)
+    .getByText(/[12]\d\s*分/)
+    .waitFor()
+})
+
+test('who got no answer to his bid learns whether it stands', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  await press(page, '点击报价')
+  const path = '**/buyers/competitive/70001'
+  await page.route(path, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await entry(page).fill('6.05')
+  await press(page, '报价')
+  await say(page, '出价')
+  await toasted(page, '您的报价成功')
+  await expect.poll(() => entry(page).inputValue()).toBe('6.1')
+
+  await page.unroute(path)
+  await page.route(path, (route) => route.abort())
+  bid(phone.world(), lotOf(phone.world(), 70001)!, RIVALS[0]!, 6_100)
+  await entry(page).fill('7.05')
+  await press(page, '报价')
+  await say(page, '出价')
+  await toasted(page, '网络出错，请重试')
+  expect(await entry(page).inputValue()).toBe('7.05')
+})
+
 test('money is found by kind and by number', async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/paylist')
   await reads(page, '代看货服务')
@@ -150,8 +199,13 @@ test('lots are found, followed and left', async () => {
   await expect.poll(() => top(page).locator('article').first().textContent()).toContain('GD32F303')
 })
 
-sweep(phone, screens, {
-  '/moduleAuction/pages/goods/goods': 'id=70001',
-  '/moduleAuction/pages/goods/agreement': 'id=70001',
-  '/moduleAuction/pages/list/orderdetail': 'id=1',
-})
+const HERE = /ceshi|cart|goods\/|margin|pay|orderdetail|list\/search|attention/
+sweep(
+  phone,
+  screens.filter(({ path }) => HERE.test(path)),
+  {
+    '/moduleAuction/pages/goods/goods': 'id=70001',
+    '/moduleAuction/pages/goods/agreement': 'id=70001',
+    '/moduleAuction/pages/list/orderdetail': 'id=1',
+  },
+)

@@ -18,6 +18,14 @@ const BOOKING = 300
 /** How late a bid puts the end off, how long before the start deposits stop, how soon one is found; all in minutes. */
 const PARAMETERS = { late: settings.lateBids, stop: settings.depositStop, found: settings.depositFound }
 
+/** Prices are added to each other: as texts, 3850 and 50 would make a bid of 385050. */
+const inFigures = (terms: Terms): Terms => ({
+  ...terms,
+  money_start: Number(terms.money_start),
+  money_step: Number(terms.money_step),
+  is_unit_price: Number(terms.is_unit_price),
+})
+
 export type Auction = ReturnType<typeof useAuction>
 
 /** A lot with its bids, on the servers' clock. It is read anew whenever its screen comes to the front. */
@@ -43,7 +51,10 @@ export function useAuction(id: string, preview: boolean) {
   /** Counts how often the screen came to the front: what was asked for before that is not filed any more. */
   let turn = 0
 
-  async function read<T>(path: string, file: (data: T | null | undefined, answer: Answer<T>) => void, say = toast) {
+  /** On another lot's screen it would be taken for that one's. */
+  const tell = (text: string): unknown => screen.state.shown && toast(text)
+
+  async function read<T>(path: string, file: (data: T | null | undefined, answer: Answer<T>) => void, say = tell) {
     const [mine, sent] = [turn, Date.now()]
     const answer = await server.get<T>(path, {}, { header: 'ajax' })
     if (mine !== turn || !answer) return false
@@ -54,7 +65,7 @@ export function useAuction(id: string, preview: boolean) {
   }
 
   /** What got no answer is asked for again, as long as the screen is in front. */
-  async function surely<T>(path: string, file: (data: T | null | undefined) => void, say = toast): Promise<void> {
+  async function surely<T>(path: string, file: (data: T | null | undefined) => void, say = tell): Promise<void> {
     const mine = turn
     while (!(await read(path, file, say)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
   }
@@ -72,7 +83,7 @@ export function useAuction(id: string, preview: boolean) {
         asked.lot = at
         fault.value = undefined
       },
-      (why) => (lot.value ? toast(why) : (fault.value = why)),
+      (why) => (lot.value ? tell(why) : (fault.value = why)),
     )
     tick()
     return answered
@@ -117,7 +128,7 @@ export function useAuction(id: string, preview: boolean) {
     void readPerson()
     void surely<typeof pictures.value>(`/anon/goods/pics/${id}`, (data) => (pictures.value = listOf(data)))
     void surely<Category[]>('/anon/goods/categorys', (data) => (categories.value = listOf(data)))
-    void surely<Terms>(`/anon/goods/auction/get/pros/${id}`, (data) => data && (terms.value = data))
+    void surely<Terms>(`/anon/goods/auction/get/pros/${id}`, (data) => data && (terms.value = inFigures(data)))
     void surely(`/buyers/deposit/info/${id}`, (data) => (deposit.value = !!data))
     for (const [name, parameter] of Object.entries(PARAMETERS))
       void surely<{ param_value: string }>(`/anon/goods/auction/bizparam/${parameter}`, (data) => {

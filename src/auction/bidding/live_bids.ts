@@ -54,7 +54,7 @@ export function useLiveBids(auction: Auction) {
   async function tellOutcome(before: Bid[]): Promise<boolean> {
     await auction.readBids()
     const bids = auction.bids ?? []
-    if (bids.length > before.length) tell(bids[0]!)
+    if (bids.length > before.length && screen.state.shown) tell(bids[0]!)
     return bids.filter(auction.isOwn).length > before.filter(auction.isOwn).length
   }
 
