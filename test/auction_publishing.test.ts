@@ -3,8 +3,10 @@ import { expect, test } from 'vitest'
 import { bid } from '../sandbox/auction/bidding'
 import { registerDeposit } from '../sandbox/auction/deposits'
 import { lotOf } from '../sandbox/auction/lots'
+import { screens } from '../src/auction/screens'
 import { settings } from '../src/settings'
 import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
 
 const phone = usePhone()
 const LIST = '/moduleAuction/pages/list/publish'
@@ -136,9 +138,12 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
 
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__day:not(.off, .van-calendar__day--disabled)').nth(8).click()
+  await page.route('**/goods/puton/**', async (route) => {
+    await route.fetch()
+    await route.abort() // it is there all the same
+  })
   await press(page, '确定')
   await say(page, '确定')
-  await told(page, '商品成功上架！')
   await on(page, '我的发布')
   const lot = lotOf(phone.world(), 70012)!
   expect(await phone.received('/goods/puton/70012')).toMatchObject([{ body: { ltm_put_on: null } }])
@@ -171,3 +176,9 @@ test('bidding that would begin too soon is explained', async () => {
   await press(page, '确定')
   await page.locator('.van-dialog', { hasText: '竞买时间必须在当前时间之后且间隔1000天以上' }).waitFor()
 })
+
+sweep(
+  phone,
+  screens.filter(({ path }) => [LIST, SHELF].includes(path)),
+  { [LIST]: 'id_ref=70019', [SHELF]: 'id=70012' },
+)

@@ -99,8 +99,8 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
 export const numberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
 
 /** What the seller of each lot that is there from the beginning shows of it. */
-const SHOWN: Pick<KeptLot, 'pictures' | 'samples' | 'papers'> = {
-  pictures: [{ index: 1, url_pic: '/app/auction/reel.svg' }],
+const FACES = ['/app/auction/reel.svg', '/app/orders/chip.svg', '/app/auction/pack.svg', '/app/orders/box.svg']
+const SHOWN: Pick<KeptLot, 'samples' | 'papers'> = {
   samples: [
     { index_pic: 12, url_pic: '/app/auction/pack.svg', name_pic: '外箱' },
     { index_pic: 13, url_pic: '/app/orders/label.svg', name_pic: '标签' },
@@ -170,6 +170,7 @@ export function lots(world: World): Map<number, KeptLot> {
       dura_auction: dura_auction!,
       money_unit: money_unit!,
       ...structuredClone(SHOWN),
+      pictures: [{ index: 1, url_pic: FACES[(id - 1) % FACES.length]! }],
       limit: money_start! + 40 * money_step!,
       interested: (id * 37) % 1_300,
     }

@@ -51,7 +51,7 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
     screen.scrollTo(0, false)
   }
 
-  /** Reads the list anew. The cards stay until it is there, and keep what had been read for them. */
+  /** Reads the list anew. The cards stay until it is there, and keep their terms, so that none changes its height. */
   async function read(): Promise<void> {
     if (!all.value.length) face.value = 'loading'
     const answer = await latest(server.get<One[]>(path))
@@ -61,8 +61,8 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
       else if (answer) screen.banner(why.value)
       return
     }
-    const before = new Map(all.value.map((one) => [idOf(one), one]))
-    all.value = listOf(answer.data).map((one) => shallowReactive({ ...before.get(idOf(one)), ...one }))
+    const terms = new Map(all.value.map((one) => [idOf(one), one.terms]))
+    all.value = listOf(answer.data).map((one) => shallowReactive({ terms: terms.get(idOf(one)), ...one }))
     face.value = 'there'
   }
 
