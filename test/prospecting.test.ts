@@ -151,6 +151,17 @@ test('a draw keeps to what was searched: never to a name, nor to what has been t
   expect(await handed()).toMatchObject({ type: 'xuanzhong', str: '空气炸锅', list: [{}] })
 })
 
+test('a search that comes late changes nothing of the one that has overtaken it', async () => {
+  await phone.next('/epc/search', { delay: 2_500 })
+  const page = await phone.open('seller', SEARCH)
+  await find(page, '空气炸锅')
+  await cards(page).first().waitFor()
+  const counted = await top(page).getByText('家企业').textContent()
+  await page.waitForTimeout(2_500)
+  expect(await top(page).getByText('家企业').textContent()).toBe(counted)
+  expect(await cards(page).first().textContent()).toContain('生活电器')
+})
+
 test('a company is called, kept, and seen as written to when one comes back to the list', async () => {
   const page = await phone.open('seller', SEARCH)
   const [first] = await cards(page)

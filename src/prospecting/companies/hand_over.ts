@@ -5,6 +5,9 @@ import type { Id } from './company'
 /** What each address costs that a mail goes to, in 1/1,000 yuan. A company that the servers draw counts as one. */
 export const MAIL_PRICE = 50
 
+/** How many companies can be drawn, where there are more. */
+export const DRAWS = [100, 200, 500] as const
+
 /** Whom a mail to many goes to, from the screen where it was chosen to the one where it is written. */
 export interface GroupMail extends Partial<Industry>, RegionFilter {
   /** "suiji": the servers draw `num` companies by industry and region. Everything else goes to those of `list`. */
@@ -33,7 +36,10 @@ export interface RegionFilter {
   id_division?: string
 }
 
-export function regionFilter(place: ReturnType<typeof placeOf> | undefined): RegionFilter {
+/** A place as its picker gives it. */
+export type Place = ReturnType<typeof placeOf>
+
+export function regionFilter(place: Place | undefined): RegionFilter {
   if (!place) return {}
   const { id_division, addr_level } = place
   return { [({ 1: 'state_1', 2: 'state_2' } as const)[addr_level] ?? 'id_division']: id_division }
