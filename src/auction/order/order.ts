@@ -33,6 +33,8 @@ export function useAuctionOrder(side: Side) {
   const failed = ref<string>()
   const lot = shallowRef<Lot>()
   const terms = shallowRef<Terms>()
+  /** They are kept from the user: the order's own currency holds. */
+  const termless = ref(false)
   const picture = ref('')
   /** With the number under which the user has bid. */
   const bids = shallowRef<{ all: Bid[]; own: string }>()
@@ -42,6 +44,7 @@ export function useAuctionOrder(side: Side) {
   /** Of several readings the last one counts; each of them ends, for a tap may wait for it. */
   let turn = 0
   async function init_get_order(): Promise<void> {
+    if (!id) return void (failed.value = '订单不存在')
     const [mine, sent] = [++turn, Date.now()]
     failed.value = undefined
     const [answer] = await Promise.all([server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM), askUser()])
@@ -63,7 +66,11 @@ export function useAuctionOrder(side: Side) {
   function readLot(lot_id: AuctionOrder['id_goods_revision']): void {
     void surely<Lot>(`/anon/goods/getgoods/${lot_id}`, (data) => (lot.value = data))
     void surely<Picture[]>(`/anon/goods/pics/${lot_id}`, (data) => (picture.value = listOf(data)[0]?.url_pic ?? ''))
-    void surely<Terms>(`/anon/goods/auction/get/pros/${lot_id}`, (data) => (terms.value = data))
+    void surely<Terms>(
+      `/anon/goods/auction/get/pros/${lot_id}`,
+      (data) => (terms.value = data),
+      () => (termless.value = true),
+    )
     if (bids.value) return // none come any more
     void surely<Bid[], { id_auction?: string }>(
       `/anon/goods/auction/competitive/detail/${lot_id}`,
@@ -72,11 +79,17 @@ export function useAuctionOrder(side: Side) {
   }
 
   /** Without an answer, a price would have no currency: it is asked for again as long as the screen is in front. */
-  async function surely<T, More = object>(path: string, file: (data: T, answer: More) => void): Promise<void> {
+  async function surely<T, More = object>(
+    path: string,
+    file: (data: T, answer: More) => void,
+    refused = () => {},
+  ): Promise<void> {
     const answer = await server.get<T, More>(path, {}, FORM)
     if (answer?.res === 's' && answer.data) file(answer.data, answer)
-    else if (answer?.res === 'f') screen.banner(answer.msg)
-    else if (!answer && screen.state.shown) screen.after(RETRY, () => void surely(path, file))
+    else if (answer?.res === 'f') {
+      screen.banner(answer.msg)
+      refused()
+    } else if (!answer && screen.state.shown) screen.after(RETRY, () => void surely(path, file, refused))
   }
 
   // ---- Until when ----
@@ -122,7 +135,11 @@ export function useAuctionOrder(side: Side) {
     state: computed(() => STATES[Number(order.value?.state_flow)]),
     /** Sold by the piece. */
     per: computed(() => Number(terms.value?.is_unit_price) > 0),
-    sign: computed(() => (terms.value ? money_unit(terms.value.money_unit) : '')),
+    /** None until it is certain. */
+    sign: computed(() => {
+      const code = terms.value?.money_unit ?? (termless.value ? order.value?.money_unit : undefined)
+      return code === undefined ? '' : money_unit(code)
+    }),
     load: init_get_order,
     took,
   })

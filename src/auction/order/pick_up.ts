@@ -6,11 +6,7 @@ import { PICK_UP } from '../service/kinds'
 import { askServices, openService, orderService, type ServiceOrder } from '../service/order'
 
 /** Somebody of the platform fetches the goods with the buyer. He is never sold that twice. */
-export async function buyPickUp(
-  screen: Screen,
-  lot: number | string,
-  id_division: number | string | undefined,
-): Promise<void> {
+export async function buyPickUp(screen: Screen, lot: number | string, id_division: number | string): Promise<void> {
   if (!is_id_division(id_division)) return
   const answer = await askServices(lot, 2)
   if (!screen.took(answer)) return
