@@ -241,6 +241,22 @@ test('a refresh is paid once, and its listing comes first', async () => {
   expect((await found(page, CODE))[0]).toContain('澜朵')
 })
 
+test('who leaves a payment that is still under way starts no second one', async () => {
+  const page = await phone.open('seller', REFRESH)
+  const confirm = async () => {
+    await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+    await press(page, '刷新（已选1）')
+    await press(page, '确认刷新')
+  }
+  await phone.next('/ic/refresh/pay/fresh', { delay: 10_000 })
+  await confirm()
+  await page.goBack()
+  await on(page, '刷新列表')
+  await confirm()
+  await told(page, '上次支付还在进行中')
+  expect(await phone.received('/ic/refresh/pay')).toHaveLength(1)
+})
+
 test('the refresh list is filled, searched and emptied', async () => {
   const page = await phone.open('seller', REFRESH)
   const rows = top(page).locator('.refreshed')
@@ -264,6 +280,25 @@ test('the refresh list is filled, searched and emptied', async () => {
   await press(page, '删除（已选16 ）')
   await say(page, '确')
   await top(page).getByText('什么都没有╮(╯▽╰)╭').waitFor()
+})
+
+test('a high window is filled, also in the half that was out of sight', async () => {
+  const page = await phone.open('seller', '/moduleIC/pages/list/istop_or_list', {
+    viewport: { width: 430, height: 2_400 },
+  })
+  await page.getByText('已经到底啦~').first().waitFor()
+  await top(page).getByRole('tab', { name: '刷新列表中增加' }).click()
+  await expect.poll(() => top(page).locator('.refreshed:visible').count()).toBe(14)
+})
+
+test('the picture of a listing opens over the whole screen, and closes before it', async () => {
+  const page = await phone.open('seller', `${EDITOR}?id=48001`)
+  await press(page, '查看大图')
+  const large = page.locator('.van-image-preview')
+  await expect.poll(async () => (await large.boundingBox())?.width).toBe(375)
+  await page.goBack()
+  await large.waitFor({ state: 'hidden' })
+  await on(page, 'IC元器件供应发布')
 })
 
 test('a category of three levels is handed to who asked for it', async () => {

@@ -6,6 +6,9 @@ import type { useCoins } from './coins'
 /** A payment that got no answer. It may have gone through, so whoever pays next looks at the balance first. */
 let lost: { before?: number; turn: number; paid?: boolean } | undefined
 
+/** One at a time, also when its screen has been left meanwhile. */
+let running = false
+
 /** Pays with coins, and never for the same thing twice. Whether the server took it; what it says instead is told. */
 export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
   const screen = useScreen()
@@ -18,18 +21,26 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
       return false
     }
     const { before, paid } = lost
+    const took = paid || money.value! < Number(before)
+    const question =
+      before === undefined
+        ? { text: '上次支付结果未知，请核对Kalvo币余额。是否继续支付？' }
+        : took && { text: '上次支付已成功，Kalvo币已扣除，本次没有重复支付', cancel: false as const }
+    // Who has left the screen was not told: then the next payment tells him.
+    if (question && !(await screen.ask({ title: '提示', ...question }))) return false
     lost = undefined
-    if (before === undefined)
-      return screen.ask({ title: '提示', text: '上次支付结果未知，请核对Kalvo币余额。是否继续支付？' })
-    if (!paid && money.value! >= before) return true
-    void screen.ask({ title: '提示', text: '上次支付已成功，Kalvo币已扣除，本次没有重复支付', cancel: false })
-    return false
+    return !took
   }
 
   return async (send: () => Promise<Answer | undefined>): Promise<boolean> => {
+    if (running) {
+      screen.banner('上次支付还在进行中，请稍候')
+      return false
+    }
     if (!(await settled())) return false
     const before = money.value
-    const answer = await send()
+    running = true
+    const answer = await send().finally(() => (running = false))
     const reading = read()
     if (answer) return screen.took(answer)
     const payment: typeof lost = { before, turn: sessionTurn() }
