@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { favouritesOf, lastMails, prospects } from '../sandbox/prospecting/prospects'
+import { favouritesOf, lastMails, prospects, prospectsIn } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
 import { on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
@@ -51,6 +51,8 @@ sweep(
 )
 
 test('companies are found by industry, region, name and what they make, and the ticked ones are written to', async () => {
+  const [written] = prospectsIn(phone.world(), { prod_1: '照明', state_1: '440000' })
+  mailed('seller').set(written!.id, Date.now())
   const page = await phone.open('seller', SEARCH)
   const handed = await listen(page)
   await top(page).getByText('1160家企业').waitFor()
@@ -222,6 +224,7 @@ test('favourites leave the list, and a draw takes from all of them', async () =>
     .getByText(`收藏中心：${total - 1}家企业`)
     .waitFor()
   await top(page).getByText('全选（已选中0家）').waitFor()
+  await expect.poll(() => cards(page).locator('h2 button').count()).toBe(10)
 
   await press(page, '群发邮件')
   await answer(page, '随机发送100家公司').waitFor()
