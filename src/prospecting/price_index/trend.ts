@@ -11,7 +11,7 @@ export const averageOf = (values: number[]): number => values.reduce((sum, value
 export function verdictOn(values: number[]): { words: string; look: 'good' | 'warn' | '' } | undefined {
   if (values.length < 2) return undefined
   const percent = Math.round((values.at(-1)! / averageOf(values) - 1) * 100)
-  if (!percent) return { words: '与均价持平', look: '' }
+  if (Math.abs(percent) < 3) return { words: '与均价持平', look: '' }
   return percent < 0 ? { words: `低于均价${-percent}%`, look: 'good' } : { words: `高于均价${percent}%`, look: 'warn' }
 }
 
