@@ -1,7 +1,6 @@
 import { areaList } from '@vant/area-data'
 import type { Contact, ProspectDetail } from '../../src/prospecting/companies/company'
 import type { Industry, RegionFilter } from '../../src/prospecting/companies/hand_over'
-import { DAY } from '../world/orders'
 import { holderOf } from '../world/purses'
 import { rowsOf } from '../world/sellers'
 import type { Person, World } from '../world/world'
@@ -96,15 +95,14 @@ function trade(prod_1: string, prod_2: string, n: number): string {
   return word + ['', '科技', '技术', word.includes('电子') ? '' : '电子'][n % 4]
 }
 
-/** Of no company more than seven are known, of some nobody; every sixth company has no e-mail address at all. */
+/** Of no company more than seven are known, of some nobody, and every fifth contact has no e-mail address. */
 function contactsOf(id: number, n: number, address: string): Contact[] {
   const types = [[1, 3, 3, 4, 5], [1, 3], [3, 5, 6], [1], [2, 3, 3, 3, 4, 5, 6], [], [1, 3, 4]][n % 7]!
   return types.map((type, m) => ({
     id: id * 10 + m,
     type,
     phone: (n + m) % 4 === 3 ? '' : `1380000${String(1_000 + ((n * 13 + m * 7) % 9_000))}`,
-    email:
-      n % 6 === 3 || (n + m) % 5 === 4 ? '' : `${['', 'ceo', 'gm', 'cg', 'buyer', 'rd', 'ck'][type]}${m}@${address}`,
+    email: (n + m) % 5 === 4 ? '' : `${['', 'ceo', 'gm', 'cg', 'buyer', 'rd', 'ck'][type]}${m}@${address}`,
   }))
 }
 
@@ -123,18 +121,13 @@ export function prospectsIn(
 /** How many addresses a mail to this company goes to. */
 export const addressesOf = ({ epcContacts }: Kept): number => epcContacts.filter(({ email }) => email).length
 
-const mails = () => new Map<number, Map<number, number>>()
+const mailed = () => new Map<number, Map<number, number>>()
 
 /** When each company was last written to in the name of this one, by its id. */
 export function lastMails(world: World, person: Person): Map<number, number> {
-  const all = world.part(mails)
+  const all = world.part(mailed)
   const holder = holderOf(person)
-  if (!all.has(holder)) {
-    // Two of the stores have been writing for a while, some of it this week.
-    const began = [2102, 2114].includes(holder) ? [...world.part(prospects).keys()] : []
-    const written = began.filter((id) => id % 5 === 1)
-    all.set(holder, new Map(written.map((id, n) => [id, world.now() - (0.4 + ((n * 7) % 40)) * DAY])))
-  }
+  if (!all.has(holder)) all.set(holder, new Map())
   return all.get(holder)!
 }
 

@@ -172,7 +172,7 @@ function yearOf(world: World, holder: number): void {
 /** Kind, what for, and how many in 1/1,000 yuan. */
 const SPENT = rowsOf(`
 5  | 商品刷新 12 条             | -6000
-31 | 推广邮件发送 320 封        | -32000
+31 | 推广邮件发送 320 封        | -16000
 9  | 型号置顶 STM32F103C8T6     | -45500
 6  | 微信充值                   | 300000
 7  | 分类标签“单片机”30 天      | -90000
@@ -181,7 +181,7 @@ const SPENT = rowsOf(`
 20 | 价格指数查询               | -1250
 11 | 拍卖陪同服务               | -120000
 5  | 商品刷新 3 条              | -1500
-31 | 推广邮件发送 85 封         | -8500
+31 | 推广邮件发送 85 封         | -4250
 12 | 邮件未送达，退回           | 700
 99 | 平台活动赠送               | 8800
 `)
@@ -206,5 +206,6 @@ function seedCoins(world: World): void {
   own(5101, 68_505)
   own(5103, 50_000)
   own(5106, 12_000)
+  own(5115, 8_400)
   purseOf(world, 5103).coins.state = 1
 }

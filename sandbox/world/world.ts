@@ -128,6 +128,14 @@ function seedPeople(): Person[] {
       company: chengli,
       roles: [1, 2, 9, 10],
     }),
+    person(5115, '程溪', '15200005515', {
+      as: 'colleague',
+      good: '成员：开通了拓客；公司没有Kalvo币，自己还有一些，要先合并',
+      company: chengli,
+      roles: [1, 10],
+    }),
+    person(5117, '黎衡', '15100006617', { company: landuo, roles: [1, 10] }),
+    person(5118, '温予', '15100007718', { company: landuo, roles: [1, 10] }),
     person(5111, '吴桐', '15600001172', {
       as: 'trader',
       good: '个体工商户：绑了私账卡，可以充值，有一年的流水',

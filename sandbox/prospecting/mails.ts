@@ -1,0 +1,239 @@
+import type { Context, Hono } from 'hono'
+import { changeCoins } from '../world/coins'
+import { DAY } from '../world/orders'
+import { holderOf, purseOf } from '../world/purses'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { INDUSTRIES } from './industries'
+import {
+  addMailing,
+  colleaguesOf,
+  countBy,
+  type Mailing,
+  mailingsOf,
+  mailsOf,
+  midnight,
+  type Recipient,
+  seedMails,
+  templatesOf,
+} from './mail_book'
+import { addressesOf, lastMails, prospects, prospectsIn } from './prospects'
+
+/** What a mail costs, in 1/1,000 yuan. */
+const PRICE = 50
+
+/** Mails to prospecting companies: their templates, their sending, what came of them, and how many there were. */
+export function mails(app: Hono, world: World): void {
+  seedMails(world)
+  for (const part of [templates, sending, sentMails, figures]) part(app, world)
+}
+
+function templates(app: Hono, world: World): void {
+  const one = (c: Context, run: (kept: ReturnType<typeof templatesOf>, place: number) => Response, id: unknown) =>
+    signedIn(c, world, (person) => {
+      const kept = templatesOf(world, person)
+      const place = kept.findIndex((template) => String(template.id) === String(id))
+      return place < 0 ? no(c, '模板不存在') : run(kept, place)
+    })
+  const id = (c: Context) => c.req.param('id')
+
+  app.get('/epcmail/templates', (c) => signedIn(c, world, (person) => ok(c, templatesOf(world, person))))
+  app.get('/epcmail/template/:id', (c) => one(c, (kept, place) => ok(c, kept[place]), id(c)))
+  app.post('/epcmail/add/template', async (c) => {
+    const { subject, body } = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      if (!subject || !body) return no(c, '请填写邮件标题和内容')
+      const template = { id: world.id(), subject: String(subject), body: String(body), ltm_create: world.now() }
+      templatesOf(world, person).push(template)
+      return ok(c)
+    })
+  })
+  app.post('/epcmail/update/template', async (c) => {
+    const { id, subject, body } = await fieldsOf(c)
+    const change = (kept: ReturnType<typeof templatesOf>, place: number) => {
+      if (!subject || !body) return no(c, '请填写邮件标题和内容')
+      Object.assign(kept[place]!, { subject: String(subject), body: String(body) })
+      return ok(c)
+    }
+    return one(c, change, id)
+  })
+  app.get('/epcmail/del/template/:id', (c) =>
+    one(
+      c,
+      (kept, place) => {
+        kept.splice(place, 1)
+        return ok(c)
+      },
+      id(c),
+    ),
+  )
+}
+
+function sending(app: Hono, world: World): void {
+  /** Writes to these, when there are coins for it: the company's for its members, otherwise somebody's own. */
+  const send = (
+    c: Context,
+    person: Person,
+    fields: Record<string, unknown>,
+    mail: Pick<Mailing, 'many' | 'prod' | 'id_division' | 'to'>,
+  ) => {
+    const { subject, body } = fields
+    if (!subject || !body) return no(c, '请填写邮件标题和内容')
+    const count = mailsOf(mail)
+    if (!count) return no(c, '没有可以发送的邮箱')
+    const { coins } = purseOf(world, person.roles.includes(1) ? holderOf(person) : person.user.id)
+    const what = { desc: `推广邮件发送 ${count} 封`, val_desc: 31 }
+    if (!changeCoins(world, coins, -count * PRICE, what)) return no(c, 'Kalvo币余额不足')
+    addMailing(world, person, { ...mail, subject: String(subject), body: String(body) })
+    return ok(c)
+  }
+
+  app.post('/epcmail/send/mail/1', async (c) => {
+    const fields = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      // Whoever stands here twice is written to twice.
+      const to = listed(fields.companyIds).flatMap((id): Recipient[] => {
+        const company = world.part(prospects).get(Number(id))
+        return company && addressesOf(company) ? [{ company, mails: addressesOf(company) }] : []
+      })
+      return send(c, person, fields, { many: true, prod: String(fields.prod ?? ''), to })
+    })
+  })
+  app.post('/epcmail/send/mail/2', async (c) => {
+    const fields = await fieldsOf(c)
+    return signedIn(c, world, (person) => {
+      const company = world.part(prospects).get(Number(fields.id_company_recv))
+      if (!company) return no(c, '企业不存在')
+      const chosen = listed(fields.ids_contact).map(String)
+      const { length } = company.epcContacts.filter(({ id, email }) => email && chosen.includes(String(id)))
+      return send(c, person, fields, { many: false, prod: '', to: length ? [{ company, mails: length }] : [] })
+    })
+  })
+  app.post('/epcmail/send/mail/random', async (c) => {
+    const fields = await fieldsOf(c)
+    const { prod_1, prod_2, total, hasSend, state_1, state_2, id_division } = fields
+    return signedIn(c, world, (person) => {
+      const mailed = lastMails(world, person)
+      const left = prospectsIn(world, fields).filter(
+        (one) => addressesOf(one) && !(hasSend && world.now() - (mailed.get(one.id) ?? 0) < 7 * DAY),
+      )
+      const drawn = Array.from({ length: Math.min(Number(total) || 0, left.length) }, () => {
+        const [company] = left.splice(Math.floor(Math.random() * left.length), 1)
+        return { company: company!, mails: 1 }
+      })
+      if (!drawn.length) return no(c, '没有符合条件的公司')
+      const region = state_1 ?? state_2 ?? id_division
+      return send(c, person, fields, {
+        many: true,
+        prod: String(prod_2 || prod_1 || ''),
+        id_division: region ? String(region) : undefined,
+        to: drawn,
+      })
+    })
+  })
+}
+
+function sentMails(app: Hono, world: World): void {
+  const isOpen = ({ opens }: Recipient) => (opens && opens <= world.now() ? 1 : 0)
+  const taskOf = (mail: Mailing) => {
+    const { id_task, ltm_create, prod, id_division, many, to } = mail
+    const [first] = to
+    return {
+      ...{ id_task, ltm_create, prod, id_division, total_company: to.length, total_mail: mailsOf(mail) },
+      id_company_recv: many ? 0 : first!.company.id,
+      name_company: many ? '' : first!.company.name,
+      has_click: to.some(isOpen) ? 1 : 0,
+    }
+  }
+  const own = (person: Person) => mailingsOf(world, person.user.uid).filter(({ deleted }) => !deleted)
+  const one = (c: Context, id: unknown, run: (mail: Mailing) => Response) =>
+    signedIn(c, world, (person) => {
+      const mail = own(person).find(({ id_task }) => String(id_task) === String(id))
+      return mail ? run(mail) : no(c, '邮件不存在')
+    })
+
+  app.post('/epcmail/mail', async (c) => {
+    const { ltm_create, has_click, prod, ...page } = await fieldsOf(c)
+    // An industry stands for those below it too.
+    const words = [prod, ...(INDUSTRIES.find(({ name }) => name === prod)?.below.map(({ name }) => name) ?? [])]
+    return signedIn(c, world, (person) => {
+      const found = own(person)
+        .filter((mail) => mail.ltm_create >= (Number(ltm_create) || 0) && (!prod || words.includes(mail.prod)))
+        .map(taskOf)
+        .filter((task) => !has_click || task.has_click)
+      return ok(c, pageOf(found, page))
+    })
+  })
+  app.get('/epcmail/mail/:id', (c) =>
+    one(c, c.req.param('id'), (mail) => ok(c, { ...taskOf(mail), subject: mail.subject, body: mail.body })),
+  )
+  app.post('/epcmail/mail/:id', (c) =>
+    one(c, c.req.param('id'), (mail) => {
+      mail.deleted = true
+      return ok(c)
+    }),
+  )
+  app.post('/epcmail/logs', async (c) => {
+    const { id_mail, ...page } = await fieldsOf(c)
+    return one(c, id_mail, ({ id_task, ltm_create, to }) => {
+      const log = to.map((recipient, n) => {
+        const { id, name, prod_1, prod_2 } = recipient.company
+        return {
+          ...{ id: id_task * 1_000 + n, id_company: id, id_mail: id_task, name_company: name, ltm_create },
+          ...{ has_click: isOpen(recipient), prod: prod_2 || prod_1 },
+        }
+      })
+      return ok(c, pageOf(log, page))
+    })
+  })
+  // Who hasn't been written to for the longest time comes first.
+  app.get('/epcmail/logs/forsend', (c) =>
+    signedIn(c, world, (person) => {
+      const mailed = [...lastMails(world, person)].sort(([, a], [, b]) => a - b)
+      return ok(
+        c,
+        mailed.slice(0, 500).map(([id_company, ltm_update]) => ({ id_company, ltm_update })),
+      )
+    }),
+  )
+}
+
+/** An administrator sees a list for each member, everybody else his own. */
+function figures(app: Hono, world: World): void {
+  const answer = <T>(c: Context, count: (mails: Mailing[], uid: unknown) => T[], own = false) =>
+    signedIn(c, world, (person) =>
+      own || !person.roles.includes(2)
+        ? ok(c, { selfList: count(mailingsOf(world, person.user.uid), person.user.id) })
+        : ok(c, { list: colleaguesOf(world, person).map(({ user }) => count(mailingsOf(world, user.uid), user.uid)) }),
+    )
+  const days = (c: Context, own?: true) => {
+    const [from, to] = [Number(c.req.param('from')), Number(c.req.param('to'))]
+    const within = ({ ltm_create }: Mailing) => ltm_create >= from && ltm_create < to
+    const count = (all: Mailing[], uid: unknown) =>
+      countBy(all.filter(within), (mail) => midnight(mail.ltm_create)).map(([ltm_day, total]) => ({
+        ltm_day,
+        uid,
+        total,
+      }))
+    return answer(c, count, own)
+  }
+  const industries = (c: Context, own?: true) => {
+    const count = (all: Mailing[], uid: unknown) =>
+      countBy(
+        all.filter(({ prod }) => prod),
+        ({ prod }) => prod,
+      ).map(([prod, total]) => ({ prod, uid, total }))
+    return answer(c, count, own)
+  }
+  app.get('/epcmail/count/day/:from/:to', (c) => days(c))
+  app.get('/epcmail/count/day/user/:from/:to', (c) => days(c, true))
+  app.get('/epcmail/count/prod/', (c) => industries(c))
+  app.get('/epcmail/count/prod/user/', (c) => industries(c, true))
+}
+
+const listed = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+function pageOf<T>(all: T[], { currentPage, pageSize }: Record<string, unknown>) {
+  const [page, size] = [Number(currentPage) || 1, Number(pageSize) || 10]
+  const list = all.slice((page - 1) * size, page * size)
+  return { list, currentPage: page, totalCount: all.length, totalPage: Math.ceil(all.length / size) }
+}
