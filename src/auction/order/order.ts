@@ -4,7 +4,7 @@ import { s_time } from '../../common/time'
 import { LOST, useScreen } from '../../shell/navigation'
 import { type Answer, listOf, type Options, server } from '../../shell/server'
 import { store } from '../../shell/store'
-import { askUser, idOf } from '../../shell/who'
+import { askUser, idOf, unknown } from '../../shell/who'
 import { setClock } from '../lot/clock'
 import type { Bid, Lot, Terms } from '../lot/record'
 import type { AuctionOrder } from './record'
@@ -47,9 +47,11 @@ export function useAuctionOrder(side: Side) {
     if (!id) return void (failed.value = '订单不存在')
     const [mine, sent] = [++turn, Date.now()]
     failed.value = undefined
-    const [answer] = await Promise.all([server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM), askUser()])
-    if (mine !== turn) return
+    const user = askUser()
+    const answer = await server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM)
     setClock(answer?.server_time, sent)
+    const person = await user
+    if (mine !== turn) return
     if (answer?.res !== 's' || !answer.data) {
       // What stands on the screen stays there.
       if (!order.value) failed.value = answer?.msg || LOST
@@ -59,6 +61,7 @@ export function useAuctionOrder(side: Side) {
     }
     order.value = answer.data
     own.value = sideOf(answer.data, idOf(store.user.id_company)) ?? own.value
+    if (person === unknown && !own.value) screen.after(RETRY, () => screen.state.shown && init_get_order())
     awaitDeadline(answer.data)
     void readLot(answer.data.id_goods_revision)
   }
