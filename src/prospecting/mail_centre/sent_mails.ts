@@ -1,0 +1,76 @@
+import { shallowReactive } from 'vue'
+import { s_time } from '../../common/time'
+import { type Answer, listOf, server } from '../../shell/server'
+import type { Id } from '../companies/company'
+
+/** A mail as the servers list it. One that went to many names no company. */
+export interface Task {
+  id_task: Id
+  id_company_recv: Id
+  name_company?: string
+  ltm_create: number
+  has_click: number
+  /** The industry by which its companies were chosen. */
+  prod?: string
+  total_company: number
+  total_mail: number
+  id_division?: string | null
+}
+
+/** A company that a mail went to. */
+export interface Recipient {
+  /** Of its tick: the servers' ids of mails and of their companies may be the same. */
+  id: number
+  id_company: Id
+  id_mail: Id
+  name_company?: string
+  ltm_create: number
+  has_click: number
+  prod?: string
+}
+
+export interface SentMail extends Task {
+  many: boolean
+  /** Of a mail to many they come after it. Until then, `total_company` tells how many there are. */
+  to?: Recipient[]
+  coming?: Promise<Answer | undefined>
+}
+
+let count = 0
+const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++count })
+
+export function sentMail(task: Task): SentMail {
+  const many = !Number(task.id_company_recv)
+  const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
+  const mail: SentMail = shallowReactive({ ...task, many, to })
+  if (many) void askRecipients(mail)
+  return mail
+}
+
+/** Reads which companies a mail to many went to, once at a time. */
+export function askRecipients(mail: SentMail): Promise<Answer | undefined> {
+  mail.coming ??= readLog(mail).finally(() => (mail.coming = undefined))
+  return mail.coming
+}
+
+async function readLog(mail: SentMail): Promise<Answer | undefined> {
+  const body = { currentPage: 1, pageSize: 500, id_mail: mail.id_task }
+  const answer = await server.post<{ list?: Omit<Recipient, 'id'>[] }>('/epcmail/logs', body)
+  if (answer?.res !== 's') return answer
+  const { list } = answer.data ?? {}
+  if (!Array.isArray(list)) return undefined // it went to some: an answer that names none is no answer
+  mail.to = listOf(list).map(recipient)
+  return answer
+}
+
+export const companiesOf = ({ to, total_company }: SentMail): number => to?.length ?? (Number(total_company) || 0)
+
+/** Here a week begins with a day: that of the same name seven days ago. */
+export const weekAgo = (): number => new Date(s_time()).setHours(0, 0, 0, 0) - 604_800_000
+
+/** Each company once, where it comes first: nobody is written to, or paid for, twice. */
+export function onceEach<Company extends { id_company: Id }>(all: Company[]): Company[] {
+  const first = new Map<string, Company>()
+  for (const one of all) if (!first.has(String(one.id_company))) first.set(String(one.id_company), one)
+  return [...first.values()]
+}
