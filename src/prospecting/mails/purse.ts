@@ -1,0 +1,44 @@
+import { during } from '../../shell/loading'
+import { useScreen } from '../../shell/navigation'
+import { askRoles, unknown } from '../../shell/who'
+import { askCompanyCoins, askOwnCoins } from '../../wallet/coins/coins'
+
+/** The coins that pay somebody's mails, in 1/1,000 yuan: his company's, or his own while he has none. */
+export function usePurse() {
+  const screen = useScreen()
+  /** Read whenever the user comes back, perhaps from a top-up. */
+  let reading: ReturnType<typeof read>
+  screen.on('show', () => void (reading = read()))
+
+  async function read() {
+    const roles = await askRoles()
+    if (roles === unknown) return
+    const member = roles.includes(1)
+    const answer = await (member ? askCompanyCoins() : askOwnCoins())
+    if (answer?.res === 'f' && !member) screen.banner(answer.msg)
+    if (answer?.res !== 's' || !answer.data) return
+    /** Who isn't the administrator can only fill a purse of his own. */
+    return { money: Number(answer.data.money), filledByOthers: member && !roles.includes(2) }
+  }
+
+  return {
+    /** Whether there is enough. If not, the user is led to where he gets more. What isn't known is the servers' to say. */
+    async holds(cost: number): Promise<boolean> {
+      const purse = await during('加载中', reading)
+      if (!purse || !(purse.money < cost)) return true
+      if (purse.filledByOthers) {
+        // What he has already must be merged first: another top-up would help as little as the last one.
+        const own = await during('加载中', askOwnCoins())
+        if (!screen.took(own)) return false
+        if (Number(own.data?.money) > 0) {
+          const goes = await screen.ask({ text: '您个人Kalvo币余额待处理，点击查看', confirm: '查看' })
+          if (goes) screen.open('/moduleIC/pages/list/personal_balance')
+          return false
+        }
+      }
+      if (await screen.ask('您的余额不足，是否前往充值'))
+        screen.open('/moduleIC/pages/list/balance_recharge', { balance: 1 })
+      return false
+    },
+  }
+}
