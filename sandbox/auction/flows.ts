@@ -46,8 +46,13 @@ export function auctionMoney(app: Hono, world: World): void {
         world.part(deposits).all.flatMap((deposit) => {
           const { id_deposit, ltm_deposit_create, state_deposit } = deposit
           if (deposit.company !== company?.company_id) return []
-          const url_pic = `${new URL(c.req.url).origin}/app/auction/reel.svg`
-          return { id_deposit, ltm_deposit_create, state_deposit, url_pic, ...lotFields(deposit) }
+          return {
+            id_deposit,
+            ltm_deposit_create,
+            state_deposit,
+            url_pic: faceOf(c, deposit.lot),
+            ...lotFields(deposit),
+          }
         }),
       ),
     ),

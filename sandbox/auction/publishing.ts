@@ -17,17 +17,11 @@ const TERMS = ['is_unit_price', 'amount_goods', 'amount_quantifier', 'money_unit
 const isDraft = ({ state_goods, flag_evaluate }: KeptLot) => state_goods === 1 && flag_evaluate !== 1
 const canWrite = (lot: KeptLot) => isDraft(lot) || [3, -1, -3].includes(lot.state_goods)
 
-/** Goes on with a lot of who asks, when it may be done with it now. */
-export function withOwnLot(
-  c: Context,
-  world: World,
-  run: (lot: KeptLot) => Response,
-  may: (lot: KeptLot) => boolean = () => true,
-): Response {
+/** Goes on with a lot of who asks. */
+export function withOwnLot(c: Context, world: World, run: (lot: KeptLot) => Response): Response {
   return signedIn(c, world, ({ company }) => {
     const lot = lotOf(world, c.req.param('lot'))
-    if (!lot || lot.id_company !== company?.company_id) return no(c, '商品不存在')
-    return may(lot) ? run(lot) : no(c, '商品状态已变更，请刷新后重试')
+    return lot && lot.id_company === company?.company_id ? run(lot) : no(c, '商品不存在')
   })
 }
 
@@ -48,6 +42,10 @@ export function auctionPublishing(app: Hono, world: World): void {
       entries.map(([param_name, minutes]) => ({ param_name, param_value: String(minutes) })),
     )
   })
+
+  /** Answers for a lot of who asks, as long as this can be done with it. */
+  const when = (may: (lot: KeptLot) => boolean, run: (lot: KeptLot, c: Context) => Response) => (c: Context) =>
+    withOwnLot(c, world, (lot) => (may(lot) ? run(lot, c) : no(c, '商品状态已变更，请刷新后重试')))
 
   // ---- Lists ----
 
@@ -104,30 +102,23 @@ export function auctionPublishing(app: Hono, world: World): void {
   app.post('/goods/auction/update/pros/:lot', async (c) => {
     const sent = await fieldsOf(c)
     const whole = AMOUNTS.every((name) => Number.isSafeInteger(Number(sent[name])) && Number(sent[name]) >= 0)
-    const save = (lot: KeptLot) => {
+    return when(canWrite, (lot) => {
+      if (!whole) return no(c, '金额格式有误')
       write(lot, TERMS, sent)
       return ok(c)
-    }
-    return withOwnLot(c, world, (lot) => (whole ? save(lot) : no(c, '金额格式有误')), canWrite)
+    })(c)
   })
 
   // ---- From state to state ----
 
-  /** What happens to a lot once it has been looked at, unless it was taken back before. */
-  function later(lot: KeptLot, type_msg: number, title: () => string, run: () => void): void {
-    const { state_goods, flag_evaluate } = lot
+  /** Somebody looks at a lot, unless it is taken back before. What has become of it, its seller is told. */
+  function later(lot: KeptLot, judge: () => [type_msg: number, content_msg: string]): void {
     const asked = (lot.asked = world.id())
     world.after(REVIEW, () => {
-      if (lot.asked !== asked || lot.state_goods !== state_goods || lot.flag_evaluate !== flag_evaluate) return
-      run()
-      const type = lot.state_goods === -1 ? 11 : type_msg
-      const text = `您的竞品 <b>${lot.name_goods}</b> ${title()}`
-      notify(world, Number(lot.id_company), {
-        type_msg: type,
-        id_ref: lot.id_goods_revision,
-        content_msg: title(),
-        text,
-      })
+      if (lot.asked !== asked) return
+      const [type_msg, content_msg] = judge()
+      const text = `您的竞品 <b>${lot.name_goods}</b> ${content_msg}`
+      notify(world, Number(lot.id_company), { type_msg, id_ref: lot.id_goods_revision, content_msg, text })
     })
   }
   const missing = (lot: KeptLot) => {
@@ -137,88 +128,70 @@ export function auctionPublishing(app: Hono, world: World): void {
   }
   const refused = (lot: KeptLot) => DRAFT.some((name) => String(lot[name as keyof KeptLot]).includes('退回'))
 
-  app.post('/goods/submission/:lot', (c) =>
-    withOwnLot(
-      c,
-      world,
-      (lot) => {
-        if (missing(lot)) return no(c, missing(lot))
-        Object.assign(lot, { state_goods: 2, flag_evaluate: 0, reasons: [] })
-        later(
-          lot,
-          10,
-          () => (lot.state_goods === 3 ? '审核通过' : '审核被拒'),
-          () => {
-            lot.state_goods = refused(lot) ? -1 : 3
-            if (lot.state_goods === -1) lot.reasons = [...REASONS]
-          },
-        )
-        return ok(c, lotRecord(lot))
-      },
-      canWrite,
-    ),
+  app.post(
+    '/goods/submission/:lot',
+    when(canWrite, (lot, c) => {
+      if (missing(lot)) return no(c, missing(lot))
+      Object.assign(lot, { state_goods: 2, flag_evaluate: 0, reasons: [] })
+      later(lot, () => {
+        lot.state_goods = refused(lot) ? -1 : 3
+        if (lot.state_goods === 3) return [10, '审核通过']
+        lot.reasons = [...REASONS]
+        return [11, '审核被拒']
+      })
+      return ok(c, lotRecord(lot))
+    }),
   )
-  app.post('/goods/evaluate/:lot', (c) =>
-    withOwnLot(
-      c,
-      world,
-      (lot) => {
-        if (missing(lot)) return no(c, missing(lot))
-        Object.assign(lot, { state_goods: 1, flag_evaluate: 1, valued: undefined })
-        later(
-          lot,
-          12,
-          () => '估价完成',
-          () => Object.assign(lot, { flag_evaluate: 2, valued: valuationOf(lot) }),
-        )
-        return ok(c, lotRecord(lot))
-      },
-      canWrite,
-    ),
+  app.post(
+    '/goods/evaluate/:lot',
+    when(canWrite, (lot, c) => {
+      if (missing(lot)) return no(c, missing(lot))
+      Object.assign(lot, { state_goods: 1, flag_evaluate: 1, valued: undefined })
+      later(lot, () => {
+        Object.assign(lot, { flag_evaluate: 2, valued: valuationOf(lot) })
+        return [12, '估价完成']
+      })
+      return ok(c, lotRecord(lot))
+    }),
   )
   /** Without `data` there is none. One screen reads the valuation beside it. */
   app.get('/goods/evaluate/:lot', (c) => withOwnLot(c, world, ({ valued }) => ok(c, valued, valued)))
   app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) => withOwnLot(c, world, ({ reasons }) => ok(c, reasons)))
 
-  const move = (path: string, may: (lot: KeptLot) => boolean, to: Partial<KeptLot>) =>
-    app.post(`${path}/:lot`, (c) =>
-      withOwnLot(
-        c,
-        world,
-        (lot) => {
-          Object.assign(lot, to)
-          return ok(c)
-        },
-        may,
-      ),
-    )
-  move('/goods/revoke/submission', (lot) => lot.state_goods === 2, { state_goods: 1 })
-  move('/goods/revoke/evaluate', (lot) => lot.state_goods === 1 && lot.flag_evaluate === 1, { flag_evaluate: 0 })
-  app.post('/goods/del/draft/:lot', (c) =>
-    withOwnLot(
-      c,
-      world,
-      (lot) => {
+  const becomeDraft = (lot: KeptLot, c: Context) => {
+    Object.assign(lot, { state_goods: 1, flag_evaluate: 0, asked: undefined })
+    return ok(c)
+  }
+  const isValued = (lot: KeptLot) => lot.state_goods === 1 && lot.flag_evaluate === 1
+  app.post(
+    '/goods/revoke/submission/:lot',
+    when(({ state_goods }) => state_goods === 2, becomeDraft),
+  )
+  app.post('/goods/revoke/evaluate/:lot', when(isValued, becomeDraft))
+  app.post(
+    '/goods/del/draft/:lot',
+    when(
+      ({ state_goods }) => state_goods === 1,
+      (lot, c) => {
+        lot.asked = undefined
         all.delete(lot.id_goods_revision)
         return ok(c)
       },
-      (lot) => lot.state_goods === 1,
     ),
   )
 
   /** A lot that nobody bought is written anew, and only once. */
-  app.post('/goods/reedit/:lot', (c) =>
-    withOwnLot(
-      c,
-      world,
-      (lot) => {
+  app.post(
+    '/goods/reedit/:lot',
+    when(
+      ({ state_goods, flag_edit }) => state_goods === 10 && !flag_edit,
+      (lot, c) => {
         const fresh = addLot(world, Number(lot.id_company), lot.name_goods)
         for (const name of [...DRAFT, ...TERMS, 'pictures', 'samples', 'papers'] as (keyof KeptLot)[])
           Object.assign(fresh, { [name]: structuredClone(lot[name]) })
         lot.flag_edit = 1
         return ok(c, { id: fresh.id_goods_revision })
       },
-      (lot) => lot.state_goods === 10 && !lot.flag_edit,
     ),
   )
 
@@ -226,18 +199,14 @@ export function auctionPublishing(app: Hono, world: World): void {
     const sent = await fieldsOf(c)
     const [start, end] = [Number(sent.ltm_auction_start), Number(sent.ltm_auction_end)]
     const dura_auction = (end - start) / MINUTE
-    return withOwnLot(
-      c,
-      world,
-      (lot) => {
-        if (!Object.values(DURATIONS).includes(dura_auction)) return no(c, '竞买时长有误')
-        if (start < world.now() + (LEAD - 1) * MINUTE) return no(c, '竞买时间过早，请重新选择')
-        const limit = lot.money_start + 40 * lot.money_step
-        Object.assign(lot, { state_goods: 7, ltm_auction_start: start, ltm_auction_end: end, dura_auction, limit })
-        awaitStart(world, lot)
-        return ok(c)
-      },
-      (lot) => lot.state_goods === 3,
-    )
+    const putOn = (lot: KeptLot) => {
+      if (!Object.values(DURATIONS).includes(dura_auction)) return no(c, '竞买时长有误')
+      if (start < world.now() + (LEAD - 1) * MINUTE) return no(c, '竞买时间过早，请重新选择')
+      const limit = lot.money_start + 40 * lot.money_step
+      Object.assign(lot, { state_goods: 7, ltm_auction_start: start, ltm_auction_end: end, dura_auction, limit })
+      awaitStart(world, lot)
+      return ok(c)
+    }
+    return when(({ state_goods }) => state_goods === 3, putOn)(c)
   })
 }
