@@ -7,7 +7,7 @@ export const screens: Route[] = [
   { path: '/moduleIC/pages/expand/expand_detail', title: '大数据拓客详情', view: () => import('./expand_detail.vue') },
   { path: '/moduleIC/pages/expand/expand_attention', title: '收藏中心', view: () => import('./expand_attention.vue') },
   { path: '/moduleIC/pages/expand/expand_category', title: '分类选择', view: () => import('./expand_category.vue') },
-  { path: '/moduleIC/pages/expand/email_sta', title: '邮件统计' },
+  { path: '/moduleIC/pages/expand/email_sta', title: '邮件统计', view: () => import('./email_sta.vue') },
   { path: '/subPages/views/ai_personal/mail_center', title: '邮件中心', view: () => import('./mail_center.vue') },
   {
     path: '/subPages/views/ai_personal/mail_template_list',

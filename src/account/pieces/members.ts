@@ -1,3 +1,5 @@
+import { server } from '../../shell/server'
+
 /** One of a company's people, as `/member/list` tells. */
 export interface Member {
   uid: string
@@ -8,6 +10,9 @@ export interface Member {
   user_status: number
   ids_permission?: (number | string)[]
 }
+
+/** The people of one's company, beside one's own number. */
+export const askMembers = () => server.get<never, { uid?: string; members?: Member[] }>('/member/list')
 
 /** Nobody has to have a name: registration asks for none. */
 export const nameOf = ({ uname, uid }: Member): string => uname?.trim() || String(uid)
