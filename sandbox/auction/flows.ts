@@ -6,6 +6,7 @@ import { HOUR } from '../world/orders'
 import { no, ok, type Person, signedIn, type World } from '../world/world'
 import { type Deposit, deposits, type Flow } from './deposits'
 import { auctionOrders } from './order_book'
+import { faceOf } from './lots'
 import { services } from './service_book'
 
 type KeptBill = Bill & { company: number }
@@ -46,13 +47,8 @@ export function auctionMoney(app: Hono, world: World): void {
         world.part(deposits).all.flatMap((deposit) => {
           const { id_deposit, ltm_deposit_create, state_deposit } = deposit
           if (deposit.company !== company?.company_id) return []
-          return {
-            id_deposit,
-            ltm_deposit_create,
-            state_deposit,
-            url_pic: faceOf(c, deposit.lot),
-            ...lotFields(deposit),
-          }
+          const url_pic = faceOf(c, deposit.lot)
+          return { id_deposit, ltm_deposit_create, state_deposit, url_pic, ...lotFields(deposit) }
         }),
       ),
     ),
