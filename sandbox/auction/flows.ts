@@ -31,13 +31,13 @@ export function auctionMoney(app: Hono, world: World): void {
   world.part(bills)
   const orders = world.part(auctionOrders)
   const lotFields = ({ lot }: Deposit) => {
-    const sold = lot.state_goods === 8 ? leaderOf(lot.bids)?.price_bid : 0
+    const order = orders.get(lot.id_order ?? 0)
     const { id_goods_revision, name_goods, state_goods, money_unit, amount_quantifier } = lot
     const amount = lot.amount_goods
     const price_unit = lot.is_unit_price ? lot.money_start * amount : lot.money_start
     return {
       ...{ id_goods_revision, name_goods, state_goods, money_unit, amount, amount_quantifier },
-      ...{ price_unit, price: sold ?? 0, state_order: orders.get(lot.id_order ?? 0)?.state_flow },
+      ...{ price_unit, price: order?.money_order ?? 0, state_order: order?.state_flow },
     }
   }
   app.get('/buyers/list/deposits', (c) =>
