@@ -1,0 +1,266 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { mailingsOf, templatesOf } from '../sandbox/prospecting/mail_book'
+import { addressesOf, prospects } from '../sandbox/prospecting/prospects'
+import { holderOf, purseOf } from '../sandbox/world/purses'
+import { screens } from '../src/prospecting/screens'
+import { fill, on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const SEARCH = '/moduleIC/pages/expand/expand_search'
+const GROUP = '/subPages/views/ai_personal/group_email'
+const SINGLE = '/subPages/views/ai_personal/send_email'
+const TEMPLATES = '/subPages/views/ai_personal/mail_template_list'
+const TEMPLATE = '/subPages/views/ai_personal/mail_template'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const dialog = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text })
+const answer = async (page: Page, text: string, name: string) => {
+  await dialog(page, text).waitFor()
+  await dialog(page, text).getByRole('button', { name }).click()
+}
+const person = (as: string) => phone.world().person(as)
+const coins = (as: string) => purseOf(phone.world(), holderOf(person(as))).coins
+const sent = (as: string) => mailingsOf(phone.world(), person(as).user.uid)
+const company = (id: number) => phone.world().part(prospects).get(id)!
+const goTo = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
+
+const LETTER = { subject: '现货 STM32F103C8T6', body: '您好：\n电压<5V，电流>2A，欢迎询价。' }
+const write = (page: Page) => fill(page, { 请输入邮件标题: LETTER.subject, 请输入邮件内容: LETTER.body })
+
+/** Opens the letter to these companies as the screens do that hand them over. */
+async function writeTo(as: string, record: object): Promise<Page> {
+  const page = await phone.open(as, '/gallery')
+  await page.evaluate((text) => {
+    const own = Object.keys(localStorage).find((key) => key.endsWith('userkey'))!
+    localStorage.setItem(own.replace('userkey', 'expand_group_email_linshi_data'), text)
+  }, JSON.stringify(record))
+  await goTo(page, GROUP)
+  await on(page, '邮件群发')
+  return page
+}
+
+sweep(
+  phone,
+  screens.filter(({ path }) => [GROUP, SINGLE, TEMPLATES, TEMPLATE].includes(path)),
+  { [SINGLE]: 'id=70001&id_mail=1', [TEMPLATE]: 'id=1' },
+)
+
+test('ticked companies get one mail each, at the price that stood there', async () => {
+  const page = await phone.open('seller', SEARCH)
+  const cards = top(page).locator('article')
+  for (const n of [0, 1, 2]) await cards.nth(n).getByRole('checkbox').click()
+  await press(page, '群发邮件')
+  await page.getByRole('button', { name: '确定选择' }).click()
+  await on(page, '邮件群发')
+
+  const ids = [70001, 70002, 70003]
+  const mails = ids.reduce((sum, id) => sum + addressesOf(company(id)), 0)
+  await top(page).getByText('发送3家公司').waitFor()
+  await top(page)
+    .getByText(`${company(70001).name.slice(0, 9)}...等${mails}封邮件`)
+    .waitFor()
+  await top(page)
+    .getByText(`¥${(mails * 0.05).toFixed(2)}`)
+    .waitFor()
+
+  const [before, money] = [sent('seller').length, coins('seller').money]
+  await press(page, '发送邮件')
+  await told(page, '邮件标题不能为空')
+  await write(page)
+  const send = await top(page).getByRole('button', { name: '发送邮件' }).boundingBox()
+  for (const pause of [0, 50, 300, 1_000]) {
+    await page.waitForTimeout(pause)
+    await page.mouse.click(send!.x + 50, send!.y + 20)
+  }
+  await on(page, '邮件中心')
+  expect(await phone.received('/epcmail/send/')).toHaveLength(1)
+  expect(sent('seller')).toHaveLength(before + 1)
+  expect(sent('seller')[0]).toMatchObject({ ...LETTER, prod: '' })
+  expect(sent('seller')[0]!.to.map((one) => one.company.id)).toEqual(ids)
+  expect(coins('seller').money).toBe(money - mails * 50)
+})
+
+test('a draw from an industry is written to as many as were found, and charged for no more than it reached', async () => {
+  const page = await phone.open('seller', `${SEARCH}?prod_1=${encodeURIComponent('照明')}`)
+  await top(page).locator('article').first().waitFor()
+  const found = [...phone.world().part(prospects).values()].filter(({ prod_1 }) => prod_1 === '照明')
+  await press(page, '群发邮件')
+  await page.getByRole('button', { name: '确定选择' }).click()
+  await top(page).getByText(`共发送${found.length}家公司`).waitFor()
+  await write(page)
+  const { money } = coins('seller')
+  await press(page, '发送邮件')
+  await on(page, '邮件中心')
+  const [request] = await phone.received('/epcmail/send/mail/random')
+  expect(request!.body).toEqual({ ...LETTER, prod_1: '照明', prod_2: '', total: found.length, hasSend: false })
+  const reached = found.filter(addressesOf).length
+  expect([sent('seller')[0]!.to.length, money - coins('seller').money]).toEqual([reached, reached * 50])
+})
+
+test('nobody is written to twice, nor at a price that was not shown', async () => {
+  await phone.next('/epc/get/70002', { drop: true })
+  await phone.next('/epc/get/70003', { delay: 2_000 })
+  const list = [70001, 70002, 70003, 70001].map((id) => ({ id }))
+  const page = await writeTo('seller', { list, prod_2: '电子锁', url: 'center' })
+  await told(page, '已为您合并重复公司')
+  await write(page)
+  expect(await top(page).getByRole('button', { name: '发送邮件' }).isDisabled()).toBe(true)
+  await top(page).getByText('1家公司的邮箱数未能统计').waitFor()
+  await top(page).getByText('发送2家公司').waitFor()
+  await top(page).getByRole('button', { name: '点击重试' }).click()
+  await top(page).getByText('发送3家公司').waitFor()
+  await press(page, '发送邮件')
+  await on(page, '邮件中心')
+  const [request] = await phone.received('/epcmail/send/mail/1')
+  expect(request!.body).toEqual({ ...LETTER, companyIds: [70001, 70002, 70003], prod: '电子锁' })
+})
+
+test('a mail goes to the chosen contacts of one company', async () => {
+  const { epcContacts, name } = company(70005)
+  const known = epcContacts.filter(({ email }) => email)
+  const page = await phone.open('seller', `${SINGLE}?id_epc=70005&id_personal=${known[1]!.id}`)
+  await top(page).getByText(name).waitFor()
+  await top(page).getByRole('button', { name: '移除采购2' }).waitFor()
+  await top(page).getByText('¥0.05').waitFor()
+
+  const all = top(page).getByRole('checkbox', { name: '全选收件人' })
+  await all.click()
+  await top(page).getByText(`共${known.length}封邮件`).waitFor()
+  await press(page, '移除采购1')
+  expect(await all.getAttribute('aria-checked')).toBe('false')
+  await press(page, '清空收件人')
+  await write(page)
+  await press(page, '发送邮件')
+  await told(page, '请选择收件人')
+  await press(page, '采购3')
+  await press(page, '采购1')
+  await press(page, '采购1')
+
+  await press(page, '收藏客户')
+  await told(page, '收藏成功！')
+  await press(page, '发送邮件')
+  await on(page, '邮件中心')
+  const [request] = await phone.received('/epcmail/send/mail/2')
+  const ids_contact = [known[2]!.id, known[0]!.id]
+  expect(request!.body).toEqual({ ...LETTER, id_company_recv: '70005', ids_contact, prod: '' })
+})
+
+test('a refused mail stays as it was written, and one without an answer is not sent again unasked', async () => {
+  const page = await phone.open('seller', `${SINGLE}?id=70005`)
+  await press(page, '采购1')
+  await write(page)
+  await phone.next('/epcmail/send/mail/2', { body: { res: 'f', msg: '内容含有违禁词' } })
+  await press(page, '发送邮件')
+  await told(page, '内容含有违禁词')
+  expect(await top(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(LETTER.subject)
+
+  await phone.next('/epcmail/send/mail/2', { drop: true })
+  await press(page, '发送邮件')
+  await told(page, '邮件可能已经发出')
+  await press(page, '发送邮件')
+  await answer(page, '邮件可能已经发出并扣费', '取消')
+
+  // Also from a new screen: the one that was left may have sent it.
+  await goTo(page, `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
+  await expect.poll(() => top(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(sent('seller')[0]!.subject)
+  await press(page, '采购2')
+  await press(page, '发送邮件')
+  await answer(page, '邮件可能已经发出并扣费', '再次发送')
+  await on(page, '邮件中心')
+  expect(await phone.received('/epcmail/send/')).toHaveLength(3)
+})
+
+test('who leaves while his mail is on its way learns that it went out', async () => {
+  const page = await phone.open('seller', TEMPLATES)
+  await goTo(page, `${SINGLE}?id=70005`)
+  await press(page, '采购1')
+  await write(page)
+  await phone.next('/epcmail/send/mail/2', { delay: 3_000 })
+  await press(page, '发送邮件')
+  await page.getByText('正在发送...').waitFor()
+  await page.goBack() // only from the indicator
+  await page.goBack()
+  await on(page, '邮件模板')
+  await page.getByText('邮件已发送').waitFor()
+  await page.getByText('发送成功...').waitFor({ state: 'hidden' })
+  await on(page, '邮件模板')
+})
+
+test('too few coins lead to a top-up, and from there back to the letter', async () => {
+  const page = await phone.open('shopkeeper', `${SINGLE}?id=70005`)
+  await press(page, '采购1')
+  await write(page)
+  await press(page, '发送邮件')
+  await answer(page, '您的余额不足，是否前往充值', '确定')
+  await on(page, '余额充值')
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  await top(page).getByRole('button', { name: '立即充值' }).first().click()
+  await press(page, '微信支付')
+  await on(page, '充值成功')
+  await on(page, '发送邮件')
+  await press(page, '发送邮件')
+  await on(page, '邮件中心')
+  expect(coins('shopkeeper').money).toBe(100_000 - 50)
+})
+
+test('a member merges the coins of his own before he is sent to buy more', async () => {
+  const page = await phone.open('colleague', `${SINGLE}?id=70005`)
+  await press(page, '采购1')
+  await write(page)
+  await press(page, '发送邮件')
+  await answer(page, '您个人Kalvo币余额待处理，点击查看', '查看')
+  await on(page, '个人账户余额')
+  await press(page, '合并为公司Kalvo币余额')
+  await answer(page, '是否确认将该余额与公司合并？', '确定')
+  await told(page, '合并成功')
+  await page.waitForTimeout(2_500)
+  await page.goBack()
+  await press(page, '发送邮件')
+  await on(page, '邮件中心')
+  expect(coins('colleague').money).toBe(8_400 - 50)
+})
+
+test('a template is written, chosen for a mail, changed and deleted', async () => {
+  const page = await phone.open('buyer', TEMPLATES)
+  await top(page).getByText('您还没有添加模板哦~').waitFor()
+  await press(page, '增加模板')
+  await on(page, '编辑模板')
+  await press(page, '保存模板')
+  await told(page, '邮件标题不能为空！')
+  await fill(page, { 请输入邮件标题: '年底清仓😀，现货供应STM32F103', 请输入邮件内容: '电压≥3.3V™' })
+  await top(page).getByRole('button', { name: '保存模板' }).dblclick()
+  await told(page, '保存成功！')
+  await on(page, '邮件模板')
+  await top(page).getByText('年底清仓，现货供应STM32F1...').waitFor()
+  expect(templatesOf(phone.world(), person('buyer'))).toMatchObject([{ body: '电压≥3.3V' }])
+
+  await goTo(page, `${SINGLE}?id=70005`)
+  await press(page, '邮件模板')
+  await page.getByRole('button', { name: '选择模板' }).click()
+  await expect.poll(() => top(page).getByPlaceholder('请输入邮件内容').inputValue()).toBe('电压≥3.3V')
+  for (const count of [2, 3]) {
+    await press(page, '设为模板')
+    await expect.poll(() => templatesOf(phone.world(), person('buyer')).length).toBe(count)
+  }
+  await top(page).getByRole('button', { name: '设为模板' }).waitFor({ state: 'hidden' })
+
+  await press(page, '邮件模板')
+  await page.getByRole('radio').nth(1).click()
+  await page.getByRole('button', { name: '编辑模板' }).click()
+  await on(page, '编辑模板')
+  await fill(page, { 请输入邮件标题: '新标题' })
+  await press(page, '保存模板')
+  await on(page, '发送邮件')
+  await page.goBack()
+  await on(page, '邮件模板')
+  expect(await top(page).getByRole('button', { name: '增加模板' }).isDisabled()).toBe(true)
+  await top(page).getByText('新标题').click()
+  await press(page, '删除模板')
+  await answer(page, '是否删除该模板？', '确定')
+  await told(page, '删除成功!')
+  await on(page, '邮件模板')
+  await expect.poll(() => top(page).getByRole('button', { name: '增加模板' }).isEnabled()).toBe(true)
+  expect(await top(page).getByText('新标题').count()).toBe(0)
+})
