@@ -1,0 +1,267 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { addMailing, mailingsOf, midnight } from '../sandbox/prospecting/mail_book'
+import { addressesOf, type Kept, prospects } from '../sandbox/prospecting/prospects'
+import { screens } from '../src/prospecting/screens'
+import { on, press, told, usePhone } from './phone'
+import { sweep } from './sweep'
+
+const phone = usePhone()
+const CENTRE = '/subPages/views/ai_personal/mail_center'
+const FIGURES = '/moduleIC/pages/expand/email_sta'
+const DAY = 86_400_000
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const cards = (page: Page) => top(page).locator('.page article.card')
+const card = (page: Page, text: string) => cards(page).filter({ hasText: text })
+const sheet = (page: Page) => top(page).getByRole('dialog')
+const ticked = (page: Page, count: number) => top(page).getByText(`全选（${count}）`, { exact: true }).waitFor()
+const asked = async (path: string) => (await phone.received(path)).filter((request) => request.path === path)
+const sure = async (page: Page) => {
+  const dialog = page.locator('.van-dialog')
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await dialog.waitFor({ state: 'hidden' })
+}
+
+/** Companies that can be written to. */
+const some = (count: number): Kept[] => [...phone.world().part(prospects).values()].filter(addressesOf).slice(0, count)
+
+/** The buyer has written to nobody yet; this is his first mail, or the next one. */
+function sent(companies: Kept[], daysAgo: number, prod = ''): void {
+  const world = phone.world()
+  const to = companies.map((company) => ({ company, mails: addressesOf(company) }))
+  const mail = { subject: '现货', body: '您好', many: companies.length > 1, prod, to }
+  addMailing(world, world.person('buyer'), mail, world.now() - daysAgo * DAY)
+}
+
+/** Whom the screen is told to write to where a mail to many is written: it takes that out of the storage at once. */
+async function listen(page: Page): Promise<() => Promise<unknown>> {
+  await page.evaluate(() => {
+    const set = Storage.prototype.setItem
+    Storage.prototype.setItem = function (key, value) {
+      if (key.endsWith('expand_group_email_linshi_data')) Object.assign(window, { handed: value })
+      set.call(this, key, value)
+    }
+  })
+  return async () => JSON.parse(await page.evaluate(() => (window as unknown as { handed: string }).handed))
+}
+
+sweep(
+  phone,
+  screens.filter(({ path }) => [CENTRE, FIGURES].includes(path)),
+)
+
+describe('what has been sent', () => {
+  test('is narrowed down by interest, by week and by industry, and the last choice counts', async () => {
+    const page = await phone.open('seller', CENTRE)
+    await top(page).getByText('已发送135次').waitFor()
+    const choose = async (name: string) => {
+      await top(page).locator('nav button').first().click()
+      await sheet(page).getByRole('button', { name, exact: true }).click()
+    }
+    // The answer to the first choice comes after that to the second one.
+    await phone.next('/epcmail/mail', { delay: 1_500 })
+    await choose('感兴趣')
+    await choose('本周已发')
+    const week = await cards(page).count()
+    const [interest, lately] = (await asked('/epcmail/mail')).slice(-2).map(({ body }) => body)
+    expect(interest).toMatchObject({ has_click: 1, ltm_create: 0, prod: '', currentPage: 1, pageSize: 8 })
+    expect(lately).toMatchObject({ has_click: 0, ltm_create: midnight(Date.now()) - 7 * DAY })
+    await page.waitForTimeout(1_700)
+    expect(await cards(page).count()).toBe(week)
+
+    await press(page, '按行业筛选')
+    await on(page, '分类选择')
+    await press(page, '照明')
+    await press(page, '确定')
+    await on(page, '邮件中心')
+    await press(page, '照明')
+    await page.goBack()
+    await card(page, '照明').first().waitFor()
+    await press(page, '清除行业')
+    await top(page).getByRole('button', { name: '按行业筛选' }).waitFor()
+    expect((await asked('/epcmail/mail')).slice(-2).map(({ body }) => body.prod)).toEqual(['照明', ''])
+  })
+
+  test('comes page by page, each mail once', async () => {
+    const companies = some(20)
+    companies.forEach((company, n) => sent([company], 30 - n))
+    const page = await phone.open('buyer', CENTRE)
+    await expect.poll(() => cards(page).count()).toBe(8)
+    sent(some(21).slice(-1), 0) // moves the others
+    const toEnd = () => page.evaluate(() => (document.querySelector('.screen:not(.under) > .page')!.scrollTop = 99_999))
+    await toEnd()
+    await expect.poll(() => cards(page).count()).toBe(15)
+    await toEnd()
+    await expect.poll(() => cards(page).count()).toBe(20)
+    const names = await cards(page).locator('h2').allTextContents()
+    expect(names.map((name) => name.trim())).toEqual(companies.map(({ name }) => name).reverse())
+  })
+
+  test('is deleted once, whatever becomes of the answer', async () => {
+    const [first, second] = some(2)
+    sent([first!], 1)
+    sent([second!], 2)
+    const page = await phone.open('buyer', CENTRE)
+    const remove = async (name: string) => {
+      await card(page, name).waitFor()
+      await page.locator('.van-swipe-cell', { hasText: name }).getByText('删除').dispatchEvent('click')
+    }
+    await phone.next('/epcmail/mail/*', { method: 'POST', body: { res: 'f', msg: '暂时不能删除' } })
+    await remove(first!.name)
+    await page.locator('.van-dialog', { hasText: '是否删除该条记录？' }).waitFor()
+    await sure(page)
+    await told(page, '暂时不能删除')
+    await remove(first!.name)
+    await sure(page)
+    await told(page, '删除成功！')
+    await card(page, first!.name).waitFor({ state: 'hidden' })
+    await card(page, second!.name).waitFor()
+  })
+})
+
+describe('writing again', () => {
+  test('goes to each company of a mail once, also when the servers name it twice', async () => {
+    const [a, b, c] = some(3)
+    sent([a!, b!, a!, c!], 3, '照明')
+    const page = await phone.open('buyer', CENTRE)
+    const handed = await listen(page)
+    await card(page, '群发4家公司').getByRole('button', { name: '再次群发' }).dblclick()
+    await on(page, '邮件群发')
+    expect(await handed()).toEqual({ list: [a, b, c].map((one) => ({ id: one!.id })) })
+  })
+
+  test('asks again for companies that got lost, and meanwhile keeps their mail', async () => {
+    sent(some(12), 3)
+    await phone.next('/epcmail/logs', { drop: true, times: 2 })
+    const page = await phone.open('buyer', CENTRE)
+    const handed = await listen(page)
+    const many = card(page, '群发12家公司')
+    await many.getByRole('checkbox').click()
+    await told(page, '网络出错，请重试')
+    await ticked(page, 0)
+    await many.getByRole('checkbox').click()
+    await ticked(page, 12)
+    await press(page, '群发邮件')
+    await sheet(page).getByRole('button', { name: '确定选择' }).click()
+    await on(page, '邮件群发')
+    expect(await handed()).toMatchObject({ type: 'xuanzhong', url: 'center', list: { length: 12 } })
+  })
+
+  test('leaves out who has had a mail this week, whichever it was, and tells when nobody is left', async () => {
+    const [a, b, c] = some(3)
+    sent([a!, b!], 20)
+    sent([a!, c!], 15)
+    sent([b!], 2)
+    const page = await phone.open('buyer', CENTRE)
+    const handed = await listen(page)
+    await ticked(page, 0)
+    await cards(page).nth(2).waitFor()
+    await press(page, '群发邮件')
+    await sheet(page).getByText('发送全部3家公司').waitFor()
+    await sheet(page).getByRole('switch').click()
+    await sheet(page).getByText('发送全部2家公司').waitFor()
+    await press(page, '确定选择')
+    await on(page, '邮件群发')
+    expect(await handed()).toMatchObject({ list: [{ id: a!.id }, { id: c!.id }] })
+
+    await page.goBack()
+    await cards(page).first().getByRole('checkbox').click()
+    await press(page, '群发邮件')
+    await sheet(page).getByRole('radio', { name: '发送全部2家公司' }).waitFor()
+  })
+
+  test('opens a mail with its companies: ticks hold once confirmed, and one company gets a mail of its own', async () => {
+    const companies = some(30)
+    sent(companies, 9)
+    const page = await phone.open('buyer', CENTRE)
+    const rows = sheet(page).locator('article')
+    const [mail] = mailingsOf(phone.world(), phone.world().person('buyer').user.uid)
+    for (const [answer, count] of [
+      ['取消', 0],
+      ['确定', 2],
+    ] as const) {
+      await card(page, '群发30家公司').locator('h2 button').click()
+      await rows.nth(0).getByRole('checkbox').click()
+      await rows.nth(3).getByRole('checkbox').click()
+      await press(page, answer)
+      await sheet(page).waitFor({ state: 'hidden' })
+      await ticked(page, count)
+    }
+    await card(page, '选中2').locator('h2 button').click()
+    await expect.poll(() => sheet(page).getByRole('checkbox', { checked: true }).count()).toBe(2)
+    await rows.nth(1).getByText(companies[1]!.name).click()
+    await on(page, '大数据拓客详情')
+    await page.goBack()
+    await rows.nth(1).getByRole('button', { name: '重发邮件' }).click()
+    await on(page, '发送邮件')
+    await expect.poll(() => asked(`/epcmail/mail/${mail!.id_task}`)).toHaveLength(1)
+  })
+
+  test('never ticks more than 500, and offers companies that the servers name', async () => {
+    const companies = some(501)
+    sent(companies.slice(0, 400), 30)
+    sent(companies.slice(400), 20)
+    const page = await phone.open('buyer', CENTRE)
+    await top(page).getByRole('checkbox', { name: '全选' }).click()
+    await told(page, '单次发送不能超过500条，请选择后发送')
+    await card(page, '群发400家公司').getByRole('checkbox').click()
+    await ticked(page, 400)
+    await card(page, '群发101家公司').getByRole('checkbox').click()
+    await told(page, '单次发送不能超过500条！')
+    await ticked(page, 400)
+    await press(page, '群发邮件')
+    await sheet(page).getByText('发送选中的400家公司').waitFor()
+    await sheet(page).getByRole('radio', { name: '随机发送500家公司' }).waitFor()
+    expect(await sheet(page).getByText('发送全部').count()).toBe(0)
+  })
+})
+
+describe('the figures', () => {
+  const total = (page: Page) => top(page).locator('.total b').textContent()
+  const chart = (page: Page, title: string) => top(page).locator('section.card', { hasText: title })
+
+  test('tell an administrator what his people have sent, by day, month and industry', async () => {
+    const page = await phone.open('seller', FIGURES)
+    const ranks = chart(page, '月员工发邮件排行').locator('.row b')
+    await ranks.first().waitFor()
+    const counts = (await ranks.allTextContents()).map(parseFloat)
+    expect(counts).toEqual([...counts].sort((a, b) => b - a))
+    const all = counts.reduce((sum, count) => sum + count, 0)
+    expect(Number(await total(page))).toBe(all)
+    await chart(page, '月邮件统计')
+      .getByRole('button', { name: `：${all}封邮件` })
+      .waitFor()
+
+    // Somebody's days, until another month is chosen.
+    const days = chart(page, '日邮件统计')
+    const sum = async () =>
+      (await days.locator('.bars b').allTextContents()).reduce((before, count) => before + Number(count), 0)
+    expect(await sum()).toBe(all)
+    const best = (await chart(page, '月员工发邮件排行').locator('.row span').nth(1).textContent())!
+    await days.getByRole('button', { name: '全部' }).click()
+    await sheet(page).getByRole('button', { name: best }).click()
+    await expect.poll(sum).toBe(counts[0])
+    await top(page).locator('.total button').click()
+    await sheet(page).getByRole('button').nth(1).click()
+    await days.getByRole('button', { name: '全部' }).waitFor()
+    await expect.poll(async () => (await sum()) === Number(await total(page))).toBe(true)
+  })
+
+  test('tell everybody else his own, and claim nothing that got lost', async () => {
+    await phone.next('/epcmail/count/day/*', { drop: true })
+    await phone.next('/epcmail/count/prod/*', { drop: true })
+    const page = await phone.open('colleague', FIGURES)
+    await top(page).getByText('加载失败').waitFor()
+    expect(await total(page)).toBe('-')
+    await press(page, '重新加载')
+    await press(page, '加载失败，点击重试')
+    const industries = chart(page, '按群发行业邮件统计').locator('.bars button')
+    await industries.first().waitFor()
+    await industries.first().click()
+    await expect.poll(() => industries.first().locator('b').isVisible()).toBe(true)
+    expect(await top(page).getByRole('button', { name: '全部' }).count()).toBe(0)
+    expect(await top(page).getByText('月员工发邮件排行').count()).toBe(0)
+    expect(await phone.received('/epcmail/count/day/user/')).toHaveLength(2)
+  })
+})
