@@ -47,9 +47,9 @@ export function auctionOrders(world: World): Map<number, KeptOrder> {
     const order = orderOf(world, lot, lot.id_order % 7 ? 4 : 10, lot.ltm_auction_end)
     all.set(order.id_order, order)
   }
-  const { pictures, samples, papers } = lotOf(world, 70_001)!
   const [seller, buyer] = ['seller', 'buyer'].map((as) => world.person(as).company!.company_id) as [number, number]
-  for (const [name, ...cells] of SOLD) {
+  for (const [n, [name, ...cells]] of SOLD.entries()) {
+    const { pictures, samples, papers } = lotOf(world, 70_001 + n)! // shown as another one is
     const figures = cells.map(Number) as [number, number, number, number, number, number, number, number]
     const [state, money_start, money_step, is_unit_price, amount_goods, , money_unit, hours] = figures
     const since = world.now() - hours * HOUR
@@ -62,9 +62,9 @@ export function auctionOrders(world: World): Map<number, KeptOrder> {
       ...{ money_deposit: 2_000_000, pictures, samples, papers, interested: 120 + (amount_goods % 90) },
     })
     lot.numbers.set(buyer, numberOf(buyer))
-    lot.bids = [buyer, RIVALS[0]!, buyer, RIVALS[1]!, RIVALS[0]!].map((company, n) => ({
-      ...{ ordinal_bid: 5 - n, id_auction: numberOf(company), is_accept: 1 },
-      ...{ price_bid: money_start + (4 - n) * money_step, ltm_bid: ended - (n * 7 + 1) * MINUTE },
+    lot.bids = [buyer, RIVALS[0]!, buyer, RIVALS[1]!, RIVALS[0]!].map((company, at) => ({
+      ...{ ordinal_bid: 5 - at, id_auction: numberOf(company), is_accept: 1 },
+      ...{ price_bid: money_start + (4 - at) * money_step, ltm_bid: ended - (at * 7 + 1) * MINUTE },
     }))
     const order = orderOf(world, lot, state, ended)
     Object.assign(order, { comment_flow: cells[8] ?? '', ltm_expired_at: deadlineOf(state, since) })
