@@ -102,8 +102,7 @@ test('the chart follows the brand, the period, and a finger', async () => {
   await expect.poll(() => figure(page, '参考价格：').innerText()).not.toContain(price)
   expect((await phone.received('/icpq/search/price/ic')).map(({ body }) => body.brand)).toEqual(['ST', '意法半导体'])
 
-  const place = (await prices.locator('.reading').boundingBox())!
-  await page.mouse.move(place.x + place.width / 2, place.y + 60)
+  await prices.locator('.reading').hover({ position: { x: 150, y: 60 } })
   await prices.locator('time', { hasText: /^202\d-\d\d-\d+$/ }).waitFor()
 })
 
