@@ -142,11 +142,15 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
     await route.fetch()
     await route.abort() // it is there all the same
   })
+  await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 1 })
   await press(page, '确定')
+  await say(page, '确定')
+  await told(page, '网络出错，请重试')
+  await press(page, '确定') // refused now: it is there already
   await say(page, '确定')
   await on(page, '我的发布')
   const lot = lotOf(phone.world(), 70012)!
-  expect(await phone.received('/goods/puton/70012')).toMatchObject([{ body: { ltm_put_on: null } }])
+  expect((await phone.received('/goods/puton/70012'))[0]).toMatchObject({ body: { ltm_put_on: null } })
   expect(lot.ltm_auction_end - lot.ltm_auction_start).toBe(2 * 3_600_000)
   await tab(page, '等待竞买')
   await cardOf(page, 70012).waitFor()

@@ -40,7 +40,8 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
   const inTab = computed(() => all.value.filter((one) => !tab.value || tabOf(one) === tab.value))
   const shown = computed(() => inTab.value.slice(0, most.value))
   const state = computed<ListState>(() => {
-    if (face.value !== 'there') return face.value
+    if (face.value === 'loading') return all.value.length ? 'more' : 'loading'
+    if (face.value === 'failed') return all.value.length ? 'stuck' : 'failed'
     if (!inTab.value.length) return 'empty'
     return shown.value.length < inTab.value.length ? 'more' : 'end'
   })
@@ -53,12 +54,12 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
 
   /** Reads the list anew. The cards stay until it is there, and keep their terms, so that none changes its height. */
   async function read(): Promise<void> {
-    if (!all.value.length) face.value = 'loading'
+    face.value = 'loading'
     const answer = await latest(server.get<One[]>(path))
     why.value = answer?.msg || answer?.message
     if (answer?.res !== 's') {
-      if (!all.value.length) face.value = 'failed'
-      else if (answer) screen.banner(why.value)
+      face.value = 'failed'
+      if (answer && all.value.length) screen.banner(why.value)
       return
     }
     const terms = new Map(all.value.map((one) => [idOf(one), one.terms]))
@@ -87,7 +88,7 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
     void read()
   })
   screen.on('bottom', () => {
-    if (state.value === 'more') most.value += PAGE
+    if (shown.value.length < inTab.value.length) most.value += PAGE
     else if (face.value === 'there') screen.banner('没有更多了')
   })
 

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { min_to_day, refusalOf } from './rules'
+import { afterEach, expect, test, vi } from 'vitest'
+import { dayOff, min_to_day, refusalOf } from './rules'
 
 test.each([
   ['2021-10-07', '10:00', '法定节假日'],
@@ -17,6 +17,13 @@ test.each([
 ])('bidding from %s %s on: %s', (date, time, why) => {
   if (why) expect(refusalOf(date, time)).toContain(why)
   else expect(refusalOf(date, time)).toBeUndefined()
+})
+
+afterEach(vi.unstubAllEnvs)
+test.each(['America/Los_Angeles', 'Pacific/Auckland'])('days are the same for a seller in %s', (zone) => {
+  vi.stubEnv('TZ', zone)
+  expect(new Date(2027, 0, 2).getTimezoneOffset()).not.toBe(0)
+  expect(['2027-01-02', '2027-01-04', '2026-10-08', '2026-10-10'].map(dayOff)).toEqual(['周末', ...Array(3)])
 })
 
 test.each([

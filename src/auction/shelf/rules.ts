@@ -9,8 +9,9 @@ export const startOf = (date: string, time: string): number => new Date(`${date}
 
 /** Whether bidding can begin on a date; if not, which kind of day it is. */
 export function dayOff(date: string): '周末' | '法定节假日' | undefined {
-  if (isWorkday(date) || OPEN.includes(date)) return undefined
-  return [0, 6].includes(new Date(date).getUTCDay()) ? '周末' : '法定节假日'
+  const noon = new Date(`${date}T12:00`) // a date alone is read as midnight in London: the day before, in America
+  if (isWorkday(noon) || OPEN.includes(date)) return undefined
+  return [0, 6].includes(noon.getDay()) ? '周末' : '法定节假日'
 }
 
 /** Why bidding can't begin then, whatever the day on which it is asked. */
