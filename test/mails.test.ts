@@ -160,27 +160,38 @@ test('a refused mail stays as it was written, and one without an answer is not s
   await press(page, '发送邮件')
   await told(page, '邮件可能已经发出')
   await press(page, '发送邮件')
-  await answer(page, '邮件可能已经发出并扣费', '取消')
+  await answer(page, '可能已经发出并扣费', '取消')
 
   // Also from a new screen: the one that was left may have sent it.
   await goTo(page, `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
   await expect.poll(() => top(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(sent('seller')[0]!.subject)
   await press(page, '采购2')
   await press(page, '发送邮件')
-  await answer(page, '邮件可能已经发出并扣费', '再次发送')
+  await answer(page, '可能已经发出并扣费', '继续发送')
   await on(page, '邮件中心')
   expect(await phone.received('/epcmail/send/')).toHaveLength(3)
 })
 
-test('who leaves while his mail is on its way learns that it went out', async () => {
+test('who leaves before his mail goes out has sent none, and who leaves later learns that it went', async () => {
   const page = await phone.open('seller', TEMPLATES)
+  await phone.next('/company/balance/check', { delay: 3_000 })
+  await goTo(page, `${SINGLE}?id=70005`)
+  await press(page, '采购1')
+  await write(page)
+  await press(page, '发送邮件')
+  await page.goBack() // only from the indicator
+  await page.goBack()
+  await on(page, '邮件模板')
+  await page.waitForTimeout(3_000)
+  expect(await phone.received('/epcmail/send/')).toEqual([])
+
   await goTo(page, `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await write(page)
   await phone.next('/epcmail/send/mail/2', { delay: 3_000 })
   await press(page, '发送邮件')
   await page.getByText('正在发送...').waitFor()
-  await page.goBack() // only from the indicator
+  await page.goBack()
   await page.goBack()
   await on(page, '邮件模板')
   await page.getByText('邮件已发送').waitFor()
