@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { addMailing, mailingsOf, midnight } from '../sandbox/prospecting/mail_book'
 import { addressesOf, type Kept, prospects } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
-import { on, press, told, usePhone } from './phone'
+import { fill, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -129,6 +129,24 @@ describe('writing again', () => {
     await card(page, '群发4家公司').getByRole('button', { name: '再次群发' }).dblclick()
     await on(page, '邮件群发')
     expect(await handed()).toEqual({ list: [a, b, c].map((one) => ({ id: one!.id })) })
+  })
+
+  test('goes out once, and stands in the list that one comes back to', async () => {
+    const page = await phone.open('seller', CENTRE)
+    await top(page).getByText('已发送135次').waitFor()
+    await card(page, '再次群发').first().getByRole('button', { name: '再次群发' }).click()
+    await on(page, '邮件群发')
+    await fill(page, { 请输入邮件标题: '现货', 请输入邮件内容: '您好' })
+    await top(page)
+      .getByText(/共\d+封邮件/)
+      .waitFor()
+    await top(page).getByRole('button', { name: '发送邮件' }).dblclick()
+    await on(page, '邮件中心')
+    await top(page).getByText('已发送136次').waitFor()
+    await page.goBack()
+    await page.locator('.screen[aria-label="邮件中心"]').nth(1).waitFor({ state: 'detached' })
+    await top(page).getByText('已发送136次').waitFor()
+    expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })
 
   test('asks again for companies that got lost, and meanwhile keeps their mail', async () => {
