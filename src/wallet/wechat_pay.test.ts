@@ -44,8 +44,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function begin() {
-  open(TABS.mall)
+function begin(above?: 'above') {
+  if (!above) open(TABS.mall)
   open(PAY, { balance: Math.random() })
   const screen = screens.top() as Screen
   screen.ready()
@@ -130,6 +130,13 @@ test('a service is asked about once; whoever has paid for it is not made to pay 
   expect(await later.pay('auctionService', { id_ref: 5 })).toBeUndefined()
   expect(later.banner).toHaveBeenLastCalledWith('您已付款，正在等待支付结果，请稍后再试')
   expect(await later.pay('auctionService', { id_ref: 5 })).toBe(7)
+  expect(wechat.pay).toHaveBeenCalledTimes(1)
+})
+
+test('what is being paid on two screens is paid once, on the later one', async () => {
+  const covered = begin().pay('auctionService', { id_ref: 8 })
+  const later = begin('above').pay('auctionService', { id_ref: 8 })
+  expect([await covered, await later]).toEqual([undefined, 7])
   expect(wechat.pay).toHaveBeenCalledTimes(1)
 })
 

@@ -39,6 +39,12 @@ export interface Purchase {
 const unconfirmed = new Map<string, number | string>()
 const keyOf = (name: SaleName, id_ref: number | string) => `${name} ${id_ref}`
 
+/**
+ * The newest attempt to pay for each thing. It may begin on a second screen while the first one's, now covered, still
+ * waits for an answer: WeChat opens for the newest alone, or the same thing would be paid twice.
+ */
+const newest = new Map<string, symbol>()
+
 /** Whether somebody has paid for it already, and only the server's word is missing: `pay` asks for that alone. */
 export const awaitsWord = (name: SaleName, id_ref: number | string): boolean => unconfirmed.has(keyOf(name, id_ref))
 
@@ -98,8 +104,10 @@ export function useWechatPay() {
   async function prepareAndPay(name: SaleName, purchase: Purchase): Promise<Prepared | undefined> {
     const sale: Sale = SALES[name]
     if (sale.address && !address) void askAddress().then((found) => (address = found))
+    const [attempt, bought] = [Symbol(), keyOf(name, purchase.id_ref)]
+    newest.set(bought, attempt)
     const prepared = await prepare(name, purchase)
-    if (!prepared) return undefined
+    if (!prepared || newest.get(bought) !== attempt) return undefined
     try {
       if (prepared.order) await wechat.pay(wechatOrder(prepared.order))
       return prepared
