@@ -44,4 +44,6 @@ test('a draft may lack anything, but is never kept as something else than what w
   expect(kept({ day_duration_deal: '3.5' })).toBe('交货时限只能包含数字')
   expect(kept({ money_start: '三块' })).toBe('底价需为0到100亿的数字')
   expect(kept({ money_step: '0.0159' })).toBe('加价幅度最大精度只能为3位小数')
+  expect(kept({ amount_goods: '1,000' })).toBe('商品数量只能包含数字')
+  expect(faultOf({ ...fine, day_duration_deal: '3.5', money_start: '1,200' }, 'show')?.[0]).toBe('money_start')
 })

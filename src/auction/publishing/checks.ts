@@ -15,6 +15,7 @@ export const PRICE_DECIMALS = '底价最大精度只能为3位小数'
 const PRICE = '底价需为0到100亿的数字'
 const STEP = '加价幅度需为0到100亿的数字'
 const DEPOSIT = '保证金需为0到100亿的数字'
+const DAYS = '交货时限只能包含数字'
 
 export const isShort = (name: string): boolean => name.trim().length < 5
 
@@ -22,7 +23,7 @@ const MOST = 10_000_000_000
 const isPrice = (text: string) => numberOf(text) > 0 && numberOf(text) < MOST
 const byPiece = ({ is_unit_price }: Written) => is_unit_price === '1'
 
-const DAYS_ARE_DIGITS: Check = ['day_duration_deal', '交货时限只能包含数字', (lot) => /\D/.test(lot.day_duration_deal)]
+const DAYS_ARE_DIGITS: Check = ['day_duration_deal', DAYS, (lot) => /\D/.test(lot.day_duration_deal)]
 const STEP_FITS: Check = ['money_step', '加价幅度最大精度只能为3位小数', (lot) => decimalsOf(lot.money_step) > 3]
 
 /** What a lot needs before somebody looks at it, in the order in which its seller is told. */
@@ -49,16 +50,19 @@ const REVIEW: Check[] = [
   ['id_division', '请选择交货地点', (lot) => !lot.id_division],
 ]
 
-/** A draft may lack anything, but what it holds must not be kept as something else than what was written. */
+/** What was written must never be kept as something else: the servers would read 0 in a text that is no number. */
 const isOdd = (text: string) => !!text && Number.isNaN(numberOf(text))
-const DRAFT: Check[] = [
-  DAYS_ARE_DIGITS,
+const SHOWN: Check[] = [
+  ['day_duration_deal', DAYS, (lot) => isOdd(lot.day_duration_deal)],
+  ['amount_goods', '商品数量只能包含数字', (lot) => byPiece(lot) && isOdd(lot.amount_goods)],
   ['money_start', PRICE, (lot) => isOdd(lot.money_start)],
   ['money_step', STEP, (lot) => isOdd(lot.money_step)],
   ['money_deposit', DEPOSIT, (lot) => isOdd(lot.money_deposit)],
-  STEP_FITS,
 ]
 
-/** The first thing wrong with a lot that is to be kept as a draft, or looked at. */
-export const faultOf = (lot: Whole, to: 'keep' | 'review'): Check | undefined =>
-  (to === 'keep' ? DRAFT : REVIEW).find(([, , fails]) => fails(lot))
+/** What a lot must pass to be previewed, kept as a draft, which may lack anything, or reviewed. */
+const CHECKS = { show: SHOWN, keep: [DAYS_ARE_DIGITS, ...SHOWN, STEP_FITS], review: REVIEW }
+export type Aim = keyof typeof CHECKS
+
+/** The first thing wrong with a lot. */
+export const faultOf = (lot: Whole, to: Aim): Check | undefined => CHECKS[to].find(([, , fails]) => fails(lot))
