@@ -1,6 +1,6 @@
 import { DAY } from '../world/orders'
 import { holderOf } from '../world/purses'
-import { type Person, type World } from '../world/world'
+import type { Person, World } from '../world/world'
 import { INDUSTRIES } from './industries'
 import { addressesOf, type Kept, lastMails, prospects, prospectsIn } from './prospects'
 
@@ -107,7 +107,7 @@ export function seedMails(world: World): void {
       const at = (hour: number) => today - day * DAY + hour * HOUR + ((day * 17 + n * 7) % 60) * 60_000
       const letter = LETTERS[(day + n) % LETTERS.length]!
       if (day % many === 0) {
-        // Four days ago it was the third one's turn: lighting.
+        // The seller's latest one went to the lighting industry: some of its companies have had a mail this week.
         const { name: prod } = INDUSTRIES[(day / many + 2 + n) % INDUSTRIES.length]!
         const draw = uid === 'K5102' ? DRAWN[day] : undefined
         const found = prospectsIn(world, draw ? { id_division: draw.id_division } : { prod_1: prod }).filter(
