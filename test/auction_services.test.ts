@@ -183,7 +183,7 @@ test('the list tells what is over, and keeps what the servers refuse to remove',
   const { id_serv_order } = serviceAt(70007)
   const over = card(page, id_serv_order)
   await over.getByText('已失效').waitFor()
-  await over.locator('.body').click()
+  await over.locator('.lot').click()
   await told(page, '该卖单已结束，服务已失效！')
 
   const remove = async () => {
