@@ -82,7 +82,8 @@ test('what happens reaches the phones of those whom it concerns', () => {
   const pushed: [number, string | undefined][] = []
   phone.world().push = (to, { payload }) => pushed.push([to, payload?.type])
   move(phone.world(), tradeIn(2), 3)
-  expect(pushed).toEqual([[5102, 'ORDER']])
+  const sellers = phone.world().people.filter(({ company }) => company?.company_id === 2102)
+  expect(pushed).toEqual(sellers.map(({ user }) => [user.id, 'ORDER']))
 })
 
 test('a to-do leads to as many things as it has counted', async () => {
