@@ -63,12 +63,14 @@ describe('what has been sent', () => {
     await phone.next('/epcmail/mail', { delay: 1_500 })
     await choose('感兴趣')
     await choose('本周已发')
-    const week = await cards(page).count()
+    const count = top(page).locator('main > .quiet')
+    await expect.poll(() => count.textContent()).not.toBe('已发送135次')
+    const week = [await count.textContent(), await cards(page).count()]
     const [interest, lately] = (await asked('/epcmail/mail')).slice(-2).map(({ body }) => body)
     expect(interest).toMatchObject({ has_click: 1, ltm_create: 0, prod: '', currentPage: 1, pageSize: 8 })
     expect(lately).toMatchObject({ has_click: 0, ltm_create: midnight(Date.now()) - 7 * DAY })
     await page.waitForTimeout(1_700)
-    expect(await cards(page).count()).toBe(week)
+    expect([await count.textContent(), await cards(page).count()]).toEqual(week)
 
     await press(page, '按行业筛选')
     await on(page, '分类选择')
@@ -98,7 +100,7 @@ describe('what has been sent', () => {
     expect(names.map((name) => name.trim())).toEqual(companies.map(({ name }) => name).reverse())
   })
 
-  test('is deleted once, whatever becomes of the answer', async () => {
+  test('stays until the servers have deleted it', async () => {
     const [first, second] = some(2)
     sent([first!], 1)
     sent([second!], 2)
@@ -112,6 +114,10 @@ describe('what has been sent', () => {
     await page.locator('.van-dialog', { hasText: '是否删除该条记录？' }).waitFor()
     await sure(page)
     await told(page, '暂时不能删除')
+    await phone.next('/epcmail/mail/*', { method: 'POST', drop: true })
+    await remove(first!.name)
+    await sure(page)
+    await told(page, '网络出错，请重试')
     await remove(first!.name)
     await sure(page)
     await told(page, '删除成功！')

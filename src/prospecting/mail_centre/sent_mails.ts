@@ -37,7 +37,7 @@ export interface SentMail extends Task {
 }
 
 /** The latest mail that any mail centre has listed. After a mail has been sent, one lies over the other. */
-export const latest = { sent: 0 }
+export const newest = { sent: 0 }
 
 let count = 0
 const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++count })
@@ -46,7 +46,7 @@ export function sentMail(task: Task): SentMail {
   const many = !Number(task.id_company_recv)
   const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
   const mail: SentMail = shallowReactive({ ...task, many, to })
-  latest.sent = Math.max(latest.sent, Number(task.ltm_create) || 0)
+  newest.sent = Math.max(newest.sent, Number(task.ltm_create) || 0)
   if (many) void askRecipients(mail)
   return mail
 }
