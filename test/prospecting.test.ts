@@ -164,6 +164,28 @@ test('a search that comes late changes nothing of the one that has overtaken it'
   expect(await cards(page).first().textContent()).toContain('生活电器')
 })
 
+test('who has just been written to is not written to again, however late the list tells so', async () => {
+  for (const [route, path] of [
+    [SEARCH, '/epc/search'],
+    [FAVOURITES, '/epc/store/list'],
+  ] as const) {
+    const page = await phone.open('seller', route)
+    await expect.poll(() => cards(page).locator('h2 button').count()).toBe(10)
+    const [first] = await prospectIds(page)
+    await page.evaluate((hash) => (location.hash = hash), `${DETAIL}?id=${first}`)
+    await on(page, '大数据拓客详情')
+    mailed('seller').set(first!, Date.now())
+    await phone.next(path, { drop: true })
+    await phone.next(path, { delay: 1_500 })
+    await page.goBack()
+    await cards(page).first().getByRole('checkbox').click()
+    await press(page, '群发邮件')
+    await sheet(page).getByRole('switch').click()
+    await press(page, '确定选择')
+    await said(page, '未找到符合筛选条件的公司')
+  }
+})
+
 test('a company is called, kept, and seen as written to when one comes back to the list', async () => {
   const page = await phone.open('seller', SEARCH)
   const [first] = await cards(page)
