@@ -17,6 +17,8 @@ export interface Drawing {
   /** How wide it is, and each of its columns. */
   width: number
   column: number
+  /** Where the days' names begin. */
+  bottom: number
   end: () => void
 }
 
@@ -26,6 +28,7 @@ export function draw(element: HTMLElement, trend: Trend, shape: Shape, average: 
   const { fontFamily } = getComputedStyle(element)
   const rem = parseFloat(getComputedStyle(document.documentElement).fontSize)
   const last = days.length - 1
+  const most = Math.max(...lines.flatMap(({ values }) => values))
   const air = Math.max(0.5, last * 0.05)
   const column = Math.min(0.28 * rem, (0.5 * element.clientWidth) / (days.length + 1))
   const label = { color: '#676d78', fontSize: 0.2 * rem, fontFamily }
@@ -54,11 +57,11 @@ export function draw(element: HTMLElement, trend: Trend, shape: Shape, average: 
       type: 'value',
       scale: shape === 'line',
       splitNumber: 3,
-      minInterval: shape === 'line' ? undefined : 1,
+      minInterval: shape === 'line' ? calm(averageOf(lines[0]!.values)) : 1,
       axisLine: { show: false },
       axisTick: { show: false },
       splitLine: { lineStyle: { color: '#dfe3e9', type: [3, 3] } },
-      axisLabel: { ...label, formatter: short },
+      axisLabel: { ...label, formatter: most < 1_000_000 ? String : inTenThousands },
     },
     series: [
       ...lines.map(({ color, values }) => ({
@@ -96,12 +99,16 @@ export function draw(element: HTMLElement, trend: Trend, shape: Shape, average: 
     dayAt: (x) => Math.max(0, Math.min(last, Math.round((x - left) / (right - left)))),
     width: element.clientWidth,
     column,
+    bottom: element.clientHeight - 0.36 * rem,
     end: () => chart.dispose(),
   }
 }
 
 /** A stock of millions would push the chart aside. */
-const short = (value: number): string => (value >= 1_000_000 ? `${value / 10_000}万` : String(value))
+const inTenThousands = (value: number): string => (value ? `${value / 10_000}万` : '0')
+
+/** The least between two marks: the last cent of a price that hardly moves would look like a leap. */
+const calm = (price: number): number => 10 ** Math.floor(Math.log10(price / 10))
 
 // The first chart takes several times as long as the next ones. So one is drawn, unseen, while the figures are on their way.
 const unseen = document.createElement('div')

@@ -17,14 +17,15 @@ export interface PricePoint {
   quantity: number
 }
 
-/** 2026-03-9: the day has no leading zero. */
-export function dayOf(time: number | string | null | undefined): string {
-  const date = new Date(Number(time))
-  if (!time || isNaN(date.getTime())) return ''
-  return `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}-${date.getDate()}`
-}
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 
-const DAY = 86_400_000
+/** 2026-03-9: the day has no leading zero. It is one of the marketplace's, wherever the phone is. */
+export function dayOf(time: number | string | null | undefined): string {
+  const date = new Date(Number(time) + 8 * HOUR)
+  if (!time || isNaN(date.getTime())) return ''
+  return `${date.toISOString().slice(0, 8)}${date.getUTCDate()}`
+}
 
 /** "最近7天 2026-03-3 ~2026-03-9": as many days as end with yesterday. */
 export const periodOf = (days: number, now: number): string =>

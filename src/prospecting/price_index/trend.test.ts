@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dayOf, periodOf, priceTrend, stockTrend } from './index_figures'
 import { ageOf } from './records'
-import { namedDays, outlineOf, verdictOn } from './trend'
+import { averageOf, namedDays, outlineOf, verdictOn } from './trend'
 
 const DAY = 86_400_000
 const NOW = new Date(2026, 2, 10, 12).getTime()
@@ -21,6 +21,15 @@ test.each([
 test('a period ends with yesterday, and its days have no leading zero', () => {
   expect(periodOf(7, NOW)).toBe('最近7天 2026-03-3 ~2026-03-9')
   expect(dayOf(null)).toBe('')
+})
+
+test("a day is one of the marketplace's, also when it begins there", () => {
+  expect(dayOf(Date.parse('2026-03-09T00:00+08:00'))).toBe('2026-03-9')
+  expect(dayOf(Date.parse('2026-03-09T23:59+08:00'))).toBe('2026-03-9')
+})
+
+test('a price that never moved is its own average', () => {
+  expect(averageOf(Array(30).fill(5.86))).toBe(5.86)
 })
 
 test('a long line keeps its ends and every peak, in the order of days', () => {

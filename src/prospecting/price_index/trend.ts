@@ -4,8 +4,12 @@ export interface Trend {
   lines: { name: string; color: string; values: number[] }[]
 }
 
-/** What a price is measured by: the average of all its days. */
-export const averageOf = (values: number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length
+/**
+ * What a price is measured by: the average of all its days. Twelve digits, because sums of decimals leave a trace behind:
+ * a price that never moved would stand beside its own average.
+ */
+export const averageOf = (values: number[]): number =>
+  Number((values.reduce((sum, value) => sum + value, 0) / values.length).toPrecision(12))
 
 /** How the latest price stands to the average, which tells a buyer whether it is a good one. */
 export function verdictOn(values: number[]): { words: string; look: 'good' | 'warn' | '' } | undefined {
