@@ -18,8 +18,8 @@ export async function showValuation(screen: Screen, id: string): Promise<void> {
 
 /** Why a lot was turned down. */
 export async function showReasons(screen: Screen, id: string): Promise<void> {
-  const answer = await server.get<{ reason_meta: string; reason_detail: string }[]>(`/goods/rejectdetail/${id}`)
+  const answer = await server.get<{ reason_meta: string; reason_detail?: string }[]>(`/goods/rejectdetail/${id}`)
   const reasons = answer?.res === 's' ? listOf(answer.data) : []
-  const lines = reasons.map(({ reason_meta, reason_detail }, n) => `${n + 1}、${reason_meta}:${reason_detail}`)
+  const lines = reasons.map(({ reason_meta, reason_detail }, n) => `${n + 1}、${reason_meta}:${reason_detail ?? ''}`)
   if (lines.length) await screen.ask({ title: '被拒原因', text: lines.join('\n'), cancel: false })
 }
