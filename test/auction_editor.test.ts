@@ -57,6 +57,10 @@ test('a lot is written from its name to its review, and handed in once', async (
   const page = await phone.open('seller', EDITOR)
   await type(page, { 商品名称: '余料' })
   await told(page, '请输入不少于5个字符的商品名称')
+  // Who goes back has thought better of it.
+  await field(page, '商品名称').fill('不卖了，留着自己用')
+  await press(page, '返回')
+  await page.evaluate((hash) => (location.hash = hash), EDITOR)
   await field(page, '商品名称').fill('STM32G030 备料尾单')
   await field(page, '商品名称').press('Enter')
   await top(page).getByText('在我的卖单列表中上架时指定').waitFor()
