@@ -1,4 +1,4 @@
-import type { Store } from '../mall/stores/store'
+import type { Store } from '../mall/store'
 import { type Answer, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 

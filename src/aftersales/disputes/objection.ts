@@ -1,5 +1,5 @@
 import { computed, shallowRef, watch } from 'vue'
-import type { LoadedTrade } from '../../order/info/order'
+import type { LoadedTrade } from '../../order/order'
 import type { Dispute } from '../../order/record'
 import { useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'

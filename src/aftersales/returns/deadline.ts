@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { askTaskTimes, type TaskTimes } from '../../order/deadlines'
-import type { LoadedTrade } from '../../order/info/order'
+import type { LoadedTrade } from '../../order/order'
 import type { StateLog } from '../../order/record'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'

@@ -1,4 +1,4 @@
-import type { LoadedOrder } from '../../order/info/order'
+import type { LoadedOrder } from '../../order/order'
 import type { Side } from '../../order/state'
 import type { Screen } from '../../shell/navigation'
 import { server } from '../../shell/server'

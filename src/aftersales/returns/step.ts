@@ -1,4 +1,4 @@
-import { type LoadedOrder, useOrder } from '../../order/info/order'
+import { type LoadedOrder, useOrder } from '../../order/order'
 import { RETURN_SHIPMENT } from '../../order/pictures/pictures'
 import { orderScreen, type Side } from '../../order/state'
 import { useScreen } from '../../shell/navigation'

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { askListing, type Listing } from '../../mall/offers/listing'
-import { askCompanyName } from '../../mall/stores/store'
+import { askCompanyName } from '../../mall/store'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf } from '../../shell/server'
 import type { Quotation } from '../record'

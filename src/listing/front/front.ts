@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { Listing } from '../../mall/offers/listing'
 import type { Category } from '../../mall/search/category'
-import { picturesOf, type Store, type StorePicture } from '../../mall/stores/store'
+import { picturesOf, type Store, type StorePicture } from '../../mall/store'
 import { type ListState, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'

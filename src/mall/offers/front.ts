@@ -14,7 +14,7 @@ import {
   type RecommendedStore,
   shuffle,
 } from './recommended'
-import { askOrgType, firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../stores/store'
+import { askOrgType, firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../store'
 
 /** A card of the hot list. Its fields fill in as they are read. */
 export interface HotOffer extends Offer {

@@ -1,5 +1,5 @@
+import type { Store } from '../store'
 import type { PriceTier } from './listing'
-import type { Store } from '../stores/store'
 
 /** A listing that the marketplace puts first, and the company that offers it. */
 export interface Designated {

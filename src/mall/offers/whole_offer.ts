@@ -3,7 +3,7 @@ import { useOnce } from '../../shell/guards'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { askOrgType, logoOf, picturesOf, PUBLIC, type Store, storeOf, tradesOnline } from '../stores/store'
+import { askOrgType, logoOf, picturesOf, PUBLIC, type Store, storeOf, tradesOnline } from '../store'
 import { askListing, type Delivery, type Listing, type PriceTier } from './listing'
 
 /**

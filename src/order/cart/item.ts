@@ -2,10 +2,10 @@ import { piecesOf, tierFor } from '../../enquiry/ladder'
 import type { Quotation } from '../../enquiry/record'
 import { isValid } from '../../enquiry/quotation/validity'
 import { askListing } from '../../mall/offers/listing'
-import { storeOf } from '../../mall/stores/store'
+import { storeOf } from '../../mall/store'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'
-import { askQuotation } from '../info/order'
+import { askQuotation } from '../order'
 import { costOf } from '../record'
 
 /** What the server keeps of it. */

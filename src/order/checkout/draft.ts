@@ -1,5 +1,5 @@
 import { storage } from '../../platform/storage'
-import type { LoadedOrder } from '../info/order'
+import type { LoadedOrder } from '../order'
 
 const KEY = 'confirm_info'
 

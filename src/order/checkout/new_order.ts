@@ -4,7 +4,7 @@ import { server } from '../../shell/server'
 import { type Address, addressFor, isAbroad } from '../address'
 import { acceptRisk, askDeposit } from '../before'
 import { markAbove } from '../info/above'
-import type { LoadedOrder, LoadedTrade } from '../info/order'
+import type { LoadedOrder, LoadedTrade } from '../order'
 import { readDraft, writeDraft } from './draft'
 
 /** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */

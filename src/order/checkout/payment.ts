@@ -14,7 +14,7 @@ import { useOnce, usePoll } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { server } from '../../shell/server'
-import type { LoadedTrade } from '../info/order'
+import type { LoadedTrade } from '../order'
 import type { Payer } from './payer'
 
 const SIX = /^\d{6}$/

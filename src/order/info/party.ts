@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { call } from '../../common/call'
-import { storeOf } from '../../mall/stores/store'
+import { storeOf } from '../../mall/store'
 import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'

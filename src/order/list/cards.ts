@@ -1,8 +1,8 @@
 import { shallowReactive } from 'vue'
 import type { Quotation } from '../../enquiry/record'
+import { askQuotation, type LoadedLine, type LoadedOrder } from '../order'
 import type { Order } from '../record'
 import { listOf } from '../../shell/server'
-import { askQuotation, type LoadedLine, type LoadedOrder } from '../info/order'
 
 /** How long cards wait for their part numbers before they show without. */
 const PATIENCE = 500

@@ -1,12 +1,12 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Bargain, Quotation } from '../../enquiry/record'
-import { useLatest } from '../../shell/guards'
-import { LOST, useScreen } from '../../shell/navigation'
-import { type Answer, listOf, server } from '../../shell/server'
-import { askCompany, unknown } from '../../shell/who'
-import { type Order, type OrderLine, type OrderPicture, WIRE } from '../record'
-import { checkState, orderScreen, type Side } from '../state'
-import { useParty } from './party'
+import type { Bargain, Quotation } from '../enquiry/record'
+import { useLatest } from '../shell/guards'
+import { LOST, useScreen } from '../shell/navigation'
+import { type Answer, listOf, server } from '../shell/server'
+import { askCompany, unknown } from '../shell/who'
+import { useParty } from './info/party'
+import { type Order, type OrderLine, type OrderPicture, WIRE } from './record'
+import { checkState, orderScreen, type Side } from './state'
 
 /** A line with the quotation that it was ordered from. One that can't be read leaves its texts open. */
 export interface LoadedLine extends OrderLine {
