@@ -205,6 +205,7 @@ test('a company is called, kept, and seen as written to when one comes back to t
   await card.getByRole('button', { name: '已收藏' }).waitFor()
   expect(await phone.received('/epc/store/')).toHaveLength(2)
 
+  await card.getByRole('checkbox').click()
   await card.locator('h2').click()
   await on(page, '大数据拓客详情')
   await top(page).getByText('采购主管1').waitFor()
@@ -215,6 +216,8 @@ test('a company is called, kept, and seen as written to when one comes back to t
   await page.goBack()
   await card.getByRole('button', { name: '收藏客户' }).waitFor()
   await card.getByText('本周已发邮件').waitFor()
+  // Who has had his mail does not get the next one too.
+  await top(page).getByText('全选（已选中0家）').waitFor()
 
   // The count of addresses is asked for again before anybody is told that there are none.
   await phone.next('/epc/get/70001', { drop: true })
