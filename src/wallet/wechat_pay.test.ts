@@ -120,16 +120,17 @@ test('a payment that was broken off can be begun again, and nothing opens for wh
 test('a service is asked about once; whoever has paid for it is not made to pay again, on a new screen either', async () => {
   const { screen, pay } = begin()
   states = [undefined, { state_pay: 1 }, paid]
-  const first = pay('auctionService', { id_ref: 5 })
+  const first = pay('auctionService', { id_ref: 6 })
   await vi.advanceTimersByTimeAsync(0)
   expect(over.questions[0]!.text).toBe('刷新数据失败')
   settle(true)
   expect(await first).toBeUndefined()
   screen.back()
   const later = begin()
-  expect(await later.pay('auctionService', { id_ref: 5 })).toBeUndefined()
+  expect(await later.pay('auctionService', { id_ref: 6 })).toBeUndefined()
   expect(later.banner).toHaveBeenLastCalledWith('您已付款，正在等待支付结果，请稍后再试')
-  expect(await later.pay('auctionService', { id_ref: 5 })).toBe(7)
+  expect(await later.pay('auctionService', { id_ref: 6 })).toBe(7)
+  expect(await later.pay('auctionService', { id_ref: 6 })).toBe(7)
   expect(wechat.pay).toHaveBeenCalledTimes(1)
 })
 

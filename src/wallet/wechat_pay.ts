@@ -94,8 +94,9 @@ export function useWechatPay() {
       unconfirmed.set(bought, paid.id_payment)
     }
     const id_payment = unconfirmed.get(bought)!
-    if (!sale.once) await askUntilPaid(name, id_payment, purchase.also)
-    else if (!(await askOnce(name, id_payment))) return undefined
+    // Such a payment stays known: the record of what was bought can lag behind it, and would be paid once more.
+    if (sale.once) return (await askOnce(name, id_payment)) ? id_payment : undefined
+    await askUntilPaid(name, id_payment, purchase.also)
     unconfirmed.delete(bought)
     return id_payment
   }

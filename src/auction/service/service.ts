@@ -47,7 +47,7 @@ export function useService(buying: boolean) {
   async function load(): Promise<void> {
     fault.value = undefined
     const answer = await latest(askService(serv_id))
-    if (answer?.res !== 's' || !answer.data) return void (fault.value = answer?.msg ?? '')
+    if (answer?.res !== 's' || !answer.data) return void (fault.value = answer?.message || answer?.msg || '')
     order.value = answer.data
     void askContact(answer.data.id_contact)
     void askLot(answer.data.order_ref)
