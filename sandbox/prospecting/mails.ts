@@ -11,7 +11,6 @@ import {
   type Mailing,
   mailingsOf,
   mailsOf,
-  midnight,
   type Recipient,
   seedMails,
   templatesOf,
@@ -135,8 +134,10 @@ function sending(app: Hono, world: World): void {
 function sentMails(app: Hono, world: World): void {
   const isOpen = ({ opens }: Recipient) => (opens && opens <= world.now() ? 1 : 0)
   const taskOf = (mail: Mailing) => {
-    const { id_task, ltm_create, prod, id_division, many, to } = mail
+    const { id_task, ltm_create, id_division, many, to } = mail
     const [first] = to
+    const { prod_1, prod_2 } = first!.company
+    const prod = many ? mail.prod : prod_2 || prod_1
     return {
       ...{ id_task, ltm_create, prod, id_division, total_company: to.length, total_mail: mailsOf(mail) },
       id_company_recv: many ? 0 : first!.company.id,
@@ -157,9 +158,9 @@ function sentMails(app: Hono, world: World): void {
     const words = [prod, ...(INDUSTRIES.find(({ name }) => name === prod)?.below.map(({ name }) => name) ?? [])]
     return signedIn(c, world, (person) => {
       const found = own(person)
-        .filter((mail) => mail.ltm_create >= (Number(ltm_create) || 0) && (!prod || words.includes(mail.prod)))
+        .filter((mail) => mail.ltm_create >= (Number(ltm_create) || 0))
         .map(taskOf)
-        .filter((task) => !has_click || task.has_click)
+        .filter((task) => (!prod || words.includes(task.prod)) && (!has_click || task.has_click))
       return ok(c, pageOf(found, page))
     })
   })
@@ -207,13 +208,16 @@ function figures(app: Hono, world: World): void {
     )
   const days = (c: Context, own?: true) => {
     const [from, to] = [Number(c.req.param('from')), Number(c.req.param('to'))]
+    // The window begins with a day of who asks: wherever he is, his days are counted.
     const within = ({ ltm_create }: Mailing) => ltm_create >= from && ltm_create < to
     const count = (all: Mailing[], uid: unknown) =>
-      countBy(all.filter(within), (mail) => midnight(mail.ltm_create)).map(([ltm_day, total]) => ({
-        ltm_day,
-        uid,
-        total,
-      }))
+      countBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY)).map(
+        ([ltm_day, total]) => ({
+          ltm_day,
+          uid,
+          total,
+        }),
+      )
     return answer(c, count, own)
   }
   const industries = (c: Context, own?: true) => {
