@@ -4,7 +4,7 @@ import { mailingsOf, templatesOf } from '../sandbox/prospecting/mail_book'
 import { addressesOf, prospects } from '../sandbox/prospecting/prospects'
 import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/prospecting/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { alive, fill, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -100,7 +100,7 @@ test('a draw from an industry is written to as many as were found, and charged f
 })
 
 test('nobody is written to twice, nor at a price that was not shown', async () => {
-  await phone.next('/epc/get/70002', { drop: true })
+  await phone.next('/epc/get/70001', { drop: true })
   await phone.next('/epc/get/70003', { delay: 2_000 })
   const list = [70001, 70002, 70003, 70001].map((id) => ({ id }))
   const page = await writeTo('seller', { list, prod_2: '电子锁', url: 'center' })
@@ -109,8 +109,14 @@ test('nobody is written to twice, nor at a price that was not shown', async () =
   expect(await top(page).getByRole('button', { name: '发送邮件' }).isDisabled()).toBe(true)
   await top(page).getByText('1家公司的邮箱数未能统计').waitFor()
   await top(page).getByText('发送2家公司').waitFor()
+  const named = (id: number) =>
+    top(page)
+      .getByText(`${company(id).name.slice(0, 9)}...等`)
+      .waitFor()
+  await named(70002) // the first one gets no mail
   await top(page).getByRole('button', { name: '点击重试' }).click()
   await top(page).getByText('发送3家公司').waitFor()
+  await named(70001)
   await press(page, '发送邮件')
   await on(page, '邮件中心')
   const [request] = await phone.received('/epcmail/send/mail/1')
@@ -170,6 +176,47 @@ test('a refused mail stays as it was written, and one without an answer is not s
   await answer(page, '可能已经发出并扣费', '继续发送')
   await on(page, '邮件中心')
   expect(await phone.received('/epcmail/send/')).toHaveLength(3)
+})
+
+test('a mail without an answer is remembered, whatever becomes of another one, and after the app has been closed', async () => {
+  const send = async (page: Page, id: number) => {
+    await goTo(page, `${SINGLE}?id=${id}`)
+    await top(page).getByText(company(id).name).waitFor()
+    await top(page).getByRole('checkbox', { name: '全选收件人' }).click()
+    await write(page)
+    await press(page, '发送邮件')
+  }
+  const page = await phone.open('seller', TEMPLATES)
+  await phone.next('/epcmail/send/mail/2', { delay: 4_000 })
+  await phone.next('/epcmail/send/mail/2', { delay: 5_000, drop: true })
+  await send(page, 70005)
+  await page.getByText('正在发送...').waitFor()
+  await page.goBack() // only from the indicator
+  const locked = top(page).getByRole('button', { name: '移除采购1' }).click({ timeout: 500 })
+  await expect(locked).rejects.toThrow('Timeout')
+
+  await send(page, 70003)
+  await answer(page, '可能已经发出并扣费', '继续发送')
+  await told(page, '邮件可能已经发出')
+  expect(sent('seller')[0]!.to[0]!.company.id).toBe(70005)
+  await press(page, '发送邮件')
+  await answer(page, '可能已经发出并扣费', '取消')
+
+  await page.goto('about:blank')
+  await page.goBack()
+  await alive(page)
+  await send(page, 70003)
+  await answer(page, '可能已经发出并扣费', '取消')
+  expect(await phone.received('/epcmail/send/')).toHaveLength(2)
+})
+
+test('a letter that is too long to be pasted whole does not lose its end in silence', async () => {
+  const page = await phone.open('seller', TEMPLATE)
+  await top(page).getByPlaceholder('请输入邮件内容').focus()
+  await page.keyboard.insertText('型号\t数量\nLM2596\t<5000\n'.repeat(40))
+  expect(await top(page).locator('.banner').count()).toBe(0)
+  await page.keyboard.insertText('型号\t数量\nLM2596\t<5000\n'.repeat(40))
+  await told(page, '最多1000个字，超出的部分未能填入')
 })
 
 test('who leaves before his mail goes out has sent none, and who leaves later learns that it went', async () => {

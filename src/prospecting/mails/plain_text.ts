@@ -1,13 +1,13 @@
 /**
- * Takes the markup out of a stored text, escaped tags too. A "<" begins a tag only before a letter, "/" or "!":
- * "电压<5V，电流>2A" says something.
+ * Takes the markup out of a stored text, escaped tags too. A "<" begins a tag only before "/", "!" or a name that ends as
+ * those of tags do: "电压<5V，电流>2A" says something, and so does "Vin<Vout，Iout>2A".
  */
 export function escapeStringHTML<Text extends string | null | undefined>(text: Text): Text | string {
   if (!text) return text
   return String(text)
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')
-    .replace(/<(?=[a-z/!])[^>]*>/gi, '')
+    .replace(/<(?:[/!]|[a-z][\w:-]*(?=\s*\/?>|\s+[a-z]))[^>]*>/gi, '')
 }
 
 /** At each place, the first that fits. */

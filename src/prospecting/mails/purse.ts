@@ -6,9 +6,10 @@ import { askCompanyCoins, askOwnCoins } from '../../wallet/coins/coins'
 /** The coins that pay somebody's mails, in 1/1,000 yuan: his company's, or his own while he has none. */
 export function usePurse() {
   const screen = useScreen()
-  /** Read whenever the user comes back, perhaps from a top-up. */
   let reading: ReturnType<typeof read>
-  screen.on('show', () => void (reading = read()))
+  /** Whenever the user comes back, perhaps from a top-up, and when it wasn't enough: others fill and empty it too. */
+  const look = () => void (reading = read())
+  screen.on('show', look)
 
   async function read() {
     const roles = await askRoles()
@@ -22,10 +23,12 @@ export function usePurse() {
   }
 
   return {
+    look,
     /** Whether there is enough. If not, the user is led to where he gets more. What isn't known is the servers' to say. */
     async holds(cost: number): Promise<boolean> {
       const purse = await during('加载中', reading)
       if (!purse || !(purse.money < cost)) return true
+      look()
       if (purse.filledByOthers) {
         // What he has already must be merged first: another top-up would help as little as the last one.
         const own = await during('加载中', askOwnCoins())

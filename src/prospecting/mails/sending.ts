@@ -1,10 +1,10 @@
 import type { Ref } from 'vue'
+import { storage } from '../../platform/storage'
 import { useOnce } from '../../shell/guards'
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { server } from '../../shell/server'
-import { store } from '../../shell/store'
 import { MAIL_PRICE } from '../companies/hand_over'
 import { usePurse } from './purse'
 import type { Letter } from './templates'
@@ -19,10 +19,10 @@ interface Recipients {
 }
 
 /**
- * Who has sent a mail and doesn't know whether it went out. This outlives the screen: whoever leaves it with a mail on its
- * way, and writes anew, must not pay twice without knowing.
+ * Under this key stands somebody's latest mail while he doesn't know whether it went out. It outlives the screen, and the
+ * app: whoever leaves with a mail on its way, and writes anew, must not pay twice without knowing.
  */
-const unanswered = new Set<string | undefined>()
+const unanswered = () => `mail_unanswered_${storage.get('userId')}`
 const PERHAPS = '未收到发送结果，邮件可能已经发出'
 const AGAIN = {
   text: '上一封邮件未收到发送结果，可能已经发出并扣费。继续发送可能重复扣费，是否继续？',
@@ -43,17 +43,18 @@ export function useSending(letter: Ref<Letter>, recipients: () => Recipients) {
     if (!mails) return screen.banner('请选择收件人')
     if (!(await purse.holds(mails * MAIL_PRICE))) return
 
-    const { userkey } = store.head
-    if (unanswered.has(userkey) && !(await screen.ask(AGAIN))) return
+    const key = unanswered()
+    if (storage.get(key) && !(await screen.ask(AGAIN))) return
     if (!screen.state.shown) return // who has left before it went out doesn't want it
-    unanswered.add(userkey)
+    const mine = String(Date.now())
+    storage.set(key, mine)
     const answer = await during('正在发送...', server.post(path, { subject, body, ...to }))
     const known = !!(answer?.res || answer?.response_status)
-    if (known) unanswered.delete(userkey)
+    if (known && storage.get(key) === mine) storage.remove(key) // a later one still waits for its own answer
 
     const sent = screen.took(known ? answer : undefined, { lost: PERHAPS })
     if (!screen.state.shown) toast(sent ? '邮件已发送' : known ? '邮件未发送' : PERHAPS)
-    if (!sent) return
+    if (!sent) return purse.look()
     // Not the screen's own pause: the indicator must end also when it closes meanwhile.
     await during('发送成功...', new Promise((done) => setTimeout(done, 1_000)))
     screen.replace('/subPages/views/ai_personal/mail_center')
