@@ -13,7 +13,7 @@ export async function askFavourite(id: Id): Promise<Known<boolean>> {
 /** Keeps companies among the favourites, or takes them out: of each one at a time, however often it is tapped. */
 export function useFavourites() {
   const screen = useScreen()
-  /** Whose answer is on its way. */
+  /** Whose answer is on its way, or has just come. */
   const waits = shallowReactive(new Set<Id>())
   return {
     waits,
@@ -22,8 +22,9 @@ export function useFavourites() {
       if (waits.has(id)) return false
       waits.add(id)
       const answer = await server.post(on ? `/epc/store/${id}` : `/epc/cancel/store/${id}`)
-      waits.delete(id)
-      return screen.took(answer)
+      const done = screen.took(answer)
+      screen.after(done ? 1_200 : 0, () => waits.delete(id)) // the second of two quick taps doesn't take it back
+      return done
     },
   }
 }
