@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { ref, shallowReactive } from 'vue'
 import { s_time } from '../../common/time'
 import { type Answer, listOf, server } from '../../shell/server'
 import type { Id } from '../companies/company'
@@ -36,8 +36,8 @@ export interface SentMail extends Task {
   coming?: Promise<Answer | undefined>
 }
 
-/** The latest mail that any mail centre has listed. After a mail has been sent, one lies over the other. */
-export const newest = { sent: 0 }
+/** How many mails have gone out since the start, perhaps without an answer. What a mail centre lists is older then. */
+export const sends = ref(0)
 
 let count = 0
 const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++count })
@@ -46,7 +46,6 @@ export function sentMail(task: Task): SentMail {
   const many = !Number(task.id_company_recv)
   const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
   const mail: SentMail = shallowReactive({ ...task, many, to })
-  newest.sent = Math.max(newest.sent, Number(task.ltm_create) || 0)
   if (many) void askRecipients(mail)
   return mail
 }

@@ -6,6 +6,7 @@ import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { server } from '../../shell/server'
 import { MAIL_PRICE } from '../companies/hand_over'
+import { sends } from '../mail_centre/sent_mails'
 import { usePurse } from './purse'
 import type { Letter } from './templates'
 
@@ -53,6 +54,7 @@ export function useSending(letter: Ref<Letter>, recipients: () => Recipients) {
     if (known && storage.get(key) === mine) storage.remove(key) // a later one still waits for its own answer
 
     const sent = screen.took(known ? answer : undefined, { lost: PERHAPS })
+    if (sent || !known) sends.value++
     if (!screen.state.shown) toast(sent ? '邮件已发送' : known ? '邮件未发送' : PERHAPS)
     if (!sent) return purse.look()
     // Not the screen's own pause: the indicator must end also when it closes meanwhile.
