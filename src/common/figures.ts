@@ -1,4 +1,4 @@
-import { type FunctionalComponent, h, type PropType } from 'vue'
+import { type FunctionalComponent, h, type PropType, type VNodeProps } from 'vue'
 import { type Amount, moneyText, type Written } from './money'
 
 // Written as functions because a template would put a blank between the two.
@@ -7,6 +7,13 @@ import { type Amount, moneyText, type Written } from './money'
 export const Fact: FunctionalComponent<{ label: string; value?: string | number }> = ({ label, value }) =>
   h('span', [h('i', label), value])
 Fact.props = ['label', 'value']
+
+/** A line of `.amounts`: `<Line label="交期" :value="days" />`. What is more than text stands in its slot, as one element. */
+export const Line: FunctionalComponent<VNodeProps & { label: string; value?: string | number }> = (
+  { label, value },
+  { slots },
+) => h('p', [h('span', label), slots.default?.() ?? h('span', value)])
+Line.props = ['label', 'value']
 
 interface MoneyProps extends Written {
   of: Amount
