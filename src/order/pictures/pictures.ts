@@ -50,6 +50,13 @@ export function usePictures(id_order: string) {
   /** One at a time: a late answer would hide what has been sent up since. */
   const load = () => (reading ??= read().finally(() => (reading = undefined)))
 
+  /** All of them, before anything is sent that they must prove. Without them it says so. */
+  async function known(): Promise<OrderPicture[] | undefined> {
+    if (!all.value) await load()
+    if (!all.value) screen.banner(LOST, 3)
+    return all.value
+  }
+
   async function readAgain(group: number): Promise<boolean> {
     const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}/${group}`)
     if (!screen.took(answer)) return false
@@ -74,8 +81,7 @@ export function usePictures(id_order: string) {
       const small = await collie_compressS(2, file)
       if (small?.res === 'f') return screen.banner(small.msg)
       if (!small) return
-      if (!all.value) await load()
-      if (!all.value) return screen.banner(LOST, 3)
+      if (!(await known())) return
       if (changed.has(group) && !(await readAgain(group))) return
       const slot = freeSlot(of(group), slots)
       if (!slot) return
@@ -94,6 +100,6 @@ export function usePictures(id_order: string) {
     })
 
   void load()
-  return reactive({ all, busy, of, load, add, remove })
+  return reactive({ all, busy, of, load, known, add, remove })
 }
 export type Pictures = ReturnType<typeof usePictures>
