@@ -56,11 +56,14 @@ test('an offer tells its prices in two currencies, and where something is missin
   expect(await top(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
 })
 
-test('a picture opens over the screen, and a tap closes it', async () => {
+test('a picture opens over the screen, and a tap closes it, but not the second of two quick ones', async () => {
   const page = await phone.open('buyer', `${GOODS}?id=30001`)
   await press(page, '查看大图')
   const picture = page.locator('.van-image-preview')
   await picture.waitFor()
+  await page.touchscreen.tap(187, 400)
+  await page.waitForTimeout(800)
+  expect(await picture.isVisible()).toBe(true)
   await page.touchscreen.tap(187, 400)
   await picture.waitFor({ state: 'detached' })
 })

@@ -69,7 +69,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
 test('the seller sees which orders are new, until he has opened them', async () => {
   const page = await phone.open('seller', SOLD)
   const trade = tradeIn(22)
-  await card(page, trade).getByText('新订单').waitFor()
+  await card(page, trade).getByText('new').waitFor()
   const count = async () =>
     Number((await top(page).getByRole('tab', { name: '全部' }).textContent())!.replace('全部', ''))
   await expect.poll(count).toBeGreaterThan(1)
