@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/prospecting/screens'
-import { on, press, told, usePhone } from './phone'
+import { on, press, type Received, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -60,6 +60,26 @@ test('who leaves while his payment is not known yet, and comes back, does not pa
   await page.goBack()
   await go(page, `${PLANS}buy_set_meal?id=901`)
   await press(page, '确定购买')
+  await press(page, '微信支付')
+  await on(page, '支付成功')
+  expect([await orders(), await payments()]).toEqual([1, 1])
+})
+
+test('money that has gone out is not asked for again, although WeChat spoke of a failure', async () => {
+  const page = await phone.open('admin', `${PLANS}buy_set_meal?id=901`)
+  await wechat('ok')
+  await phone.next('/wechat/pay/getapp', { delay: 1_000 })
+  await press(page, '确定购买')
+  await press(page, '微信支付')
+  await expect.poll(async () => (await phone.received('/wechat/pay/getapp')).length).toBe(1)
+  await wechat('fail')
+  const [{ body }] = (await phone.received('/wechat/pay/getapp')) as [Received]
+  await page.getByText('支付失败').waitFor()
+  await phone.ask(`/sandbox/paid/${body.out_trade_no}`, {})
+  await phone.next('/wechat/pay/query/icquery', { drop: true })
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect.poll(async () => (await phone.received('/wechat/pay/query/icquery')).length).toBe(1)
+  await wechat('ok')
   await press(page, '微信支付')
   await on(page, '支付成功')
   expect([await orders(), await payments()]).toEqual([1, 1])

@@ -104,6 +104,8 @@ test('the chart follows the brand, the period, and a finger', async () => {
 
   await prices.locator('.reading').hover({ position: { x: 150, y: 60 } })
   await prices.locator('time', { hasText: /^202\d-\d\d-\d+$/ }).waitFor()
+  await page.mouse.move(1, 1) // a mouse that only passed
+  await prices.locator('time').waitFor({ state: 'detached' })
 })
 
 test('a picture is read before the prices go on', async () => {
