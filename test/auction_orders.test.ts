@@ -91,6 +91,37 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
+test('a fee that was paid before the phone ended the app is not paid again', async () => {
+  const { id_order } = inState(1)
+  const page = await phone.open('buyer', `${BUYERS}?id=${id_order}`)
+  await press(page, '确认竞买商品')
+  await reads(page, '应收咨询费')
+  const unheard = { res: 's', data: { ...inState(1).fee!, pay_flag: 1 } }
+  await phone.next(`/consult/payment/${id_order}`, { body: unheard, times: 0 })
+  await wechat('ok')
+  await press(page, '微信支付')
+  await expect.poll(() => inState(1).fee!.pay_flag).toBe(2)
+  await page.reload()
+  await press(page, '确认竞买商品')
+  await reads(page, '待付款/收货')
+  expect(await sent('/payment/create/')).toBe(1)
+})
+
+test('a fee that a colleague has paid meanwhile is not paid again', async () => {
+  const address = `${BUYERS}?id=${inState(1).id_order}`
+  const [page, other] = [await phone.open('buyer', address), await phone.open('admin', address)]
+  for (const each of [page, other]) {
+    await press(each, '确认竞买商品')
+    await reads(each, '应收咨询费')
+  }
+  await wechat('ok')
+  for (const each of [page, other]) {
+    await press(each, '微信支付')
+    await reads(each, '待付款/收货')
+  }
+  expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
+})
+
 test('an order is given up with a reason, disputed, and the dispute withdrawn', async () => {
   const [first, second] = [inState(1), inState(2)]
   const page = await phone.open('buyer', `${BUYERS}?id=${first.id_order}`)

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { ListedOrder } from '../../src/auction/order/record'
+import type { Fee, ListedOrder } from '../../src/auction/order/record'
 import { notify } from '../world/notices'
 import { addBill } from '../world/sales'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
@@ -123,7 +123,22 @@ export function auctionSales(app: Hono, world: World): void {
 
   // ---- The consulting fee: a hundredth of the price, within bounds ----
 
-  app.get('/consult/payment/:id', (c) => withOrder(c, c.req.param('id'), ({ fee }) => ok(c, fee)))
+  /** Whoever of the company looks at it can pay it, once. */
+  const putUp = (order: KeptOrder, fee: Fee, buyer: Person): void => {
+    const paid = ({ id_payment }: { id_payment: number | string }) => {
+      fee.pay_flag = 2
+      order.fee = fee
+      bookFee(world, Number(order.id_company_buyer), fee, Number(id_payment))
+    }
+    const open = () => order.state_flow === 1 && order.fee?.pay_flag !== 2
+    addBill(world, { buyer, kind: 'consult', money: fee.money, open, paid }, fee.id)
+  }
+  app.get('/consult/payment/:id', (c) =>
+    withOrder(c, c.req.param('id'), (order, side, person) => {
+      if (order.fee && side === 'buyer') putUp(order, order.fee, person)
+      return ok(c, order.fee)
+    }),
+  )
   app.post('/consult/order/:id/add/2', (c) =>
     withOrder(c, c.req.param('id'), (order, side, buyer) => {
       if (side !== 'buyer' || order.state_flow !== 1) return no(c, '订单状态已变化，请刷新后再试')
@@ -131,12 +146,7 @@ export function auctionSales(app: Hono, world: World): void {
       const money = Math.min(2_000_000, Math.max(50_000, Math.round(order.money_order / 1_000) * 10))
       const fee = { id: world.id(), money, pay_flag: 1 }
       order.fee = fee
-      const paid = ({ id_payment }: { id_payment: number | string }) => {
-        fee.pay_flag = 2
-        order.fee = fee
-        bookFee(world, Number(order.id_company_buyer), fee, Number(id_payment))
-      }
-      addBill(world, { buyer, kind: 'consult', money, paid }, fee.id)
+      putUp(order, fee, buyer)
       return ok(c, { id: fee.id, money })
     }),
   )

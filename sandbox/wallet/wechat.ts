@@ -19,6 +19,7 @@ export function wechatPay(app: Hono, world: World): void {
       const known = paymentOf(out_trade_no)
       if (known?.bill.buyer !== person) return no(c, '支付单不存在')
       if (known.payment.state_pay === 2) return no(c, '该支付单已支付')
+      if (known.bill.open?.() === false) return no(c, '该订单已支付或已关闭，请勿重复支付')
       if (!body) return no(c, '请填写商品名称')
       return ok(c, {
         appid: 'wx-sandbox',

@@ -1,4 +1,5 @@
 import { ref, shallowRef, watch } from 'vue'
+import { storage } from '../../platform/storage'
 import { useLatest, useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
@@ -7,8 +8,11 @@ import { awaitsWord, useWechatPay } from '../../wallet/wechat_pay'
 import { FORM, type Trade } from './order'
 import type { Fee } from './record'
 
-/** The payment that was last begun for each fee, also when its screen has closed. */
-const begun = new Map<string, PaymentRecord>()
+/**
+ * Where the payment that was last begun for a fee is kept. It outlives the app, which the phone may end while WeChat is in
+ * front: who comes back is asked for money only once that payment has been asked for.
+ */
+const begun = (made: Fee) => `consulting ${made.id}`
 
 /**
  * Before the buyer confirms what he has won, he pays the platform's consulting fee: `checkConsultPay` finds out whether
@@ -29,19 +33,19 @@ export function useConsulting(trade: Trade) {
     if (!screen.took(answer)) return
     const { data: made } = answer
     if (!made) return void (shown.value = await creatConsult())
-    if (isPaid(made)) return fun_order_confirm()
-    const last = begun.get(String(made.id))
+    if (isPaid(made)) return confirmPaid()
+    const last = storage.get(begun(made))
     if (last && awaitsWord('consulting', made.id)) {
-      fee.value = { ...made, payment: last }
+      fee.value = { ...made, payment: { id_payment: last } }
       screen.banner('您已付款，正在等待支付结果，请勿重复支付')
       return void go_pay()
     }
 
     // The platform may not have heard yet of a payment that WeChat knows.
     if (!last && !(await make_payment(made))) return
-    const state = await latest(askPayment('consulting', begun.get(String(made.id))!.id_payment))
+    const state = await latest(askPayment('consulting', last || fee.value!.payment.id_payment))
     if (!screen.took(state)) return
-    if (isPaid(state.data)) return fun_order_confirm()
+    if (isPaid(state.data)) return confirmPaid()
     shown.value = !last || (await make_payment(made))
   })
 
@@ -61,12 +65,18 @@ export function useConsulting(trade: Trade) {
       screen.banner(LOST, 3)
       return false
     }
-    begun.set(String(made.id), answer.data)
+    storage.set(begun(made), String(answer.data.id_payment))
     fee.value = { ...made, payment: answer.data }
     return true
   }
 
   const go_pay = useOnce(async () => {
+    if (!awaitsWord('consulting', fee.value!.id)) {
+      // It may have been paid on another device since the box opened.
+      const now = await latest(askFee())
+      if (!screen.took(now)) return
+      if (isPaid(now.data)) return confirmPaid()
+    }
     const given = () => ({ id_ref: fee.value!.id, payment: fee.value!.payment })
     const paid = await pay('consulting', {
       ...given(),
@@ -82,6 +92,12 @@ export function useConsulting(trade: Trade) {
     })
     if (paid !== undefined) await fun_order_confirm()
   })
+
+  /** Whoever has paid before, perhaps on another device, may have confirmed there too. */
+  async function confirmPaid(): Promise<void> {
+    await trade.load()
+    if (Number(trade.order!.state_flow) === 1) await fun_order_confirm()
+  }
 
   async function fun_order_confirm(): Promise<void> {
     shown.value = false
