@@ -155,6 +155,27 @@ describe('writing again', () => {
     expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })
 
+  test('shows a mail whose answer got lost: whoever looks here whether it went out must not send it again', async () => {
+    sent(some(3), 3)
+    phone.world().person('buyer').roles.push(10)
+    const page = await phone.open('buyer', CENTRE)
+    await card(page, '群发3家公司').getByRole('button', { name: '再次群发' }).click()
+    await on(page, '邮件群发')
+    await fill(page, { 请输入邮件标题: '现货', 请输入邮件内容: '您好' })
+    await top(page)
+      .getByText(/共\d+封邮件/)
+      .waitFor()
+    await page.route('**/epcmail/send/mail/1', async (route) => {
+      await route.fetch()
+      await route.abort()
+    })
+    await press(page, '发送邮件')
+    await told(page, '邮件可能已经发出')
+    await page.goBack()
+    await on(page, '邮件中心')
+    await top(page).getByText('已发送2次').waitFor()
+  })
+
   test('asks again for companies that got lost, and meanwhile keeps their mail', async () => {
     sent(some(12), 3)
     await phone.next('/epcmail/logs', { drop: true, times: 2 })
@@ -193,6 +214,35 @@ describe('writing again', () => {
     await cards(page).first().getByRole('checkbox').click()
     await press(page, '群发邮件')
     await sheet(page).getByRole('radio', { name: '发送全部2家公司' }).waitFor()
+  })
+
+  test('draws whoever is left, when only some of those whom the servers name have had a mail this week', async () => {
+    const companies = some(500)
+    sent(companies, 20)
+    const late = (n: number) => phone.world().now() - (n === 7 ? 2 : 20) * DAY
+    const data = companies.map(({ id }, n) => ({ id_company: id, ltm_update: late(n) }))
+    const page = await phone.open('buyer', CENTRE)
+    const handed = await listen(page)
+    const answers = async () => [
+      await sheet(page).getByRole('radio').count(),
+      await sheet(page).locator('label.on').textContent(),
+    ]
+    const ask = async (named: typeof data) => {
+      await phone.next('/epcmail/logs/forsend', { body: { res: 's', data: named } })
+      await press(page, '群发邮件')
+    }
+    await ask(data)
+    await sheet(page).getByRole('radio', { name: '随机发送500家公司' }).check()
+    await sheet(page).getByRole('switch').click()
+    await expect.poll(answers).toEqual([2, expect.stringContaining('随机发送200家公司')])
+    await page.goBack()
+
+    await ask(data.slice(0, 100))
+    await expect.poll(answers).toEqual([1, expect.stringContaining('随机发送99家公司')])
+    await press(page, '确定选择')
+    await on(page, '邮件群发')
+    const list = companies.slice(0, 100).flatMap(({ id }, n) => (n === 7 ? [] : { id }))
+    expect(await handed()).toMatchObject({ list })
   })
 
   test('opens a mail with its companies: ticks hold once confirmed, and one company gets a mail of its own', async () => {
@@ -270,6 +320,16 @@ describe('the figures', () => {
     await sheet(page).getByRole('button').nth(1).click()
     await days.getByRole('button', { name: '全部' }).waitFor()
     await expect.poll(async () => (await sum()) === Number(await total(page))).toBe(true)
+  })
+
+  test('count a mail on the day on which it was sent, wherever that was', async () => {
+    sent(some(1), 0)
+    const [count] = some(1).map(addressesOf)
+    for (const timezoneId of ['Asia/Shanghai', 'Pacific/Honolulu']) {
+      const page = await phone.open('buyer', FIGURES, { timezoneId })
+      const today = chart(page, '日邮件统计').locator('.bars button').last()
+      await expect.poll(() => today.locator('b').textContent()).toBe(String(count))
+    }
   })
 
   test('tell everybody else his own, and claim nothing that got lost', async () => {

@@ -208,10 +208,11 @@ function figures(app: Hono, world: World): void {
     )
   const days = (c: Context, own?: true) => {
     const [from, to] = [Number(c.req.param('from')), Number(c.req.param('to'))]
-    // The window begins with a day of who asks: wherever he is, his days are counted.
+    // The window begins with a day of who asks: wherever he is, his days are counted. Each is named by its noon, which stays
+    // on it when summer time ends.
     const within = ({ ltm_create }: Mailing) => ltm_create >= from && ltm_create < to
     const count = (all: Mailing[], uid: unknown) =>
-      countBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY)).map(
+      countBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY) + DAY / 2).map(
         ([ltm_day, total]) => ({
           ltm_day,
           uid,
