@@ -167,10 +167,13 @@ test('a pick-up is sold once, and only where it can be done', async () => {
   const order = inState(2)
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   const path = `/serv/order/${order.id_goods_revision}`
-  const pickUps = (...flags: number[]) =>
-    phone.next(path, {
-      body: { res: 's', data: flags.map((pay_flag, n) => ({ id_serv_order: n + 7, id_serv: 4, pay_flag })) },
+  const VOID = 0
+  const pickUps = (...flags: number[]) => {
+    const data = flags.map((pay_flag, n) => {
+      return { id_serv_order: n + 7, id_serv: 4, pay_flag, state_order: pay_flag === VOID ? -1 : 1 }
     })
+    return phone.next(path, { body: { res: 's', data } })
+  }
   await pickUps(3, 1, 2)
   await press(page, '陪提货')
   await toasted(page, '您已购买过该服务，不可重复购买')
@@ -178,7 +181,7 @@ test('a pick-up is sold once, and only where it can be done', async () => {
   await press(page, '陪提货')
   await page.locator('.van-dialog', { hasText: '您目前还有服务未完成购买，是否前往查看详情？' }).waitFor()
   await say(page, '取消')
-  await pickUps(3)
+  await pickUps(VOID, 3)
   await press(page, '陪提货')
   await page.locator('.van-dialog', { hasText: '您购买的陪提货服务已退款，是否要再次购买？' }).waitFor()
   await say(page, '确定')
