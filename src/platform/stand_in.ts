@@ -43,5 +43,5 @@ export function showNotice(title: string, content: string, tapped: () => void): 
     tapped()
   }
   phone().append(notice)
-  setTimeout(() => notice.remove(), 8_000)
+  setTimeout(() => notice.remove(), 4_000)
 }

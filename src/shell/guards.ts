@@ -144,3 +144,16 @@ export function useBack<T>(shown: Ref<T>, closed: T): void {
   )
   onScopeDispose(() => leave())
 }
+
+/** The same for what dims the page: as long as it is open, the screen's messages stand above it. */
+export function usePopup<T>(shown: Ref<T>, closed: T): void {
+  useBack(shown, closed)
+  const { state } = useScreen()
+  let open = false
+  const count = (now: boolean) => {
+    if (now !== open) state.popups += now ? 1 : -1
+    open = now
+  }
+  watch(() => shown.value !== closed, count, { immediate: true })
+  onScopeDispose(() => count(false))
+}

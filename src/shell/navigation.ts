@@ -89,6 +89,8 @@ export class Screen {
     failed: false,
     /** Built, and kept beside the page until the user first comes to it. */
     kept: false,
+    /** How much lies over the page and dims it. */
+    popups: 0,
   })
   built = false
   readonly loaded: Promise<void>
@@ -249,6 +251,11 @@ export class Screen {
   /** Told by the view: the element that scrolls. */
   attach(page: HTMLElement): void {
     this.page = page
+  }
+
+  /** What stands beside the page, and so above all that lies over it, goes here. */
+  get place(): HTMLElement | undefined {
+    return this.page?.parentElement ?? undefined
   }
 
   /** Rows have come or gone. Where they leave room in a high window, nobody scrolls to their end: it has been reached. */
