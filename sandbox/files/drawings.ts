@@ -147,6 +147,6 @@ export function drawLogo(logo: string): string {
   const [ground, ink] = GROUNDS[Number(logo[1])]!
   return svg(
     64,
-    `<rect width="64" height="64" rx="14" fill="${ground}"/><path d="${LETTERS[logo[0]!]}" fill="none" stroke="${ink}" stroke-width="7" stroke-linecap="round" stroke-linejoin="round"/>`,
+    `<rect width="64" height="64" fill="${ground}"/><path d="${LETTERS[logo[0]!]}" fill="none" stroke="${ink}" stroke-width="7" stroke-linecap="round" stroke-linejoin="round"/>`,
   )
 }
