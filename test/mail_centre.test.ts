@@ -157,7 +157,6 @@ describe('writing again', () => {
 
   test('shows a mail whose answer got lost: whoever looks here whether it went out must not send it again', async () => {
     sent(some(3), 3)
-    phone.world().person('buyer').roles.push(10)
     const page = await phone.open('buyer', CENTRE)
     await card(page, '群发3家公司').getByRole('button', { name: '再次群发' }).click()
     await on(page, '邮件群发')
@@ -171,7 +170,7 @@ describe('writing again', () => {
     })
     await press(page, '发送邮件')
     await told(page, '邮件可能已经发出')
-    await page.goBack()
+    await press(page, '返回')
     await on(page, '邮件中心')
     await top(page).getByText('已发送2次').waitFor()
   })
