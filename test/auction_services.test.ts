@@ -72,20 +72,21 @@ test('who has paid is never asked to pay again', async () => {
   await wechat('ok')
   const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
   await phone.next(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
+  await phone.next('/wechat/pay/query/serv', { body: { res: 's' } }) // of the one that failed
   await phone.next('/wechat/pay/query/serv', { drop: true })
   await phone.next('/wechat/pay/query/serv', { body: { res: 's' }, times: 2 })
   await top(page).getByRole('button', { name: '微信支付' }).dblclick()
   await asked(page, '刷新数据失败')
   await say(page, '确')
   await press(page, '微信支付')
-  await told(page, '您已付款，正在等待支付结果，请稍后再试')
+  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
   await page.goBack()
   await go(page, `${BUY}?serv_id=${id_serv_order}`)
   await press(page, '微信支付')
-  await told(page, '您已付款，正在等待支付结果，请稍后再试')
+  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
   await press(page, '微信支付')
   await on(page, '服务详情')
-  expect(await begun()).toHaveLength(2)
+  expect(await begun()).toHaveLength(1)
 })
 
 test('a service changes its kind, before and after it has been paid', async () => {

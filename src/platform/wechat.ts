@@ -44,13 +44,13 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     return Capacitor.isPluginAvailable(settings.wechatPlugin)
   },
   signIn: () =>
-    ask('微信登录', (plugin) => Promise.race([plugin.signIn(), left()]), {
+    ask('微信登录', (plugin) => Promise.race([plugin.signIn(), left(10)]), {
       unionid: 'sandbox-union',
       openid: 'sandbox-open',
       nickname: '微信用户',
     }),
   async pay(order) {
-    await ask('微信支付', (plugin) => plugin.pay(order), undefined)
+    await ask('微信支付', (plugin) => Promise.race([plugin.pay(order), left(30)]), undefined)
     // Nobody else tells the sandbox's server that the money has come.
     if (onSandbox && !device.native) await fetch(`/sandbox/paid/${order.prepayid}`, { method: 'POST' }).catch(() => {})
   },
@@ -58,14 +58,15 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
   shareProgram: (card) => ask('微信分享', (plugin) => plugin.shareProgram(card), undefined),
 }
 
-const PATIENCE = 10
-
-/** Who comes back from WeChat without a word has left it there: it never answers then. Fails when he has been here a while. */
-function left(): Promise<never> {
+/**
+ * Who comes back from WeChat without a word has left it there: it never answers then. Fails when he has been here for so
+ * many seconds.
+ */
+function left(patience: number): Promise<never> {
   return new Promise((_, fail) => {
     let seconds = 0
     const watch = setInterval(() => {
-      if (document.visibilityState === 'hidden' || ++seconds < PATIENCE) return
+      if (document.visibilityState === 'hidden' || ++seconds < patience) return
       clearInterval(watch)
       fail(new Error('微信没有回应'))
     }, 1_000)

@@ -27,12 +27,16 @@ export interface Sale {
   address?: true
   /** Sends the amount with the payment record. */
   money?: true
+  /** Its thing is bought once for good. The payment stays known, for the thing's own record may lag behind it. */
+  single?: true
   /** Asks once whether it has been paid; otherwise again and again, every so many milliseconds. */
   once?: true
   pace?: number
   header?: HeaderSet
   /** Tells what the server says against the question. */
   loud?: true
+  /** The server can want the thing to be ordered anew before it is paid. */
+  renews?: true
 }
 
 /** Everything that is paid through WeChat on the main API. */
@@ -43,17 +47,46 @@ export const SALES = {
   storeDeposit: { kind: 'icshop', fee: 'yuan' },
   priceIndex: { kind: 'icquery', body: '购买查价套餐', fee: 'milli', address: true },
   prospecting: { kind: 'epcorder', query: 'epc', body: '购买拓客套餐', fee: 'milli', address: true, money: true },
-  auctionService: { kind: 'serv', once: true },
-  consulting: { kind: 'consult', body: '平台咨询服务费', pace: 5_000, header: 'cookie', loud: true },
+  auctionService: { kind: 'serv', single: true, once: true },
+  consulting: {
+    kind: 'consult',
+    body: '平台咨询服务费',
+    single: true,
+    pace: 5_000,
+    header: 'cookie',
+    loud: true,
+    renews: true,
+  },
 } satisfies Record<string, Sale>
 
 export type SaleName = keyof typeof SALES
 
-/** Begins a payment for what is known as `id_ref`. */
-export function makePayment(name: SaleName, id_ref: number | string, money?: number) {
+/** What a thing's order tells of its payment. */
+export type Ordered = Partial<PaymentRecord> & { id_ref: number | string }
+
+/** The server has agreed, and given nothing to pay with. */
+export const NONE = '创建支付失败，请重新点击支付'
+
+/** Begins a payment for what has been ordered. */
+export function makePayment(name: SaleName, { id_ref, money }: Ordered) {
   const { kind, header, money: told }: Sale = SALES[name]
   const record = { id_ref, money: told && money }
   return server.post<PaymentRecord>(`/payment/create/${kind}/payment`, record, { header })
+}
+
+/** Asks for what WeChat wants to be opened with. `price` is in 1/1,000 yuan, `address` the device's. */
+export function askPrepay(
+  name: SaleName,
+  { id_payment }: PaymentRecord,
+  { body, price = 0, address }: { body?: string; price?: number; address: string },
+) {
+  const sale: Sale = SALES[name]
+  return server.post<Prepay>('/wechat/pay/getapp', {
+    body: body ?? sale.body,
+    out_trade_no: id_payment,
+    spbill_create_ip: sale.address && address,
+    total_fee: sale.fee === 'yuan' ? Math.trunc(price / 1_000) : sale.fee && price,
+  })
 }
 
 /** How a payment stands. Its record is missing in `data` when the server knows of none. */

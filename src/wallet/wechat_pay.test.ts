@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
+import { storage } from '../platform/storage'
 import { wechat } from '../platform/wechat'
 import { screenKey, open, type Screen, screens } from '../shell/navigation'
 import { over, settle } from '../shell/over'
 import { register, TABS } from '../shell/registry'
 import { type Answer, server } from '../shell/server'
+import { type Begun, begunPayment } from './begun'
+import type { SaleName } from './payments'
 import { useWechatPay } from './wechat_pay'
 
 const PAY = '/moduleIC/pages/list/balance_recharge'
@@ -17,15 +20,21 @@ register(
 )
 
 const paid = { state_pay: 2, pay_no: '4200' }
+/** What the server says of a payment: its record, null for none, nothing for no answer. The last one holds on. */
 let states: (object | null | undefined)[] = []
 let refusals: Answer[] = []
 const sent: [string, unknown][] = []
+/** The phone's, which outlives the app. */
+const kept = new Map<string, string>()
 
 beforeEach(() => {
   vi.useFakeTimers()
   states = [paid]
   refusals = []
   sent.length = 0
+  kept.clear()
+  vi.spyOn(storage, 'get').mockImplementation((key) => kept.get(key) ?? '')
+  vi.spyOn(storage, 'set').mockImplementation((key, value) => void kept.set(key, value))
   vi.spyOn(wechat, 'signIn').mockResolvedValue({ unionid: '', openid: '', nickname: '' })
   vi.spyOn(wechat, 'pay').mockResolvedValue()
   vi.spyOn(server, 'post').mockImplementation((async (path: string, body: object) => {
@@ -40,9 +49,14 @@ beforeEach(() => {
   }) as never)
 })
 afterEach(() => {
+  while (over.questions.length) settle(true)
+  while (screens.top()?.route.path === PAY) screens.top()!.back()
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
+
+const made = () => sent.filter(([path]) => path.startsWith('/payment')).length
+const order = async () => ({ id_ref: 5 })
 
 function begin(above?: 'above') {
   if (!above) open(TABS.mall)
@@ -56,8 +70,8 @@ function begin(above?: 'above') {
 }
 
 test.each([
-  ['companyCoins', { price: 1_500, money: 50_000 }, 'recharge', { money: 50_000 }, { body: '平台充值', total_fee: 1 }],
-  ['ownCoins', { price: 50_000, money: 1 }, 'user/recharge', {}, { body: '平台充值', total_fee: 50 }],
+  ['companyCoins', { price: 1_500 }, 'recharge', { money: 50_000 }, { body: '平台充值', total_fee: 1 }],
+  ['ownCoins', { price: 50_000 }, 'user/recharge', {}, { body: '平台充值', total_fee: 50 }],
   [
     'storePackage',
     { price: 1_500, body: ({ id_use }: { id_use?: number }) => ['', '', '', 'IC保证金'][id_use!]! },
@@ -74,23 +88,90 @@ test.each([
   ],
   ['auctionService', { body: '代拍照' }, 'serv', {}, { body: '代拍照' }],
   ['consulting', {}, 'consult', {}, { body: '平台咨询服务费' }],
-] as const)('%s: what goes out', async (name, purchase, kind, record, order) => {
+] as const)('%s: what goes out', async (name, purchase, kind, record, prepay) => {
   const { pay } = begin()
-  const done = pay(name, { id_ref: 5, ...purchase })
+  const done = pay(name, { item: 1, order: async () => ({ id_ref: 5, money: 50_000 }), ...purchase })
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(await done).toBe(7)
+  expect(await done).toMatchObject({ id_payment: 7 })
   expect(sent.filter(([path]) => path).slice(0, 3)).toEqual([
     [`/payment/create/${kind}/payment`, { id_ref: 5, ...record }],
-    ['/wechat/pay/getapp', { out_trade_no: 7, ...order }],
+    ['/wechat/pay/getapp', { out_trade_no: 7, ...prepay }],
     [`/wechat/pay/query/${kind}`, undefined],
   ])
+})
+
+const coins: SaleName = 'ownCoins'
+const fee: SaleName = 'auctionService'
+const fails = { errMsg: '微信返回失败' }
+const lost = undefined
+
+test.each<{
+  when: string
+  sale?: SaleName
+  /** How a payment of an earlier run of the app stands on the device. */
+  before?: Begun['stands']
+  says: (object | null | undefined)[]
+  refusal?: object
+  prepay?: Answer
+  /** Whether it ends as paid, how often a payment was made and WeChat opened, and what is remembered then. */
+  then: [paid: boolean, made: number, opened: number, after?: Begun['stands']]
+  told?: string
+}>([
+  { when: 'nothing was begun', says: [paid], then: [true, 1, 1] },
+  { when: 'a fee is paid: it stays known', sale: fee, says: [paid], then: [true, 1, 1, 'paid'] },
+  { when: 'a fee is known as paid', sale: fee, before: 'paid', says: [lost], then: [true, 0, 0, 'paid'] },
+  { when: 'the app ended, and the money had gone', before: 'open', says: [paid], then: [true, 0, 0] },
+  { when: 'the app ended, and it had not', before: 'open', says: [null, paid], then: [true, 0, 1] },
+  {
+    when: 'the app ended, and nobody answers',
+    before: 'open',
+    says: [lost],
+    then: [false, 0, 0, 'open'],
+    told: '网络',
+  },
+  { when: 'WeChat had the money', before: 'taken', says: [null, lost, paid], then: [true, 0, 0], told: '您已付款' },
+  {
+    when: 'the same of a fee',
+    sale: fee,
+    before: 'taken',
+    says: [null],
+    then: [false, 0, 0, 'taken'],
+    told: '您已付款',
+  },
+  { when: 'WeChat fails, and the money has gone', says: [paid], refusal: fails, then: [true, 1, 1] },
+  { when: 'WeChat fails', says: [null], refusal: fails, then: [false, 1, 1, 'open'], told: '支付失败' },
+  { when: 'WeChat fails, and nobody answers', says: [lost], refusal: fails, then: [false, 1, 1, 'open'], told: '网络' },
+  { when: 'it is refused', says: [null], prepay: { res: 'f', msg: '维护中' }, then: [false, 1, 0], told: '维护中' },
+  { when: 'it is refused as paid', says: [paid], prepay: { res: 'f', msg: '已支付' }, then: [true, 1, 0] },
+  {
+    when: 'there is nothing to pay with',
+    says: [null],
+    prepay: { res: 's' },
+    then: [false, 1, 0],
+    told: '创建支付失败',
+  },
+])('when $when', async ({ sale = coins, before, says, refusal, prepay, then, told }) => {
+  const memory = begunPayment(sale, 1)
+  if (before) memory.keep({ id_payment: 7 }, before)
+  states = says
+  if (refusal) vi.mocked(wechat.pay).mockRejectedValueOnce(refusal)
+  if (prepay) refusals = [prepay]
+  const { pay, banner } = begin()
+  const done = pay(sale, { item: 1, order })
+  await vi.advanceTimersByTimeAsync(10_000)
+  const words = [...banner.mock.calls.map(([text]) => text), ...over.questions.map(({ text }) => text)]
+  while (over.questions.length) settle(true)
+  expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual(
+    then.length === 4 ? then : [...then, undefined],
+  )
+  expect(words).toEqual(told ? [expect.stringContaining(told)] : [])
 })
 
 test('who has paid is waited for: no record, no number, no answer, and a covered screen between', async () => {
   const { screen, pay } = begin()
   states = [null, { state_pay: 2 }, undefined, paid]
   const then = vi.fn()
-  void pay('ownCoins', { id_ref: 5, price: 1_000 }).then(then)
+  void pay('ownCoins', { item: 1, order }).then(then)
   await vi.advanceTimersByTimeAsync(4_500)
   open(OVER)
   screens.top()!.ready()
@@ -98,69 +179,66 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   expect(then).not.toHaveBeenCalled()
   screens.top()!.back()
   await vi.advanceTimersByTimeAsync(1_500)
-  expect(then).toHaveBeenCalledWith(7)
-  expect(sent.filter(([path]) => path.startsWith('/payment'))).toHaveLength(1)
+  expect(then).toHaveBeenCalledWith(expect.objectContaining({ id_payment: 7 }))
+  expect(made()).toBe(1)
   expect(screen.state.shown).toBe(true)
 })
 
-test('a payment that was broken off can be begun again, and nothing opens for who has left', async () => {
-  const { screen, pay } = begin()
-  vi.mocked(wechat.pay).mockRejectedValueOnce({})
-  const done = pay('ownCoins', { id_ref: 5 })
-  await vi.advanceTimersByTimeAsync(0)
-  expect(over.questions[0]!.text).toBe('支付失败')
-  settle(true)
-  expect(await done).toBeUndefined()
-  void pay('ownCoins', { id_ref: 5 })
-  screen.back()
+test('one payment at a time: a second screen waits for the first, and begins when that has closed', async () => {
+  let answer = (_: { id_ref: number }) => {}
+  const first = begin()
+  void first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (answer = done)) })
+  const second = begin('above')
+  expect(await second.pay('ownCoins', { item: 1, order })).toBeUndefined()
+  expect(second.banner).toHaveBeenLastCalledWith('正在支付，请勿重复支付')
+  first.screen.back()
+  answer({ id_ref: 5 })
+  void second.pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(wechat.pay).toHaveBeenCalledTimes(1)
+  expect([made(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])
 })
 
-test('a service is asked about once; whoever has paid for it is not made to pay again, on a new screen either', async () => {
-  const { screen, pay } = begin()
-  states = [undefined, { state_pay: 1 }, paid]
-  const first = pay('auctionService', { id_ref: 6 })
-  await vi.advanceTimersByTimeAsync(0)
-  expect(over.questions[0]!.text).toBe('刷新数据失败')
-  settle(true)
-  expect(await first).toBeUndefined()
-  screen.back()
-  const later = begin()
-  expect(await later.pay('auctionService', { id_ref: 6 })).toBeUndefined()
-  expect(later.banner).toHaveBeenLastCalledWith('您已付款，正在等待支付结果，请稍后再试')
-  expect(await later.pay('auctionService', { id_ref: 6 })).toBe(7)
-  expect(await later.pay('auctionService', { id_ref: 6 })).toBe(7)
-  expect(wechat.pay).toHaveBeenCalledTimes(1)
+test('a payment belongs to its user, also when somebody else has signed in since, and is forgotten after a day', () => {
+  kept.set('userId', '1')
+  const [mine, other] = [begunPayment('ownCoins', 1), begunPayment('ownCoins', 2)]
+  kept.set('userId', '2')
+  mine.keep({ id_payment: 7 }, 'taken')
+  expect(begunPayment('ownCoins', 1).get()).toBeUndefined()
+  kept.set('userId', '1')
+  expect(begunPayment('ownCoins', 1).get()?.stands).toBe('taken')
+  mine.forget({ id_payment: 6 }) // an earlier one
+  vi.advanceTimersByTime(86_000_000)
+  other.keep({ id_payment: 8 }, 'open')
+  expect(mine.get()?.id_payment).toBe(7)
+  vi.advanceTimersByTime(400_000)
+  expect([mine.get(), other.get()?.id_payment]).toEqual([undefined, 8])
 })
 
-test('what is being paid on two screens is paid once, on the later one', async () => {
-  const covered = begin().pay('auctionService', { id_ref: 8 })
-  const later = begin('above').pay('auctionService', { id_ref: 8 })
-  expect([await covered, await later]).toEqual([undefined, 7])
-  expect(wechat.pay).toHaveBeenCalledTimes(1)
-})
-
-test('a consulting fee whose record has grown old is made anew, twice at most, and never when it had been paid', async () => {
+test('a consulting fee whose record has grown old is ordered anew, twice at most, and never when it had been paid', async () => {
   const { pay, banner } = begin()
-  const renew = vi.fn(async () => ({ id_ref: 6 }))
+  const anew = vi.fn()
+  const purchase = {
+    item: 1,
+    order: async (again: boolean) => {
+      if (again) anew()
+      return { id_ref: 5 }
+    },
+  }
   states = [null]
   refusals = [{ res: 'f' }, { res: 'f' }, { res: 'f' }, { res: 'f' }]
   for (let taps = 0; taps < 2; taps++) {
-    expect(await pay('consulting', { id_ref: 5, renew })).toBeUndefined()
+    expect(await pay('consulting', purchase)).toBeUndefined()
     expect(banner).toHaveBeenLastCalledWith('系统异常')
-    expect(renew).toHaveBeenCalledTimes(2)
+    expect(anew).toHaveBeenCalledTimes(2)
   }
   refusals = [{ res: 's', msg: '10700' }]
-  expect(await pay('consulting', { id_ref: 5, renew })).toBeUndefined()
+  expect(await pay('consulting', purchase)).toBeUndefined()
   expect(banner).toHaveBeenLastCalledWith('创建支付失败，请重新点击支付')
-  expect(renew).toHaveBeenCalledTimes(3)
+  expect(anew).toHaveBeenCalledTimes(3)
 
-  states = [paid]
+  states = [null, paid]
   refusals = [{ res: 'f' }]
-  const done = pay('consulting', { id_ref: 6, renew, also: { pace: 2_000, ask: async () => true } })
-  await vi.advanceTimersByTimeAsync(2_000)
-  expect(await done).toBe(7)
-  expect(renew).toHaveBeenCalledTimes(3)
+  expect(await pay('consulting', purchase)).toBeTruthy()
+  expect(anew).toHaveBeenCalledTimes(3)
   expect(wechat.pay).not.toHaveBeenCalled()
 })

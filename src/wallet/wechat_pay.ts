@@ -1,76 +1,66 @@
 import { wechat } from '../platform/wechat'
 import { settings } from '../settings'
 import { useLatest } from '../shell/guards'
-import { useScreen } from '../shell/navigation'
+import { type Screen, useScreen } from '../shell/navigation'
 import { tell } from '../shell/over'
-import { connect, ctx, server } from '../shell/server'
+import { type Answer, connect, ctx } from '../shell/server'
+import { type Begun, begunPayment } from './begun'
 import {
   askPayment,
+  askPrepay,
   isPaid,
   makePayment,
+  NONE,
+  type Ordered,
   type PaymentRecord,
-  wechatOrder,
   type Prepay,
   type Sale,
   type SaleName,
   SALES,
+  wechatOrder,
 } from './payments'
 
 export interface Purchase {
-  /** The record of what is bought. */
-  id_ref: number | string
-  /** In 1/1,000 yuan: what it costs, and what goes into the payment record. */
+  /** What is bought: the id of its plan, fee or service. */
+  item: number | string
+  /** In 1/1,000 yuan. */
   price?: number
-  money?: number
-  /** What is paid for; a function where only the payment record tells. */
+  /** What WeChat says is being paid for, unless the sale says it. */
   body?: string | ((payment: PaymentRecord) => string)
-  /** Its payment record, where one has been made before. */
-  payment?: PaymentRecord
-  /** Makes what is bought anew, when the server won't take a payment for the old record. */
-  renew?: () => Promise<Pick<Purchase, 'id_ref' | 'payment'> | undefined>
+  /**
+   * Orders it when no payment for it is under way; `anew` when the server takes none for what had been ordered. May find
+   * that it has been paid. Nothing when it can't be had; why has been said.
+   */
+  order: (anew: boolean) => Promise<Ordered | undefined>
   /** Another way to learn that it has been paid. */
   also?: { pace: number; ask: () => Promise<boolean> }
 }
 
-/**
- * Payments for which WeChat has taken the money while the server didn't know of it yet, by what was bought. They outlive
- * their screen: whoever comes back to it is not asked to pay again.
- */
-const unconfirmed = new Map<string, number | string>()
-const keyOf = (name: SaleName, id_ref: number | string) => `${name} ${id_ref}`
-
-/**
- * The newest attempt to pay for each thing. It may begin on a second screen while the first one's, now covered, still
- * waits for an answer: WeChat opens for the newest alone, or the same thing would be paid twice.
- */
-const newest = new Map<string, symbol>()
-
-/** Whether somebody has paid for it already, and only the server's word is missing: `pay` asks for that alone. */
-export const awaitsWord = (name: SaleName, id_ref: number | string): boolean => unconfirmed.has(keyOf(name, id_ref))
-
-/** The server has agreed, and given nothing to pay with. */
-const NONE = '创建支付失败，请重新点击支付'
-
-interface Prepared {
-  id_ref: number | string
-  id_payment: number | string
-  /** Missing when it turns out that the money has come already. */
-  order?: Prepay
+interface Deal extends Purchase {
+  name: SaleName
+  sale: Sale
+  memory: ReturnType<typeof begunPayment>
 }
 
+/** WeChat has the money, and the server doesn't know it yet. */
+export const WAITS = '您已付款，正在等待支付结果，请勿重复支付'
+const FAILED = '支付失败'
+
+/** The screen that is on its way to WeChat. No other pays meanwhile: the same thing may lie on the stack twice. */
+let leading: Screen | undefined
+
 /**
- * Pays through WeChat: a payment record, WeChat's own question, and the server's word that the money has come.
+ * Pays through WeChat, and gives the payment once the server has the money:
  *
  *     const pay = useWechatPay()
- *     const buy = useOnce(async (plan: Plan) => {
- *       …
- *       const id_payment = await pay('priceIndex', { id_ref, price: plan.price })
- *       if (id_payment) screen.replace(RECEIPT, { id: id_payment })
+ *     const buy = useOnce(async ({ id, price }: Plan) => {
+ *       const paid = await pay('priceIndex', { item: id, price, order: () => … })
+ *       if (paid) screen.replace(RECEIPT, { id: paid.id_payment })
  *     })
  *
- * `useOnce` keeps one purchase at a time, for it ends only when the outcome is known. Whoever has paid is never asked to
- * pay again: the questions rest while the screen is covered, and go on when it shows again. Nothing is given when the
- * user hasn't paid; why has been said.
+ * `useOnce` keeps the button closed, for it ends only when the outcome is known. Nothing is ever paid twice: a payment is
+ * remembered from its beginning until its outcome is known, and whoever taps again, on another screen or after a new start
+ * of the app, goes on with that one. Nothing is given when it has not been paid; why has been said.
  */
 export function useWechatPay() {
   const screen = useScreen()
@@ -81,97 +71,103 @@ export function useWechatPay() {
   screen.on('show', () => resting.splice(0).forEach((go) => go()))
   /** The device's, in public; empty until the look-up has answered. */
   let address = ''
-  /** How often in a row a purchase was made anew. */
+  /** How often in a row something was ordered anew. */
   let renewals = 0
 
-  async function pay(name: SaleName, purchase: Purchase): Promise<number | string | undefined> {
-    const sale: Sale = SALES[name]
-    let bought = keyOf(name, purchase.id_ref)
-    if (!unconfirmed.has(bought)) {
-      const paid = await prepareAndPay(name, purchase)
-      if (!paid) return undefined
-      bought = keyOf(name, paid.id_ref)
-      unconfirmed.set(bought, paid.id_payment)
-    }
-    const id_payment = unconfirmed.get(bought)!
-    // Such a payment stays known: the record of what was bought can lag behind it, and would be paid once more.
-    if (sale.once) return (await askOnce(name, id_payment)) ? id_payment : undefined
-    await askUntilPaid(name, id_payment, purchase.also)
-    unconfirmed.delete(bought)
-    return id_payment
+  const free = () => {
+    if (leading === screen) leading = undefined
+  }
+  screen.on('close', free)
+
+  async function pay(name: SaleName, purchase: Purchase): Promise<PaymentRecord | undefined> {
+    if (leading) return void screen.banner('正在支付，请勿重复支付')
+    leading = screen
+    const deal: Deal = { ...purchase, name, sale: SALES[name], memory: begunPayment(name, purchase.item) }
+    const payment = await lead(deal).finally(free)
+    if (!payment || (payment.stands === 'taken' && !(await hear(deal, payment)))) return undefined
+    if (deal.sale.single) deal.memory.keep(payment, 'paid')
+    else deal.memory.forget(payment)
+    return payment
   }
 
-  /** The payment for which WeChat has taken the money, and what was bought by it in the end. */
-  async function prepareAndPay(name: SaleName, purchase: Purchase): Promise<Prepared | undefined> {
-    const sale: Sale = SALES[name]
+  /** To the moment in which WeChat has the money. What has been begun before is asked for, and gone on with. */
+  async function lead(deal: Deal): Promise<Begun | undefined> {
+    const { sale, memory } = deal
+    const former = memory.get()
+    if (former?.stands === 'taken' && !sale.once) screen.banner(WAITS)
+    if (former && former.stands !== 'open') return former
+
     if (sale.address && !address) void askAddress().then((found) => (address = found))
-    const [attempt, bought] = [Symbol(), keyOf(name, purchase.id_ref)]
-    newest.set(bought, attempt)
-    const prepared = await prepare(name, purchase)
-    if (!prepared || newest.get(bought) !== attempt) return undefined
-    try {
-      if (prepared.order) await wechat.pay(wechatOrder(prepared.order))
-      return prepared
-    } catch {
-      await tell('支付失败') // also when the user broke it off
-      return undefined
-    }
+    const paid = former ? await hasPaid(deal, former) : false
+    if (paid !== false) return paid
+    const payment = former ?? (await begin(deal))
+    if (payment?.stands !== 'open') return payment
+    if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
+    return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
   }
 
-  async function prepare(name: SaleName, purchase: Purchase, again?: true): Promise<Prepared | undefined> {
-    const sale: Sale = SALES[name]
-    const { id_ref, price = 0, body, renew } = purchase
-    const payment = purchase.payment ?? (await begin(name, purchase))
-    if (!payment) return undefined
-    const { id_payment } = payment
-    if (!again && !(await here(wechat.signIn().catch(() => undefined)))) {
-      await tell('支付失败') // WeChat won't, or the user has thought better of it
-      return undefined
-    }
-
-    const answer = await here(
-      server.post<Prepay>('/wechat/pay/getapp', {
-        body: typeof body === 'function' ? body(payment) : (body ?? sale.body),
-        out_trade_no: id_payment,
-        spbill_create_ip: sale.address && address,
-        total_fee: sale.fee === 'yuan' ? Math.trunc(price / 1_000) : sale.fee && price,
-      }),
-    )
-    const spent = answer?.res === 's' && answer.msg === '10700'
-    if (answer?.res === 's') renewals = 0
-    if (!renew || !(spent || (answer?.res === 'f' && !answer.msg))) {
-      if (!screen.took(answer)) return undefined
-      return answer.data ? { id_ref, id_payment, order: answer.data } : void screen.banner(NONE)
-    }
-
-    // Perhaps it takes none because it has been paid.
-    const before = await here(askPayment(name, id_payment))
-    if (!screen.took(before)) return undefined
-    if (isPaid(before.data)) return { id_ref, id_payment }
-    if (!spent && renewals > 1) return void screen.banner('系统异常')
-    const anew = await here(renew())
-    if (!anew) return undefined
-    if (spent) return void screen.banner(NONE)
-    renewals++
-    return prepare(name, { ...purchase, ...anew }, true)
-  }
-
-  async function begin(name: SaleName, { id_ref, money }: Purchase): Promise<PaymentRecord | undefined> {
-    const made = await here(makePayment(name, id_ref, money))
+  async function begin({ name, memory, order }: Deal, anew = false): Promise<Begun | undefined> {
+    const ordered = await here(order(anew))
+    if (!ordered) return undefined
+    if (isPaid(ordered)) return { ...(ordered as PaymentRecord), stands: 'paid' }
+    const made = await here(makePayment(name, ordered))
     if (!screen.took(made)) return undefined
-    return made.data ?? void screen.banner(NONE)
+    if (!made.data) return void screen.banner(NONE)
+    return memory.keep({ ...ordered, ...made.data }, 'open')
   }
 
-  async function askOnce(name: SaleName, id_payment: number | string): Promise<boolean> {
+  /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
+  async function hasPaid({ name }: Deal, payment: Begun): Promise<Begun | false | undefined> {
+    const answer = await here(askPayment(name, payment.id_payment))
+    if (!screen.took(answer)) return undefined
+    return isPaid(answer.data) && { ...payment, stands: 'paid' }
+  }
+
+  async function openWechat(deal: Deal, payment: Begun): Promise<Begun | undefined> {
+    const { name, price, body, memory } = deal
+    const told = typeof body === 'function' ? body(payment) : body
+    const prepay = await here(askPrepay(name, payment, { body: told, price, address }))
+    if (!prepay || prepay.response_status) return void screen.took(prepay)
+    if (prepay.res === 's') renewals = 0
+    if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
+
+    try {
+      await wechat.pay(wechatOrder(prepay.data))
+      return memory.keep(payment, 'taken')
+    } catch {
+      const paid = await hasPaid(deal, payment) // whatever WeChat says, the money may have gone
+      if (paid === false) await tell(FAILED) // also when the user broke it off
+      return paid || undefined
+    }
+  }
+
+  /** The server gives nothing to pay with: perhaps it has the money, perhaps it wants the thing to be ordered anew. */
+  async function goOnWithout(deal: Deal, payment: Begun, refusal: Answer<Prepay>): Promise<Begun | undefined> {
+    const paid = await hasPaid(deal, payment)
+    if (paid !== false) return paid
+    deal.memory.forget(payment)
+    const agreed = refusal.res === 's'
+    if (!isSpent(deal, refusal)) return void (screen.took(refusal) && screen.banner(NONE))
+    if (!agreed && renewals > 1) return void screen.banner('系统异常')
+    const anew = await begin(deal, true)
+    if (!anew) return undefined
+    if (agreed) return void screen.banner(NONE)
+    renewals++
+    return openWechat(deal, anew)
+  }
+
+  /** Whether the server has the money that WeChat has taken. Of some sales it is asked once, of the others until it has. */
+  async function hear({ name, sale, also }: Deal, { id_payment }: Begun): Promise<boolean> {
+    if (!sale.once) return askUntilPaid(name, id_payment, also)
     const answer = await askPayment(name, id_payment)
     const paid = isPaid(answer?.data)
     if (!answer) await tell('刷新数据失败')
-    else if (!paid) screen.banner('您已付款，正在等待支付结果，请稍后再试')
+    else if (!paid) screen.banner(WAITS)
     return paid
   }
 
-  /** Resolves once it has been paid, and never when the screen closes before. */
-  function askUntilPaid(name: SaleName, id_payment: number | string, also: Purchase['also']): Promise<void> {
+  /** Ends once it has been paid, and never when the screen closes before. */
+  function askUntilPaid(name: SaleName, id_payment: number | string, also: Purchase['also']): Promise<true> {
     const { pace = 1_500, loud }: Sale = SALES[name]
     return new Promise((done) => {
       let over = false
@@ -181,7 +177,7 @@ export function useWechatPay() {
           if (!screen.state.shown) await new Promise<void>((go) => resting.push(go))
           over = over || (await ask())
         }
-        done()
+        done(true)
       }
       if (also) void repeat(also.pace, also.ask)
       void repeat(pace, async () => {
@@ -194,6 +190,10 @@ export function useWechatPay() {
 
   return pay
 }
+
+/** What had been ordered can't be paid any more, in the server's two ways to say so. */
+const isSpent = ({ sale }: Deal, { res, msg }: Answer): boolean =>
+  !!sale.renews && (res === 's' ? msg === '10700' : !msg)
 
 /** The device's public address as the look-up service sees it; empty when it doesn't answer. */
 async function askAddress(): Promise<string> {

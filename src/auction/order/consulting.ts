@@ -1,29 +1,23 @@
 import { ref, shallowRef, watch } from 'vue'
-import { storage } from '../../platform/storage'
 import { useLatest, useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import { askPayment, isPaid, makePayment, type PaymentRecord } from '../../wallet/payments'
-import { awaitsWord, useWechatPay } from '../../wallet/wechat_pay'
+import { begunPayment } from '../../wallet/begun'
+import { askPayment, isPaid } from '../../wallet/payments'
+import { useWechatPay } from '../../wallet/wechat_pay'
 import { FORM, type Trade } from './order'
 import type { Fee } from './record'
 
 /**
- * Where the payment that was last begun for a fee is kept. It outlives the app, which the phone may end while WeChat is in
- * front: who comes back is asked for money only once that payment has been asked for.
- */
-const begun = (made: Fee) => `consulting ${made.id}`
-
-/**
  * Before the buyer confirms what he has won, he pays the platform's consulting fee: `checkConsultPay` finds out whether
- * he has, and opens the box if not. He never pays it twice, wherever he has left the way before.
+ * he has, and opens the box if not.
  */
 export function useConsulting(trade: Trade) {
   const screen = useScreen()
   const latest = useLatest()
   const pay = useWechatPay()
   const shown = ref(false)
-  const fee = shallowRef<Fee & { payment: PaymentRecord }>()
+  const fee = shallowRef<Fee>()
 
   const askFee = () => server.get<Fee | null>(`/consult/payment/${trade.id}`, {}, FORM)
 
@@ -31,56 +25,36 @@ export function useConsulting(trade: Trade) {
     if (go_pay.busy) return screen.banner('咨询费正在支付，请等待支付结果，请勿重复支付')
     const answer = await latest(askFee())
     if (!screen.took(answer)) return
-    const { data: made } = answer
-    if (!made) return void (shown.value = await creatConsult())
-    if (isPaid(made)) return confirmPaid()
-    const last = storage.get(begun(made))
-    if (last && awaitsWord('consulting', made.id)) {
-      fee.value = { ...made, payment: { id_payment: last } }
-      screen.banner('您已付款，正在等待支付结果，请勿重复支付')
-      return void go_pay()
-    }
+    if (isPaid(answer.data)) return confirmPaid()
+    if (answer.data) fee.value = answer.data
+    else if (!(await creatConsult())) return
 
     // The platform may not have heard yet of a payment that WeChat knows.
-    if (!last && !(await make_payment(made))) return
-    const state = await latest(askPayment('consulting', last || fee.value!.payment.id_payment))
-    if (!screen.took(state)) return
-    if (isPaid(state.data)) return confirmPaid()
-    shown.value = !last || (await make_payment(made))
+    const begun = begunPayment('consulting', trade.id).get()
+    if (begun?.stands === 'taken') return void go_pay()
+    const state = begun && (await latest(askPayment('consulting', begun.id_payment)))
+    if (begun && !screen.took(state)) return
+    if (isPaid(state?.data)) return confirmPaid()
+    shown.value = true
   })
 
-  /** Has the fee reckoned, and begins its payment. */
+  /** Has the fee reckoned. */
   async function creatConsult(): Promise<boolean> {
     const answer = await latest(server.post<Fee>(`/consult/order/${trade.id}/add/2`, undefined, FORM))
     if (!screen.took(answer)) return false
-    if (answer.data) return make_payment(answer.data)
-    screen.banner(LOST, 3)
-    return false
-  }
-
-  async function make_payment(made: Fee): Promise<boolean> {
-    const answer = await latest(makePayment('consulting', made.id))
-    if (!screen.took(answer)) return false
-    if (!answer.data) {
-      screen.banner(LOST, 3)
-      return false
-    }
-    storage.set(begun(made), String(answer.data.id_payment))
-    fee.value = { ...made, payment: answer.data }
-    return true
+    if (answer.data) fee.value = answer.data
+    else screen.banner(LOST, 3)
+    return !!answer.data
   }
 
   const go_pay = useOnce(async () => {
-    if (!awaitsWord('consulting', fee.value!.id)) {
-      // It may have been paid on another device since the box opened.
-      const now = await latest(askFee())
-      if (!screen.took(now)) return
-      if (isPaid(now.data)) return confirmPaid()
-    }
-    const given = () => ({ id_ref: fee.value!.id, payment: fee.value!.payment })
+    // It may have been paid on another device since the box opened.
+    const now = await latest(askFee())
+    if (!screen.took(now)) return
+    if (isPaid(now.data)) return confirmPaid()
     const paid = await pay('consulting', {
-      ...given(),
-      renew: async () => ((await creatConsult()) ? given() : undefined),
+      item: trade.id,
+      order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
       also: {
         pace: 2_000,
         async ask() {
@@ -90,7 +64,7 @@ export function useConsulting(trade: Trade) {
         },
       },
     })
-    if (paid !== undefined) await fun_order_confirm()
+    if (paid) await confirmPaid()
   })
 
   /** Whoever has paid before, perhaps on another device, may have confirmed there too. */

@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { auctionOrders } from '../sandbox/auction/order_book'
+import { services } from '../sandbox/auction/service_book'
+import type { SaleName } from '../src/wallet/payments'
+import { usePhone } from './phone'
+
+const phone = usePhone()
+const LIST = '/moduleIC/pages/list/'
+const ORDER = '/moduleAuction/pages/order/'
+const PLANS = '/subPages/views/ai_personal/'
+
+const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
+const sent = async (path: string) => (await phone.received(path)).length
+const wonOrder = () =>
+  [...phone.world().part(auctionOrders).values()].find((one) => one.state_flow === 1 && one.id_company_buyer === 2101)!
+    .id_order
+
+/** A service whose own record lags behind its payment. */
+async function lateService(): Promise<number> {
+  const known = phone.world().part(services)
+  const { id_serv_order } = known.find((one) => one.order_ref === 70016)!
+  const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
+  await phone.next(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
+  return id_serv_order
+}
+
+interface Sold {
+  as: string
+  route: string | (() => Promise<string>)
+  /** The taps that pay for it, and those that find out that it has been paid. */
+  taps: string[]
+  again?: string[]
+  done: string
+}
+
+const SOLD: Record<SaleName, Sold> = {
+  companyCoins: { as: 'admin', route: `${LIST}balance_recharge`, taps: ['立即充值', '微信支付'], done: '支付成功！' },
+  ownCoins: { as: 'buyer', route: `${LIST}balance_recharge`, taps: ['立即充值', '微信支付'], done: '支付成功！' },
+  storePackage: { as: 'starter', route: `${LIST}store_pay?id=502`, taps: ['微信支付'], done: '交易成功！' },
+  storeDeposit: { as: 'seller', route: `${LIST}store_deposit_pay`, taps: ['立即充值'], done: '交易成功！' },
+  priceIndex: {
+    as: 'admin',
+    route: `${PLANS}buy_set_meal?id=901`,
+    taps: ['确定购买', '微信支付'],
+    done: '支付成功！',
+  },
+  prospecting: {
+    as: 'buyer',
+    route: `${PLANS}took_set_meal?id=911`,
+    taps: ['确定购买', '微信支付'],
+    done: '支付成功',
+  },
+  auctionService: {
+    as: 'buyer',
+    route: async () => `${ORDER}service_buy?serv_id=${await lateService()}`,
+    taps: ['微信支付'],
+    done: '订单状态',
+  },
+  consulting: {
+    as: 'buyer',
+    route: async () => `${ORDER}order?id=${wonOrder()}`,
+    taps: ['确认竞买商品', '微信支付'],
+    again: ['确认竞买商品'],
+    done: '待付款/收货',
+  },
+}
+
+test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays once', async (_, sold) => {
+  const { as, route, taps, again = taps, done } = sold
+  const page = await phone.open(as, typeof route === 'string' ? route : await route())
+  const tap = async (names: string[]) => {
+    for (const name of names) await top(page).getByRole('button', { name, exact: true }).first().click()
+  }
+  const inWechat = async () => {
+    await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
+    await page.getByRole('dialog', { name: '微信支付' }).waitFor()
+  }
+  await tap(taps)
+  await inWechat()
+  await page.reload()
+
+  // Nothing has been paid: the same payment goes on.
+  await tap(taps)
+  await inWechat()
+  const [first, second] = await phone.received('/wechat/pay/getapp')
+  expect(second!.body.out_trade_no).toBe(first!.body.out_trade_no)
+  await phone.ask(`/sandbox/paid/${first!.body.out_trade_no}`, {})
+  await page.reload()
+
+  // The money has gone.
+  await tap(again)
+  await top(page).getByText(done).first().waitFor()
+  expect([await sent('/payment/create/'), await sent('/wechat/pay/getapp')]).toEqual([1, 2])
+})
