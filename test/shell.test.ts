@@ -182,6 +182,21 @@ test("what opened last is closed first by the system's back, and the app stays",
   expect(await stack(page)).toEqual(['KalvoAI'])
 })
 
+test('the second of two quick taps reaches nothing that has come to lie under the finger', async () => {
+  const page = await phone.open('', '/pages/personal/login')
+  const register = page.locator('.screen[aria-label="登录"]').getByRole('button', { name: '免费注册' })
+  for (const pause of [50, 330]) {
+    await on(page, '登录')
+    const { x, y } = (await register.boundingBox())!
+    await page.touchscreen.tap(x + 20, y + 20)
+    await page.waitForTimeout(pause)
+    await page.touchscreen.tap(x + 20, y + 20)
+    await on(page, '注册')
+    expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('INPUT')
+    await page.goBack()
+  }
+})
+
 test('in a desktop window Tab stays within what is open, and Escape closes it', async () => {
   const desk = { viewport: { width: 1_280, height: 800 }, hasTouch: false, isMobile: false }
   const page = await phone.open('buyer', '/moduleIC/pages/seek/seek_publish', desk)
