@@ -57,6 +57,7 @@ const SOLD: Record<SaleName, Sold> = {
     taps: ['微信支付'],
     done: '订单状态',
   },
+  beans: { as: 'buyer', route: '/subPages/views/aiQA/topUp', taps: ['立即充值', '微信支付'], done: '充值成功' },
   consulting: {
     as: 'buyer',
     route: async () => `${ORDER}order?id=${wonOrder()}`,
@@ -83,7 +84,11 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   // Nothing has been paid: the same payment goes on.
   await tap(taps)
   await inWechat()
-  const [first, second] = await phone.received('/wechat/pay/getapp')
+  const prepared = [
+    ...(await phone.received('/wechat/pay/getapp')),
+    ...(await phone.received('/api/wechat/pay/getapp')),
+  ]
+  const [first, second] = prepared
   expect(second!.body.out_trade_no).toBe(first!.body.out_trade_no)
   await phone.ask(`/sandbox/paid/${first!.body.out_trade_no}`, {})
   await page.reload()
@@ -91,5 +96,5 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   // The money has gone.
   await tap(again)
   await top(page).getByText(done).first().waitFor()
-  expect([await sent('/payment/create/'), await sent('/wechat/pay/getapp')]).toEqual([1, 2])
+  expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })

@@ -15,7 +15,8 @@ type Plan = Required<BeanPlan>
 interface Payment {
   person: Person
   plan: Plan
-  state: 0 | 1 | 3
+  /** 3: paid. */
+  state: 1 | 3
 }
 
 /** Free questions of somebody new. */
@@ -68,6 +69,14 @@ export function charge(world: World, person: Person, cost: number): boolean {
   return true
 }
 
+/** WeChat has taken the money, if it was for beans. */
+export function settleBeans(world: World, id: string): void {
+  const payment = world.part(payments).get(id)
+  if (payment?.state !== 1) return
+  payment.state = 3
+  topUp(world, purse(world, payment.person), payment.plan)
+}
+
 /** Plans, payments, the log and invoices, on the AI service's base. */
 export function beans(ai: Hono, world: World): void {
   ai.get('/balance/get', (c) => {
@@ -88,7 +97,7 @@ export function beans(ai: Hono, world: World): void {
     const plan = PLANS.find(({ id }) => id === paySetMealId)
     if (!person || !plan) return no(c, person ? '请选择套餐' : '请先登录')
     const id = `AI${world.id()}`
-    world.part(payments).set(id, { person, plan, state: 0 })
+    world.part(payments).set(id, { person, plan, state: 1 })
     return ok(c, { id })
   })
   ai.post('/wechat/pay/getapp', async (c) => {
@@ -96,25 +105,19 @@ export function beans(ai: Hono, world: World): void {
     const payment = world.part(payments).get(String(out_trade_no))
     if (!payment || payment.person !== world.who(c)) return no(c, '支付单不存在')
     if (total_fee !== payment.plan.money / 1_000) return no(c, '支付金额不正确')
-    payment.state = 1
     const time = Math.floor(world.now() / 1_000)
     return ok(c, {
       appid: 'wx-sandbox',
       nonce_str: 'n1',
       mch_id: '1900',
-      prepay_id: `wx${out_trade_no}`,
+      prepay_id: String(out_trade_no),
       time,
       sign: 's',
     })
   })
-  // The app asks once WeChat has told it of a success, so what was prepared has been paid.
   ai.get('/wechat/pay/query/serv', (c) => {
     const payment = world.part(payments).get(c.req.query('out_trade_no') ?? '')
     if (!payment || payment.person !== world.who(c)) return no(c, '支付单不存在')
-    if (payment.state === 1) {
-      payment.state = 3
-      topUp(world, purse(world, payment.person), payment.plan)
-    }
     return ok(c, { state: payment.state })
   })
 

@@ -1,6 +1,7 @@
 import type { Hono } from 'hono'
 import { addPayment, settlePayment, wechatPayments } from '../world/sales'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { settleBeans } from './beans'
 
 /** What the platform sells is paid here, whatever it is. */
 export function wechatPay(app: Hono, world: World): void {
@@ -33,6 +34,7 @@ export function wechatPay(app: Hono, world: World): void {
   })
   app.post('/sandbox/paid/:id', (c) => {
     settlePayment(world, c.req.param('id'))
+    settleBeans(world, c.req.param('id'))
     return ok(c)
   })
   app.get('/wechat/pay/query/:kind{.+}', (c) =>

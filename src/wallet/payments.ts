@@ -1,4 +1,5 @@
-import { type HeaderSet, server } from '../shell/server'
+import { $counter } from '../common/money'
+import { aiServer, type HeaderSet, server } from '../shell/server'
 
 /** One attempt to pay for something that the platform sells. Amounts are in 1/1,000 yuan. */
 export interface PaymentRecord {
@@ -9,6 +10,8 @@ export interface PaymentRecord {
   state_pay?: number | string
   /** The same of the consulting fee. */
   pay_flag?: number | string
+  /** What the AI service has in their place. 3: paid. */
+  state?: number | string
   pay_no?: string
   ltm_pay?: number
   ltm_expire?: number
@@ -16,13 +19,15 @@ export interface PaymentRecord {
 }
 
 export interface Sale {
+  /** The AI service sells it, by a record that is payment and order in one. */
+  ai?: true
   /** Path word of the payment record, and of the question about it where that is another. */
   kind: string
   query?: string
   /** What WeChat says is being paid for, unless the purchase says so itself. */
   body?: string
-  /** How `total_fee` counts the price: whole yuan cut down, or 1/1,000 yuan as it is. The others send none. */
-  fee?: 'yuan' | 'milli'
+  /** How `total_fee` counts the price: see `FEES`. The others send none. */
+  fee?: keyof typeof FEES
   /** Sends the device's public address. */
   address?: true
   /** Sends the amount with the payment record. */
@@ -39,7 +44,16 @@ export interface Sale {
   renews?: true
 }
 
-/** Everything that is paid through WeChat on the main API. */
+const FEES = {
+  /** Whole yuan, cut down. */
+  yuan: (price: number) => Math.trunc(price / 1_000),
+  /** Yuan with their fen. */
+  fen: (price: number) => $counter.numToFixed(price, 1_000, 2),
+  /** 1/1,000 yuan, as it is. */
+  milli: (price: number) => price,
+}
+
+/** Everything that is paid through WeChat. */
 export const SALES = {
   companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', money: true },
   ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan' },
@@ -57,9 +71,12 @@ export const SALES = {
     loud: true,
     renews: true,
   },
+  beans: { ai: true, kind: 'serv', body: 'AI充值', fee: 'fen', once: true },
 } satisfies Record<string, Sale>
 
 export type SaleName = keyof typeof SALES
+
+const serverOf = ({ ai }: Sale) => (ai ? aiServer : server)
 
 /** What a thing's order tells of its payment. */
 export type Ordered = Partial<PaymentRecord> & { id_ref: number | string }
@@ -81,22 +98,27 @@ export function askPrepay(
   { body, price = 0, address }: { body?: string; price?: number; address: string },
 ) {
   const sale: Sale = SALES[name]
-  return server.post<Prepay>('/wechat/pay/getapp', {
+  return serverOf(sale).post<Prepay>('/wechat/pay/getapp', {
     body: body ?? sale.body,
     out_trade_no: id_payment,
     spbill_create_ip: sale.address && address,
-    total_fee: sale.fee === 'yuan' ? Math.trunc(price / 1_000) : sale.fee && price,
+    total_fee: sale.fee && FEES[sale.fee](price),
   })
 }
 
 /** How a payment stands. Its record is missing in `data` when the server knows of none. */
 export function askPayment(name: SaleName, out_trade_no: number | string) {
-  const { kind, query = kind, header }: Sale = SALES[name]
-  return server.get<PaymentRecord | null>(`/wechat/pay/query/${query}`, { type: 'APP', out_trade_no }, { header })
+  const sale: Sale = SALES[name]
+  const { kind, query = kind, header } = sale
+  const asked = { type: 'APP', out_trade_no }
+  return serverOf(sale).get<PaymentRecord | null>(`/wechat/pay/query/${query}`, asked, { header })
 }
 
-export const isPaid = (payment: Partial<PaymentRecord> | null | undefined): boolean =>
-  Number(payment?.pay_flag) === 2 || (Number(payment?.state_pay) === 2 && !!payment?.pay_no)
+export function isPaid(payment: Partial<PaymentRecord> | null | undefined, { ai }: Partial<Sale> = {}): boolean {
+  const { state, state_pay, pay_no, pay_flag } = payment ?? {}
+  if (ai) return Number(state) === 3
+  return Number(pay_flag) === 2 || (Number(state_pay) === 2 && !!pay_no)
+}
 
 /** What a receipt tells of a payment; nothing while the server doesn't answer or refuses. */
 export async function askReceipt(id_payment: string): Promise<PaymentRecord | undefined> {

@@ -190,7 +190,7 @@ test('one payment at a time: a second screen waits for the first, and begins whe
   void first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (answer = done)) })
   const second = begin('above')
   expect(await second.pay('ownCoins', { item: 1, order })).toBeUndefined()
-  expect(second.banner).toHaveBeenLastCalledWith('正在支付，请勿重复支付')
+  expect(second.banner.mock.lastCall![0]).toBe('正在支付，请勿重复支付')
   first.screen.back()
   answer({ id_ref: 5 })
   void second.pay('ownCoins', { item: 1, order })
@@ -228,12 +228,12 @@ test('a consulting fee whose record has grown old is ordered anew, twice at most
   refusals = [{ res: 'f' }, { res: 'f' }, { res: 'f' }, { res: 'f' }]
   for (let taps = 0; taps < 2; taps++) {
     expect(await pay('consulting', purchase)).toBeUndefined()
-    expect(banner).toHaveBeenLastCalledWith('系统异常')
+    expect(banner.mock.lastCall![0]).toBe('系统异常')
     expect(anew).toHaveBeenCalledTimes(2)
   }
   refusals = [{ res: 's', msg: '10700' }]
   expect(await pay('consulting', purchase)).toBeUndefined()
-  expect(banner).toHaveBeenLastCalledWith('创建支付失败，请重新点击支付')
+  expect(banner.mock.lastCall![0]).toBe('创建支付失败，请重新点击支付')
   expect(anew).toHaveBeenCalledTimes(3)
 
   states = [null, paid]

@@ -1,6 +1,7 @@
 import { wechat } from '../platform/wechat'
 import { settings } from '../settings'
 import { useLatest } from '../shell/guards'
+import { during } from '../shell/loading'
 import { type Screen, useScreen } from '../shell/navigation'
 import { tell } from '../shell/over'
 import { type Answer, connect, ctx } from '../shell/server'
@@ -61,11 +62,16 @@ let leading: Screen | undefined
  * `useOnce` keeps the button closed, for it ends only when the outcome is known. Nothing is ever paid twice: a payment is
  * remembered from its beginning until its outcome is known, and whoever taps again, on another screen or after a new start
  * of the app, goes on with that one. Nothing is given when it has not been paid; why has been said.
+ *
+ * `aloud` is for screens without a banner, and without a button that could show that it goes on.
  */
-export function useWechatPay() {
+export function useWechatPay(aloud = false) {
   const screen = useScreen()
+  const latest = useLatest()
   /** WeChat never opens for somebody who has left. */
-  const here = useLatest()
+  const here = <T>(work: Promise<T>) => latest(aloud ? during('加载中', work) : work)
+  const say = (text: string | undefined, way?: 2 | 3) => (aloud ? tell(text ?? '', '') : screen.banner(text, way))
+  const took = <A extends Answer>(answer: A | undefined): answer is A => screen.took(answer, { say })
   /** Questions that wait until the screen shows again. */
   const resting: (() => void)[] = []
   screen.on('show', () => resting.splice(0).forEach((go) => go()))
@@ -80,7 +86,7 @@ export function useWechatPay() {
   screen.on('close', free)
 
   async function pay(name: SaleName, purchase: Purchase): Promise<PaymentRecord | undefined> {
-    if (leading) return void screen.banner('正在支付，请勿重复支付')
+    if (leading) return void say('正在支付，请勿重复支付')
     leading = screen
     const deal: Deal = { ...purchase, name, sale: SALES[name], memory: begunPayment(name, purchase.item) }
     const payment = await lead(deal).finally(free)
@@ -94,7 +100,7 @@ export function useWechatPay() {
   async function lead(deal: Deal): Promise<Begun | undefined> {
     const { sale, memory } = deal
     const former = memory.get()
-    if (former?.stands === 'taken' && !sale.once) screen.banner(WAITS)
+    if (former?.stands === 'taken' && !sale.once) say(WAITS)
     if (former && former.stands !== 'open') return former
 
     if (sale.address && !address) void askAddress().then((found) => (address = found))
@@ -110,24 +116,25 @@ export function useWechatPay() {
     const ordered = await here(order(anew))
     if (!ordered) return undefined
     if (isPaid(ordered)) return { ...(ordered as PaymentRecord), stands: 'paid' }
+    if (ordered.id_payment) return memory.keep(ordered as PaymentRecord, 'open')
     const made = await here(makePayment(name, ordered))
-    if (!screen.took(made)) return undefined
-    if (!made.data) return void screen.banner(NONE)
+    if (!took(made)) return undefined
+    if (!made.data) return void say(NONE)
     return memory.keep({ ...ordered, ...made.data }, 'open')
   }
 
   /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
-  async function hasPaid({ name }: Deal, payment: Begun): Promise<Begun | false | undefined> {
+  async function hasPaid({ name, sale }: Deal, payment: Begun): Promise<Begun | false | undefined> {
     const answer = await here(askPayment(name, payment.id_payment))
-    if (!screen.took(answer)) return undefined
-    return isPaid(answer.data) && { ...payment, stands: 'paid' }
+    if (!took(answer)) return undefined
+    return isPaid(answer.data, sale) && { ...payment, stands: 'paid' }
   }
 
   async function openWechat(deal: Deal, payment: Begun): Promise<Begun | undefined> {
     const { name, price, body, memory } = deal
     const told = typeof body === 'function' ? body(payment) : body
     const prepay = await here(askPrepay(name, payment, { body: told, price, address }))
-    if (!prepay || prepay.response_status) return void screen.took(prepay)
+    if (!prepay || prepay.response_status) return void took(prepay)
     if (prepay.res === 's') renewals = 0
     if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
 
@@ -147,11 +154,11 @@ export function useWechatPay() {
     if (paid !== false) return paid
     deal.memory.forget(payment)
     const agreed = refusal.res === 's'
-    if (!isSpent(deal, refusal)) return void (screen.took(refusal) && screen.banner(NONE))
-    if (!agreed && renewals > 1) return void screen.banner('系统异常')
+    if (!isSpent(deal, refusal)) return void (took(refusal) && say(NONE))
+    if (!agreed && renewals > 1) return void say('系统异常')
     const anew = await begin(deal, true)
     if (!anew) return undefined
-    if (agreed) return void screen.banner(NONE)
+    if (agreed) return void say(NONE)
     renewals++
     return openWechat(deal, anew)
   }
@@ -159,10 +166,10 @@ export function useWechatPay() {
   /** Whether the server has the money that WeChat has taken. Of some sales it is asked once, of the others until it has. */
   async function hear({ name, sale, also }: Deal, { id_payment }: Begun): Promise<boolean> {
     if (!sale.once) return askUntilPaid(name, id_payment, also)
-    const answer = await askPayment(name, id_payment)
-    const paid = isPaid(answer?.data)
+    const answer = await here(askPayment(name, id_payment))
+    const paid = isPaid(answer?.data, sale)
     if (!answer) await tell('刷新数据失败')
-    else if (!paid) screen.banner(WAITS)
+    else if (!paid) say(WAITS)
     return paid
   }
 
@@ -182,7 +189,7 @@ export function useWechatPay() {
       if (also) void repeat(also.pace, also.ask)
       void repeat(pace, async () => {
         const answer = await askPayment(name, id_payment)
-        if (loud && answer?.res === 'f') screen.banner(answer.msg)
+        if (loud && answer?.res === 'f') say(answer.msg)
         return isPaid(answer?.data)
       })
     })

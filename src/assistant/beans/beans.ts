@@ -1,4 +1,6 @@
 import { $counter } from '../../common/money'
+import { aiServer } from '../../shell/server'
+import { recordsOf } from '../chat/read'
 
 /** Beans that can be bought together. 0: at any time; 1: the offer for a first top-up. */
 export interface BeanPlan {
@@ -37,3 +39,9 @@ export const yuan = (money?: number): number => $counter.numToFixed(money, 1_000
 
 /** How many questions beans are worth where no agent has been chosen. */
 export const questions = (balance: number): number => Math.floor(balance / 8)
+
+/** The plans of one type. Nothing when the service did not answer. */
+export async function getPaymentSetMeals(type: 0 | 1): Promise<BeanPlan[] | undefined> {
+  const answer = await aiServer.get<BeanPlan[]>('/payment/set/meals')
+  return answer && recordsOf(answer.data).filter((plan) => plan.type === type)
+}
