@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { services } from '../sandbox/auction/service_book'
 import type { SaleName } from '../src/wallet/payments'
-import { usePhone } from './phone'
+import { on, press, type Received, told, usePhone } from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleIC/pages/list/'
@@ -97,4 +97,31 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   await tap(again)
   await top(page).getByText(done).first().waitFor()
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
+})
+
+test('a top-up that lies on the stack twice is paid once, and goes on where it is tapped again', async () => {
+  const address = `${LIST}balance_recharge`
+  const page = await phone.open('buyer', address)
+  const buy = async () => {
+    await top(page).getByRole('button', { name: '立即充值' }).first().click()
+    await press(page, '微信支付')
+  }
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  await phone.next('/payment/create/user/recharge/payment', { delay: 4_000 })
+  await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
+  const taken = page.waitForResponse('**/sandbox/paid/*')
+  await buy()
+  await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
+  await buy()
+  await told(page, '正在支付，请勿重复支付')
+  await taken
+  await press(page, '微信支付')
+  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  const [{ body }] = (await phone.received('/wechat/pay/getapp')) as [Received]
+  await phone.next('/wechat/pay/query/user/recharge', {
+    body: { res: 's', data: { id_payment: body.out_trade_no, state_pay: 2, pay_no: '4200' } },
+    times: 0,
+  })
+  await on(page, '充值成功')
+  expect([await sent('/payment/create/'), await sent('/wechat/pay/getapp')]).toEqual([1, 1])
 })
