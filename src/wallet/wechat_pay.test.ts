@@ -167,6 +167,18 @@ test.each<{
   expect(words).toEqual(told ? [expect.stringContaining(told)] : [])
 })
 
+test('when the server refuses to speak of an earlier payment, the user decides whether to pay anew', async () => {
+  begunPayment(coins, 1).keep({ id_payment: 6 }, 'open')
+  vi.mocked(server.get).mockResolvedValueOnce({ res: 'f', msg: '订单不存在' } as never)
+  const { pay } = begin()
+  const done = pay(coins, { item: 1, order })
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining('订单不存在'), 0])
+  settle(true)
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect([await done, made()]).toEqual([expect.objectContaining({ id_payment: 7 }), 1])
+})
+
 test('who has paid is waited for: no record, no number, no answer, and a covered screen between', async () => {
   const { screen, pay } = begin()
   states = [null, { state_pay: 2 }, undefined, paid]

@@ -104,9 +104,9 @@ export function useWechatPay(aloud = false) {
     if (former && former.stands !== 'open') return former
 
     if (sale.address && !address) void askAddress().then((found) => (address = found))
-    const paid = former ? await hasPaid(deal, former) : false
+    const paid = former ? await hasPaid(deal, former, true) : false
     if (paid !== false) return paid
-    const payment = former ?? (await begin(deal))
+    const payment = memory.get() ?? (await begin(deal))
     if (payment?.stands !== 'open') return payment
     if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
     return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
@@ -124,8 +124,19 @@ export function useWechatPay(aloud = false) {
   }
 
   /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
-  async function hasPaid({ name, sale }: Deal, payment: Begun): Promise<Begun | false | undefined> {
+  async function hasPaid(
+    { name, sale, memory }: Deal,
+    payment: Begun,
+    before = false,
+  ): Promise<Begun | false | undefined> {
     const answer = await here(askPayment(name, payment.id_payment))
+    // The server won't speak of a payment of before: the user decides, or he could never pay for the thing.
+    if (before && answer?.res === 'f' && !answer.response_status) {
+      const text = [answer.msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
+      if (!(await screen.ask({ title: '提示', text }))) return undefined
+      memory.forget(payment)
+      return false
+    }
     if (!took(answer)) return undefined
     return isPaid(answer.data, sale) && { ...payment, stands: 'paid' }
   }
