@@ -313,7 +313,7 @@ test('a template is written, chosen for a mail, changed and deleted', async () =
   await on(page, '发送邮件')
   await page.goBack()
   await on(page, '邮件模板')
-  expect(await top(page).getByRole('button', { name: '增加模板' }).isDisabled()).toBe(true)
+  await expect.poll(() => top(page).getByRole('button', { name: '增加模板' }).isDisabled()).toBe(true)
   await top(page).getByText('新标题').click()
   await press(page, '删除模板')
   await answer(page, '是否删除该模板？', '确定')
