@@ -47,6 +47,11 @@ test('what was won is confirmed, paid, fetched, and its money confirmed by the s
   await reads(page, '564.00')
   await press(page, '微信支付')
   await reads(page, '待付款/收货')
+  await phone.next('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
+  await press(page, '已支付并收货')
+  await say(page, '确定')
+  await page.waitForTimeout(500)
+  expect(await page.locator('.toast', { hasText: '卖家还没有备好货' }).isVisible()).toBe(true) // long enough to be read
   await press(page, '已支付并收货')
   await say(page, '确定')
   await reads(page, '待卖家确认收款')

@@ -119,7 +119,7 @@ export function useAuctionOrder(side: Side) {
    * answer got lost. Until that is there, the tap is not over.
    */
   async function took(answer: Answer | undefined, say?: (text: string) => unknown): Promise<boolean> {
-    const done = screen.took(answer, say && { say })
+    const done = screen.took(answer, say && { say: (text) => say(text) }) // `toast` would take the way for its time
     await init_get_order()
     return done
   }
