@@ -8,7 +8,7 @@ const QUERIES = {
   '/moduleIC/pages/list/ic_search_cate': 'cate_val=1&cate_id=1&cate_name=IC',
   '/moduleIC/pages/seek/seek_detail': 'id=1',
 }
-/** Opening it signs out, and so it comes last. */
+/** Opening it signs out, and so nothing can be measured after it. */
 const SIGN_IN = '/pages/personal/login'
 
 /** In the page: the milliseconds from the tap until each screen can be read. */
@@ -29,21 +29,23 @@ async function openEach(addresses) {
     times.push(performance.now() - from)
 
     await new Promise((done) => setTimeout(done, 100))
-    for (let n = 0; top() !== below && n < 9; n++) {
+    for (const until = performance.now() + 5_000; top() !== below; await frame()) {
+      if (performance.now() > until) throw new Error(`${address} does not close`)
+      // A notice with a single button goes when that is tapped, which it takes after half a second.
+      document.querySelector('.van-dialog__confirm:only-child')?.click()
       dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
-      await frame()
     }
     await new Promise((done) => setTimeout(done, 250)) // it slides out
   }
   return times
 }
 
-/** All screens: their first opening, their second one, and what a third one of each leaves behind. */
+/** All screens but the sign-in: their first opening, their second one, and what a third one of each leaves behind. */
 export async function measureScreens() {
   const paths = [...readFileSync('src/shell/routes.ts', 'utf8').matchAll(/^ {2}'(.+?)':/gm)]
     .map(([, path]) => path)
     .filter((path) => path !== SIGN_IN && !Object.values(TABS).includes(path))
-  const addresses = [...paths, SIGN_IN].map((path) => (QUERIES[path] ? `${path}?${QUERIES[path]}` : path))
+  const addresses = paths.map((path) => (QUERIES[path] ? `${path}?${QUERIES[path]}` : path))
 
   const { page, client, end } = await phone()
   await page.goto(`${app}/?as=seller`)
