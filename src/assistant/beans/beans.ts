@@ -43,5 +43,5 @@ export const questions = (balance: number): number => Math.floor(balance / 8)
 /** The plans of one type. Nothing when the service did not answer. */
 export async function getPaymentSetMeals(type: 0 | 1): Promise<BeanPlan[] | undefined> {
   const answer = await aiServer.get<BeanPlan[]>('/payment/set/meals')
-  return answer && recordsOf(answer.data).filter((plan) => plan.type === type)
+  return answer && answer.res !== 'f' ? recordsOf(answer.data).filter((plan) => plan.type === type) : undefined
 }

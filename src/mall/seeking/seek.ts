@@ -50,9 +50,9 @@ const SIZE = 10
 
 /** A page of a list of requests, for `usePages`. */
 export async function seekPage(path: string, query: { page: number; order?: number; code?: string }) {
-  const answer = await server.get<{ list?: PurchaseRequest[]; totalCount: number }>(path, { ...query, size: SIZE })
-  if (answer?.res !== 's' || !answer.data) return
-  const { list, totalCount } = answer.data
+  const answer = await server.get<{ list?: PurchaseRequest[]; totalCount?: number }>(path, { ...query, size: SIZE })
+  if (answer?.res !== 's') return
+  const { list, totalCount = 0 } = answer.data ?? {}
   return { rows: listOf(list), last: query.page * SIZE >= totalCount }
 }
 
