@@ -29,7 +29,7 @@ export function readEvent(event: AnswerEvent): MergedEvent {
 
 export const readCall = (call: Partial<ToolCall>): ToolCall => ({
   ...call,
-  index: Number(call.index),
+  index: Number(call.index ?? 0),
   id: textOf(call.id),
   name: textOf(call.name),
   args: textOf(call.args),

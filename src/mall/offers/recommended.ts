@@ -1,3 +1,4 @@
+import { listOf } from '../../shell/server'
 import type { Store } from '../store'
 import type { PriceTier } from './listing'
 
@@ -44,14 +45,13 @@ const FEW = 15
 
 /** The stores still recommended, the longest first, and when they are few the latest of the others. */
 export function readRecommended(text: string, now: number): RecommendedStore[] {
-  let list: unknown
+  let list: RecommendedStore[]
   try {
     list = JSON.parse(text.split('=')[1] ?? '')
   } catch {
     return []
   }
-  if (!Array.isArray(list)) return []
-  return (list as RecommendedStore[])
+  return listOf(list)
     .slice(WEBSITE_ONLY)
     .sort((a, b) => (new Date(b.day).getTime() || 0) - (new Date(a.day).getTime() || 0))
     .filter(({ day }, n) => n < FEW || after(day, now))
