@@ -33,6 +33,7 @@ async function handleSingleImage(file: File): Promise<boolean> {
     `/agent/upload/file/app/${session}`,
     { file_name: `${Date.now()}.jpg`, content_type: 'image/jpg', file_data: await base64(small) },
   )
+  if (session !== (chat.currentChatId || chat.sessionId)) return true // the user has gone on without it
   const record = answer?.res === 's' ? answer.data?.data?.data : undefined
   if (record) chat.fileList.push({ ...record, path: fileAddress(record.url) })
   return !!record
