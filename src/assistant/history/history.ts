@@ -95,7 +95,10 @@ export async function rename(conversation: Conversation, title: string): Promise
 
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
   const answer = await during('删除中...', aiServer.post('/agent/chat/del', { session_id: conversation.id }))
-  if (!isRefused(conversation) && !took(answer)) return
+  const isKept = !isRefused(conversation)
+  if (isKept && !took(answer)) return
+  // What stands on the next page moves up by one. The last one is asked again, or the first of them would never be seen.
+  if (isKept && paging.totalLength > paging.current_page * page_size) paging.current_page--
   toast('删除成功！', 2_000, 'good')
   if (conversation === current.value) clearData()
   chat.historyDialogueData = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
