@@ -8,10 +8,12 @@ export const opened = shallowReactive({
   run: undefined as Run | undefined,
   /** The conversation of that run: a dislike names it, also when the user has moved on. */
   session_id: '',
+  /** Counts what has been opened: products begin with the first one each time. */
+  turn: 0,
   /** Suppliers for the part numbers of the last answer. */
   modelList: [] as Suggestion[],
 })
 
 export function look(popup: 'references' | 'products' | 'feedback', run: Run): void {
-  Object.assign(opened, { popup, run, session_id: chat.currentChatId })
+  Object.assign(opened, { popup, run, session_id: chat.currentChatId, turn: opened.turn + 1 })
 }
