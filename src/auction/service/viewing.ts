@@ -1,6 +1,6 @@
 import type { Screen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { listOf, server } from '../../shell/server'
+import { listOf, type Options, server } from '../../shell/server'
 import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
 import { askServices, openService, orderService, type ServiceOrder } from './order'
 
@@ -40,5 +40,5 @@ export async function buyViewing(screen: Screen, lot: string): Promise<void> {
 }
 
 /** The order to go on with is another one when the former had been paid. */
-export const changeToViewing = (id_serv_order: number | string) =>
-  server.post<ServiceOrder>(`/serv/order/${id_serv_order}/${VIEWING}/change`)
+export const changeToViewing = (id_serv_order: number | string, options?: Options) =>
+  server.post<ServiceOrder>(`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, options)
