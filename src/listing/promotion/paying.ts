@@ -6,8 +6,17 @@ import type { useCoins } from './coins'
 /** A payment that got no answer. It may have gone through, so whoever pays next looks at the balance first. */
 let lost: { before?: number; turn: number; paid?: boolean } | undefined
 
-/** One at a time, also when its screen has been left meanwhile. */
 let running = false
+
+/** Pays unless another payment is still under way, perhaps that of a screen that has been left. */
+export async function payAlone(pay: () => Promise<boolean>, say: (text: string) => unknown): Promise<boolean> {
+  if (running) {
+    say('上次支付还在进行中，请稍候')
+    return false
+  }
+  running = true
+  return pay().finally(() => (running = false))
+}
 
 /** Pays with coins, and never for the same thing twice. Whether the server took it; what it says instead is told. */
 export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
@@ -32,15 +41,10 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
     return !took
   }
 
-  return async (send: () => Promise<Answer | undefined>): Promise<boolean> => {
-    if (running) {
-      screen.banner('上次支付还在进行中，请稍候')
-      return false
-    }
+  async function pay(send: () => Promise<Answer | undefined>): Promise<boolean> {
     if (!(await settled())) return false
     const before = money.value
-    running = true
-    const answer = await send().finally(() => (running = false))
+    const answer = await send()
     const reading = read()
     if (answer) return screen.took(answer)
     const payment: typeof lost = { before, turn: sessionTurn() }
@@ -50,4 +54,10 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
     screen.banner('没有收到支付结果，可能已经支付成功，请核对Kalvo币余额', 3)
     return false
   }
+
+  return (send: () => Promise<Answer | undefined>) =>
+    payAlone(
+      () => pay(send),
+      (text) => screen.banner(text),
+    )
 }
