@@ -75,7 +75,7 @@ export interface Routes {
   '/moduleAuction/pages/list/pay_search': None
   '/moduleAuction/pages/list/paylist': None
   '/moduleAuction/pages/list/publish': { id_ref?: Value }
-  '/moduleAuction/pages/list/search': { val_catelog?: Value; name_catelog?: string }
+  '/moduleAuction/pages/list/search': { val_catelog?: Value; name_catelog?: string; name?: string }
   '/moduleAuction/pages/list/service_accompany_details': None
   '/moduleAuction/pages/list/service_generation_details': None
   '/moduleAuction/pages/list/service_mention_details': None
