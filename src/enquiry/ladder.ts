@@ -1,8 +1,8 @@
 import type { Figure, Quotation, Tier } from './record'
 
-/** The tier that holds a quantity. A ladder has no gaps, but a beginning and an end. */
+/** The tier that holds a quantity; where two meet in one, the later. A ladder has no gaps, but a beginning and an end. */
 export const tierFor = (tiers: Tier[], quantity: number): Tier | undefined =>
-  tiers.find(({ min_qty, max_qty }) => Number(min_qty) <= quantity && quantity <= Number(max_qty))
+  tiers.findLast(({ min_qty, max_qty }) => Number(min_qty) <= quantity && quantity <= Number(max_qty))
 
 /** The tier at which a quantity can be ordered: it must also fill whole packages. */
 export const orderable = ({ list, min_unit }: Pick<Quotation, 'list' | 'min_unit'>, quantity: number) =>

@@ -28,7 +28,7 @@ export function useObjection(trade: LoadedTrade, type: 2 | 3) {
     /** Nothing is sent before the form is. */
     initiateDispute: useOnce(async () => {
       const text = '发起争议交易将停止，是否确定发起？'
-      if (!(await ask({ title: '提示', text, confirm: '发起争议', cancel: '关闭' }))) return
+      if (!(await ask({ text, confirm: '发起争议', cancel: '关闭' }))) return
       const url_name = type === 2 ? 'wait_agree_seller' : 'wait_return_receipt_seller'
       screen.replace('/moduleIC/pages/goods/disputed_seller', { id: trade.id_order, url_name, type })
     }),

@@ -2,7 +2,8 @@ import { reactive } from 'vue'
 import { askListing, type Listing } from '../../mall/offers/listing'
 import { askCompanyName } from '../../mall/store'
 import type { Screen } from '../../shell/navigation'
-import { type Answer, listOf } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { heard } from '../lists/pages'
 import type { Quotation } from '../record'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
@@ -21,13 +22,11 @@ export function showQuotation(screen: Screen, given: Quotation): ShownQuotation 
 /** Asks for what is still missing: once more when somebody looks closer. */
 export function lookUp(screen: Screen, quotation: ShownQuotation): void {
   const { company_name, listing, id_company, id_goods } = quotation
-  const take = <T>(asked: Promise<Answer<T> | undefined>, run: (data: T | undefined) => void) =>
-    void asked.then((answer) => {
-      if (answer?.res === 's') run(answer.data)
-      if (answer?.res === 'f') screen.banner(answer.msg)
-    })
-  if (!company_name) take(askCompanyName(id_company), (data) => (quotation.company_name = data?.company_name))
-  if (!listing) take(askListing(id_goods), (data) => (quotation.listing = data))
+  if (!company_name)
+    void heard(screen, askCompanyName(id_company)).then(
+      (answer) => (quotation.company_name ??= answer?.data?.company_name),
+    )
+  if (!listing) void heard(screen, askListing(id_goods)).then((answer) => (quotation.listing ??= answer?.data))
 }
 
 /** Which orders pay for their freight. In yuan, as it comes. */

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import type { Screen } from '../../shell/navigation'
 import { fileHost, listOf, server } from '../../shell/server'
+import { heard } from '../lists/pages'
 import type { EnquiryLine, ReceivedEnquiry } from '../record'
 
 /** A file that explains what is wanted. */
@@ -17,14 +18,12 @@ export interface ShownEnquiry extends ReceivedEnquiry {
 
 export function showReceived(screen: Screen, sent: ReceivedEnquiry): ShownEnquiry {
   const enquiry = reactive<ShownEnquiry>({ ...sent, details: listOf(sent.details), papers: [] })
-  void server.get<EnquiryLine[]>(`/enquiry/get/details/${sent.id}`).then((answer) => {
+  void heard(screen, server.get<EnquiryLine[]>(`/enquiry/get/details/${sent.id}`)).then((answer) => {
     const lines = listOf(answer?.data)
     if (lines.length) enquiry.details = lines.reverse()
-    if (answer?.res === 'f') screen.banner(answer.msg)
   })
-  void server.get<{ name: string }[]>(`/enquiry/get/specifications/${sent.id}`).then((answer) => {
+  void heard(screen, server.get<{ name: string }[]>(`/enquiry/get/specifications/${sent.id}`)).then((answer) => {
     enquiry.papers = listOf(answer?.data).map(({ name }) => paperAt(String(name)))
-    if (answer?.res === 'f') screen.banner(answer.msg)
   })
   return enquiry
 }
