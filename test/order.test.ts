@@ -63,7 +63,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await on(page, '等待发货')
   await press(page, '返回')
   // The list is as it was left.
-  await expect.poll(() => top(page).getByRole('tab', { selected: true }).textContent()).toBe('待发货')
+  await top(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
 })
 
 test('the seller sees which orders are new, until he has opened them', async () => {
