@@ -3,6 +3,7 @@ import {
   type BankResult,
   bankResult,
   CLOSED,
+  CREATED,
   DONE,
   FAILED,
   type Outcome,
@@ -49,7 +50,7 @@ export function usePayment(trade: LoadedTrade) {
   /** Whether it is over. */
   function hear({ status, id, message, paymentWay }: Outcome): boolean {
     const news = heard !== (heard = `${id} ${status}`)
-    zj_paying.value = status === PROCESSING
+    if (status !== CREATED) zj_paying.value = status === PROCESSING // the bank hasn't begun yet
     if (status === DONE) {
       screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
       return true
@@ -165,7 +166,7 @@ export function usePayment(trade: LoadedTrade) {
     const result = bankResult(answer)
     if (!result) return wait()
     if (!result.answered && result.status !== DONE) return toast(result.message || '支付失败')
-    if (!hear(result) && zj_paying.value) poll.start()
+    if (!hear(result) && !asking.value) wait()
   })
 
   const zj_pay_sms = useOnce(async (smsCode: string) => {
