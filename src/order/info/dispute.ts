@@ -4,16 +4,18 @@ import { listOf, server } from '../../shell/server'
 import type { Dispute, Order } from '../record'
 import { defaultReminder } from '../state'
 
-/** What the buyer has complained about before he had the goods, with his photos. */
+/** What the buyer has complained about before he had the goods, with his photos. An order without a dispute has none. */
 export function useDispute(id_order: string) {
   const screen = useScreen()
   const dispute = shallowRef<Dispute | null>()
   const photos = ref<string[]>([])
 
-  async function load(): Promise<void> {
+  async function load({ flag_dispute }: Pick<Order, 'flag_dispute'>): Promise<void> {
     const [record, pictures] = await Promise.all([
       server.get<Dispute | null>(`/icorder/dispute/get/${id_order}`),
-      server.get<{ index_pic: number; name_pic: string }[]>(`/icorder/dispute/pics/${id_order}`),
+      flag_dispute
+        ? server.get<{ index_pic: number; name_pic: string }[]>(`/icorder/dispute/pics/${id_order}`)
+        : undefined,
     ])
     if (record?.res === 's') dispute.value = record.data ?? dispute.value
     // Later places hold what the seller answered.
