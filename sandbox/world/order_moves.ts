@@ -194,12 +194,16 @@ export function punish(world: World, trade: Trade, percent: number): void {
   if (forfeit(world, { ...purchase, amount: fen })) trade.order.forfeit = fen
 }
 
-/** What an order costs: its line's price by its quantity, cut to fen, and the fee, which the best stores don't pay. */
+/**
+ * What an order costs: its line's price by its quantity, cut to fen, the fee, which the best stores don't pay, and whether
+ * its buyer pays for the freight too.
+ */
 export function priceOrder(world: World, { order }: Trade): void {
   const line = order.details[0]!
   order.money_order = Math.floor((line.price * line.quantity) / 100)
   const free = world.part(market).stores.get(order.id_saler)?.level === 40
   order.serv_fee = free ? 0 : Math.floor(order.money_order / 100)
+  order.flag_freepost = order.money_order >= Number(quotationOf(world, order)?.limit_freepost) * 100 ? 1 : 0
 }
 
 // ---- How an order begins ----

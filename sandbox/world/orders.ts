@@ -92,6 +92,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
     delay_days: 0,
     flag_dispute: 0,
     flag_aboveq: all > wanted ? 1 : 0,
+    flag_freepost: 0,
     addr,
     id_division,
     reason_return: '',

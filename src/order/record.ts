@@ -48,6 +48,8 @@ export interface Order {
   flag_dispute: number
   /** 1: more was ordered than the enquiry had asked for. */
   flag_aboveq: number
+  /** 1: the seller pays for the freight. */
+  flag_freepost: number
   /** Recipient, telephone and address, joined by ";". */
   addr: string
   id_division: string
