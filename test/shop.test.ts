@@ -97,6 +97,10 @@ test('a payment whose receipt nobody has seen is found before another one is mad
   await press(page, '微信支付')
   await expect.poll(() => storeOf(2151)?.state).toBe(2)
   await press(page, '返回') // before the app has heard of it
+  await page.evaluate((route) => (location.hash = route), `${LIST}store_index`)
+  await press(page, '开通店铺功能')
+  await told(page, '您的店铺已开通')
+  expect(phone.world().person('starter').roles).toContain(9)
   await page.evaluate((route) => (location.hash = route), `${LIST}store_pay?id=502`)
   await press(page, '微信支付')
   await on(page, '支付成功')
