@@ -166,6 +166,7 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   const page = await phone.open('seller', `${LIST}store_deposit_list`)
   await top(page).getByText('有2笔可退保证金').waitFor()
   const balance = async () => Number(await top(page).locator('.held .price').innerText())
+  await expect.poll(balance).toBeGreaterThan(0) // it is asked for by itself, and can be there last
   const before = await balance()
   await top(page).getByRole('button', { name: '商品详情' }).first().click()
   await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('店铺保证金')
