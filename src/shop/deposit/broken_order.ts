@@ -5,6 +5,7 @@ import { listOf, server } from '../../shell/server'
 type Broken = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { state_saller?: number }
 
 const FOLDER = '/moduleIC/pages/goods/'
+const NOTHING = '该订单暂无可查看的详情'
 
 /** The seller's screen for an order that cost him a part of his deposit; none: there is nothing to open. */
 export function screenOf({ state_order, state_saller, type_pay }: Broken) {
@@ -29,7 +30,7 @@ export async function findBroken(screen: Screen, id_order: number | string): Pro
   if (order?.state_order === 46) return findDisputes(screen, id)
   const path = order && screenOf(order)
   if (path) return () => screen.open(path, { id })
-  screen.banner('该订单暂无可查看的详情')
+  screen.banner(NOTHING)
 }
 
 /** Goods paid by transfer are on their way back: it counts how far their refund has come. */
@@ -48,6 +49,7 @@ async function findDisputes(screen: Screen, id: number | string) {
   const answer = await server.get<(Dispute & { id_order: string })[]>(`/icorder/dispute/get/saler/${id}`)
   if (!screen.took(answer)) return undefined
   const disputes = listOf(answer.data)
+  if (!disputes.length) return void screen.banner(NOTHING)
   return () => {
     for (const { type, id_order } of disputes)
       screen.open(`${FOLDER}${type === 2 ? 'wait_agree_seller' : 'wait_return_receipt_seller'}`, { id: id_order })
