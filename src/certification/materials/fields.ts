@@ -2,7 +2,8 @@
 type Sender = 'enterprise' | 'individual' | 'consignee'
 
 interface Column {
-  start: string | number | null
+  /** `undefined`: not sent unless a file holds it. */
+  start: string | number | null | undefined
   /** What the review sheet calls it. A period is named where it begins. */
   name?: string
   to?: Sender
@@ -77,7 +78,7 @@ export const FIELDS = {
   consigneeContactNumber: { start: '', name: '经办人联系电话', to: 'consignee' },
   /** Where the legal person comes from: 1 the mainland, 2 Hong Kong or Macau, 3 Taiwan. */
   my_type: { start: 1, fixed: true },
-  phone: { start: '' },
+  phone: { start: undefined },
   managerEmail: { start: '', name: '法人邮箱' },
 } satisfies Record<string, Column>
 
