@@ -17,5 +17,4 @@ export const askDeposit = (id_saler: number, fen: number) =>
   server.get<number>(`/icorder/is/deposit/enough/${id_saler}/${fen}`)
 
 /** Then the buyer decides. */
-export const acceptRisk = (screen: Screen) =>
-  screen.ask({ title: '提示', text: '店铺押金不足，如果卖家违约无法获得足够赔偿！', confirm: '确定', cancel: '取消' })
+export const acceptRisk = (screen: Screen) => screen.ask('店铺押金不足，如果卖家违约无法获得足够赔偿！')

@@ -31,7 +31,7 @@ export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }:
     text: string,
     path: '/moduleIC/pages/bank/bank_list' | '/moduleAuction/pages/cert/cert_apply_new',
   ) => {
-    if (await screen.ask({ title: '提示', text, confirm: '确定', cancel: '取消' })) screen.replace(path)
+    if (await screen.ask(text)) screen.replace(path)
     return false
   }
   if (!cards.length)

@@ -13,7 +13,6 @@ import {
 import { useForm } from '../../common/form'
 import { useOnce, usePoll } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
-import { toast } from '../../shell/over'
 import { server } from '../../shell/server'
 import type { LoadedTrade } from '../order'
 import type { Payer } from './payer'
@@ -117,8 +116,6 @@ export function usePayment(trade: LoadedTrade) {
 
   // ---- Paying ----
 
-  const say = (words: string) => toast(words) // the banner lies under the sheet
-
   const zj_pay_data = reactive({ paymentWay: '10', bindingTxSN: '', payPwd: '', xy_agree: false })
   const form = useForm(
     zj_pay_data,
@@ -127,7 +124,7 @@ export function usePayment(trade: LoadedTrade) {
       bindingTxSN: { missing: zj_pay_data.paymentWay === '10' ? '请选择银行卡' : '' },
       payPwd: { missing: '支付密码为6位有效数字！', fits: SIX },
     }),
-    { firstOnly: true, tell: say },
+    { firstOnly: true, tell: (words) => screen.banner(words) },
   )
 
   function open(who: Payer): void {
@@ -140,8 +137,8 @@ export function usePayment(trade: LoadedTrade) {
 
   async function renew(): Promise<boolean> {
     const answer = await server.get<{ id_order: string | number } | null>(`/icorder/repay/${trade.id_order}`)
-    if (!screen.took(answer, { say })) return false
-    if (!answer.data) return (toast(LOST), false)
+    if (!screen.took(answer)) return false
+    if (!answer.data) return (screen.banner(LOST, 3), false)
     trade.id_order = String(answer.data.id_order)
     zj_can_renew = false
     return true
@@ -162,10 +159,10 @@ export function usePayment(trade: LoadedTrade) {
     })
     zj_pay_data.payPwd = '' // it is typed anew for each payment
     if (!answer) wait()
-    if (!screen.took(answer, answer ? { say } : UNHEARD)) return
+    if (!screen.took(answer, UNHEARD)) return
     const result = bankResult(answer)
     if (!result) return wait()
-    if (!result.answered && result.status !== DONE) return toast(result.message || '支付失败')
+    if (!result.answered && result.status !== DONE) return screen.banner(result.message || '支付失败')
     if (!hear(result) && !asking.value) wait()
   })
 
@@ -173,7 +170,7 @@ export function usePayment(trade: LoadedTrade) {
     if (!SIX.test(smsCode)) return screen.banner('验证码为6位有效数字')
     const answer = await send('/zjpay/pay/sms', { id: zj_sms_id, smsCode })
     if (!answer) wait()
-    if (!screen.took(answer, answer ? {} : UNHEARD)) return void (asking.value = !!answer) // the right one is still good
+    if (!screen.took(answer, UNHEARD)) return void (asking.value = !!answer) // the right one is still good
     const result = bankResult(answer)
     if (result && hasEnded(result)) hear({ ...result, message: '支付失败，请重新发起支付' })
     else wait()
