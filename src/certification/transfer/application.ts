@@ -1,4 +1,5 @@
 import { get_division_name } from '../../common/region/region'
+import type { Screen } from '../../shell/navigation'
 import { type HeaderSet, server } from '../../shell/server'
 import type { Application } from '../state'
 
@@ -12,8 +13,11 @@ export const sendAmount = (id: number | undefined, money_to_verify: string, head
     { id, money_to_verify },
     { header },
   )
-/** The bank gives three tries, and then the account is frozen: whoever was wrong has to know it. */
-export const WRONG_AMOUNT = '验证金额不正确，请核对后重新输入，多次错误账户将被冻结'
+/** The third wrong amount freezes the account: whoever was wrong has to know it, and a second quick tap is no try. */
+export function tellWrongAmount(screen: Screen): Promise<void> {
+  screen.banner('验证金额不正确，请核对后重新输入，多次错误账户将被冻结')
+  return screen.wait(1_500)
+}
 
 /** Which application the next draft goes on with; none begins a new one. */
 export function continued(cert: Application, id: number | undefined, now: number): number | undefined {
