@@ -1,5 +1,5 @@
 import { $counter } from '../common/money'
-import { aiServer, type HeaderSet, server } from '../shell/server'
+import { aiServer, type HeaderSet, type Options, server } from '../shell/server'
 
 /** One attempt to pay for something that the platform sells. Amounts are in 1/1,000 yuan. */
 export interface PaymentRecord {
@@ -111,7 +111,9 @@ export function askPayment(name: SaleName, out_trade_no: number | string) {
   const sale: Sale = SALES[name]
   const { kind, query = kind, header } = sale
   const asked = { type: 'APP', out_trade_no }
-  return serverOf(sale).get<PaymentRecord | null>(`/wechat/pay/query/${query}`, asked, { header })
+  // With the cookie line alone, the servers are asked as by a form.
+  const options: Options = { header, type: header && 'form' }
+  return serverOf(sale).get<PaymentRecord | null>(`/wechat/pay/query/${query}`, asked, options)
 }
 
 export function isPaid(payment: Partial<PaymentRecord> | null | undefined, { ai }: Partial<Sale> = {}): boolean {
