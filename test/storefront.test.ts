@@ -87,6 +87,33 @@ test('a label is paid once, though its answer gets lost', async () => {
   expect(await phone.received('/shoplabel/pay/')).toHaveLength(1)
 })
 
+test('who leaves a label that is being paid for buys it once', async () => {
+  const page = await phone.open('seller', `${LIST}store_seller`)
+  let pass = () => {}
+  await page.route('**/byBalance', async (route) => {
+    await new Promise<void>((go) => (pass = go))
+    await route.continue()
+  })
+  const buy = async () => {
+    await go(page, '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
+    await top(page).getByRole('checkbox').click()
+    await press(page, '立即购买')
+    await page.getByRole('dialog').getByRole('button', { name: '确认支付' }).click()
+  }
+  await buy()
+  await expect.poll(async () => (await phone.received('/shoplabel/create')).length).toBe(1)
+  await page.goBack()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await page.goBack()
+  await on(page, '店铺详情')
+  await buy()
+  await told(page, '上次支付还在进行中，请稍候')
+  pass()
+  await expect.poll(async () => (await phone.received('/shoplabel/pay/')).length).toBe(1)
+  await press(page, '立即购买')
+  await told(page, '您已购买过当前标签，请选择其它标签！')
+})
+
 test('a bid that beats the others stands first in the search of the next day', async () => {
   await setClock(1, 10)
   const before = coins()
