@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { bodyOf, type Materials, newMaterials, read, tidy } from './fields'
-import { batchOf, put } from './photos'
+import { batchOf, put, settle } from './photos'
 import { reviewOf } from './review'
 import { rulesOf } from './rules'
 
@@ -33,7 +33,9 @@ test('pictures go up as a whole set, and a new one begins a new set', () => {
   expect(batchOf(company)).toBeUndefined()
   Object.assign(company, { img3: photo(), img4: photo() })
   expect(batchOf(company)!.imageInfos.map(({ imageType }) => imageType)).toEqual([20, 10, 11, 21])
-  company.imageCollectionTxSN = 'TP1'
+  company.img5 = photo() // somebody had thought that the legal person came from elsewhere
+  settle(company, 'TP1')
+  expect([company.img1, company.img5]).toEqual([{ src: 'data:,' }, null])
   put(company, 3, photo())
   expect([company.imageCollectionTxSN, company.img1, company.img4]).toEqual(['', null, null])
   expect(batchOf(materials({ userType: '13' as never, img1: photo(), img2: photo(), img3: photo() }))).toMatchObject({

@@ -24,26 +24,33 @@ const NEEDED: Record<number, Slot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 3: [3
 /** Whether there are pictures that the bank doesn't have. */
 export const hasNew = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
 
+/** The places of the set that is to go; none as long as it isn't whole. */
+function setOf(materials: Materials): Slot[] | undefined {
+  const individual = isIndividual(materials)
+  const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
+  const isNew = (slot: Slot) => !!materials[`img${slot}`]?.content
+  if (!needed.every(isNew)) return undefined
+  return !individual && isNew(4) ? [...needed, 4] : needed
+}
+
 /** Pictures go to the bank as one whole set: what is sent for it, once it is complete. */
 export function batchOf(materials: Materials) {
   const individual = isIndividual(materials)
-  const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
-  const content = (slot: Slot) => materials[`img${slot}`]?.content
-  if (!needed.every(content)) return undefined
-  return {
-    businessType: 10,
-    userType: individual ? 13 : 12,
-    imageInfos: [...needed, ...(!individual && content(4) ? [4 as const] : [])].map((slot) => ({
-      imageContent: content(slot),
-      imageType: individual && slot === 3 ? INDIVIDUAL_LICENCE : PHOTOS[slot].type,
-    })),
-  }
+  const imageInfos = setOf(materials)?.map((slot) => ({
+    imageContent: materials[`img${slot}`]?.content,
+    imageType: individual && slot === 3 ? INDIVIDUAL_LICENCE : PHOTOS[slot].type,
+  }))
+  return imageInfos && { businessType: 10, userType: individual ? 13 : 12, imageInfos }
 }
 
-/** The bank has the set: nothing of it goes there again. */
+/** The bank has the set: nothing of it goes there again. What was chosen for another kind of legal person isn't in it. */
 export function settle(materials: Materials, serial: string): void {
+  const sent = setOf(materials) ?? []
   materials.imageCollectionTxSN = serial
-  for (const slot of SLOTS) delete materials[`img${slot}`]?.content
+  for (const slot of SLOTS) {
+    if (sent.includes(slot)) delete materials[`img${slot}`]?.content
+    else materials[`img${slot}`] = null
+  }
 }
 
 /** Puts a picture into its place. One that changes a set which the bank has already begins a new set. */
