@@ -43,6 +43,11 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await top(seller).getByRole('textbox', { name: '订单量' }).fill('500000')
   await top(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
   await deliverIn(seller, '7天')
+  // The quotation is made, but its answer gets lost.
+  await seller.route('**/quotation/do', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
   await top(seller).getByRole('button', { name: '下一步' }).dblclick()
   await say(seller, '确定')
   await told(seller, '报价成功')
