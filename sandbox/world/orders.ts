@@ -42,12 +42,14 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
 export const isOpen = ({ order }: Trade): boolean =>
   checkState(order.state_order) && ![6, 7, 35].includes(order.state_order)
 
-/** What paid orders hold of a quotation, in its unit. */
+/** What paid orders hold of a quotation, in its unit. What was sent back is free again. */
 export const heldOf = (world: World, id_quotation: number): number =>
   world
     .part(trades)
     .filter(({ order: { details, state_order } }) => {
-      return details[0]!.id_quotation === id_quotation && checkState(state_order) && ![1, 21, 22].includes(state_order)
+      return (
+        details[0]!.id_quotation === id_quotation && checkState(state_order) && ![1, 21, 22, 35].includes(state_order)
+      )
     })
     .reduce((sum, { order }) => sum + order.details[0]!.quantity, 0)
 
