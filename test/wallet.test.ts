@@ -74,6 +74,27 @@ test('a withdrawal that nobody answered is looked up first; one that succeeded l
   await top(page).getByText('85174.30').waitFor()
 })
 
+test('no second withdrawal starts before the first one has its answer, also when its screen has been left', async () => {
+  const page = await phone.open('seller', `${BANK}bank_account`)
+  const fill = async () => {
+    await press(page, '余额提现')
+    await top(page).getByRole('radio').first().click()
+    await top(page).getByLabel('提现金额').fill('100')
+  }
+  await fill()
+  await phone.next('/zjpay/withdraw', { delay: 6_000, body: { res: 's' } }) // taken, without a word of the bank's
+  await press(page, '确定')
+  await answer(page, '确定')
+  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await page.goBack()
+  await on(page, '电子账户')
+  await fill()
+  expect(await top(page).getByRole('button', { name: '银行处理中' }).isDisabled()).toBe(true)
+  await page.getByRole('dialog').getByText('提现记录').waitFor()
+  await answer(page, '确定')
+  expect(await top(page).getByRole('button', { name: '确定' }).isEnabled()).toBe(true)
+})
+
 test('what the bank has done stands on the screen, also when its answer got lost', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   await top(page).getByText('8000.00').waitFor()
