@@ -194,6 +194,16 @@ test('a pick-up is sold once, and only where it can be done', async () => {
   expect((await phone.received('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
 })
 
+test('a late answer calls nobody away from where he has gone meanwhile', async () => {
+  const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
+  await phone.next('/contact/default', { delay: 1_000 })
+  await press(page, '陪提货')
+  await press(page, '有争议')
+  await expect.poll(() => sent('/serv/order/add')).toBe(1)
+  await page.waitForTimeout(500)
+  await on(page, '订单有争议')
+})
+
 test.each([
   ['buyer', 'my_auction', '存在争议', 'LAN8720A 网口芯片，卷带', '罚没保证金'],
   ['seller', 'sold_manage', '竞买结束', 'LAN8720A 网口芯片，卷带', '争议判定买家责任，交易终止'],

@@ -36,9 +36,10 @@ export const askService = (serv_id: number | string) => server.get<ServiceOrder>
 export const askServices = (lot: number | string, group: 1 | 2) =>
   server.get<ServiceOrder[]>(`/serv/order/${lot}`, { group })
 
-/** To where a service is paid. */
-export const openService = (screen: Screen, serv_id: number | string): void =>
-  screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
+/** To where a service is paid, unless the user has gone on to something else meanwhile. */
+export function openService(screen: Screen, serv_id: number | string): void {
+  if (screen.state.shown) screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
+}
 
 /**
  * Orders a service for a lot and leads to its payment. Ask first whether there is one already: `askServices`. `telling`
