@@ -15,3 +15,6 @@ export async function askStore(
 
 /** The single numbers or products of a field that joins them by ",". */
 export const severalOf = (joined: string | null | undefined): string[] => (joined ? String(joined).split(',') : [])
+
+/** The mail address that a store gives to its customers. */
+export const MAIL = /^[\w.-]+@[A-Za-z\d-]+(\.[A-Za-z\d-]+)*\.[A-Za-z\d]{2,6}$/
