@@ -172,6 +172,11 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   await page.getByText('店铺押金不足，如果卖家违约无法获得足够赔偿！').waitFor()
   await page.getByRole('button', { name: '取消' }).last().click()
   expect(await phone.received('/icorder/create')).toEqual([])
+  // The order is made, but its answer gets lost.
+  await page.route('**/icorder/create', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
   await page.getByRole('button', { name: '确认创建议价单' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '我的订单')
