@@ -36,7 +36,7 @@ export function usePictures(id_order: string) {
   /** Nothing until they have been read: no picture may take the place of one that isn't known yet. */
   const all = shallowRef<OrderPicture[]>()
   /** Groups that a picture is on its way to, or from. */
-  const busy = reactive(new Set<number>())
+  const busy = reactive(new Map<number, Promise<unknown>>())
   /** Groups that have changed since they were read: a picture may stand there that isn't known. */
   const changed = new Set<number>()
   const of = (group: number) => (all.value ?? []).filter(({ p_group }) => Number(p_group) === group)
@@ -50,11 +50,18 @@ export function usePictures(id_order: string) {
   /** One at a time: a late answer would hide what has been sent up since. */
   const load = () => (reading ??= read().finally(() => (reading = undefined)))
 
-  /** All of them, before anything is sent that they must prove. Without them it says so. */
-  async function known(): Promise<OrderPicture[] | undefined> {
+  /** Without them it says so. */
+  async function held(): Promise<OrderPicture[] | undefined> {
     if (!all.value) await load()
     if (!all.value) screen.banner(LOST, 3)
     return all.value
+  }
+
+  /** All of them, before anything is sent that they must prove. Nothing when one that was on its way didn't arrive. */
+  async function known(): Promise<OrderPicture[] | undefined> {
+    const sending = [...busy.values()]
+    await Promise.all(sending)
+    return sending.length && changed.size ? undefined : held()
   }
 
   async function readAgain(group: number): Promise<boolean> {
@@ -68,8 +75,9 @@ export function usePictures(id_order: string) {
 
   async function during(group: number, work: () => Promise<unknown>): Promise<void> {
     if (busy.has(group)) return
-    busy.add(group)
-    await work()
+    const done = work()
+    busy.set(group, done)
+    await done
     busy.delete(group)
   }
 
@@ -81,7 +89,7 @@ export function usePictures(id_order: string) {
       const small = await collie_compressS(2, file)
       if (small?.res === 'f') return screen.banner(small.msg)
       if (!small) return
-      if (!(await known())) return
+      if (!(await held())) return
       if (changed.has(group) && !(await readAgain(group))) return
       const slot = freeSlot(of(group), slots)
       if (!slot) return
