@@ -5,7 +5,7 @@ import type { Category } from '../../mall/search/category'
 import { settings } from '../../settings'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { type Answer, listOf, server } from '../../shell/server'
+import { type Answer, type HeaderSet, listOf, server } from '../../shell/server'
 import { askUser, type Known, type Person, unknown } from '../../shell/who'
 import { setClock } from '../lot/clock'
 import { type Phase, phaseAt, userTypeOf } from '../lot/phase'
@@ -25,6 +25,12 @@ const inFigures = (terms: Terms): Terms => ({
   money_step: Number(terms.money_step),
   is_unit_price: Number(terms.is_unit_price),
 })
+
+interface Asked {
+  /** Tells what the servers have against it. */
+  say?: (text: string, status?: string) => unknown
+  header?: HeaderSet
+}
 
 export type Auction = ReturnType<typeof useAuction>
 
@@ -51,23 +57,29 @@ export function useAuction(id: string, preview: boolean) {
   /** Counts how often the screen came to the front: what was asked for before that is not filed any more. */
   let turn = 0
 
-  /** On another lot's screen it would be taken for that one's. */
-  const tell = (text: string): unknown => screen.state.shown && toast(text)
+  /**
+   * On another lot's screen it would be taken for that one's. Who hasn't signed in hears of it when he wants something.
+   */
+  const tell = (text: string, status?: string): unknown => screen.state.shown && status !== 'UN_LOGIN' && toast(text)
 
-  async function read<T>(path: string, file: (data: T | null | undefined, answer: Answer<T>) => void, say = tell) {
+  async function read<T>(
+    path: string,
+    file: (data: T | null | undefined, answer: Answer<T>) => void,
+    { say = tell, header = 'ajax' }: Asked = {},
+  ): Promise<boolean> {
     const [mine, sent] = [turn, Date.now()]
-    const answer = await server.get<T>(path, {}, { header: 'ajax' })
+    const answer = await server.get<T>(path, {}, { header })
     if (mine !== turn || !answer) return false
     setClock(answer.server_time, sent)
     if (answer.res === 's') file(answer.data, answer)
-    else say(answer.message || answer.msg || '')
+    else say(answer.message || answer.msg || '', answer.response_status)
     return true
   }
 
   /** What got no answer is asked for again, as long as the screen is in front. */
-  async function surely<T>(path: string, file: (data: T | null | undefined) => void, say = tell): Promise<void> {
+  async function surely<T>(path: string, file: (data: T | null | undefined) => void, how?: Asked): Promise<void> {
     const mine = turn
-    while (!(await read(path, file, say)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
+    while (!(await read(path, file, how)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
   }
 
   /** When the record and the bids that hold were asked for, by this device's clock: the servers' may not be known yet. */
@@ -83,7 +95,7 @@ export function useAuction(id: string, preview: boolean) {
         asked.lot = at
         fault.value = undefined
       },
-      (why) => (lot.value ? tell(why) : (fault.value = why)),
+      { say: (why) => (lot.value ? tell(why) : (fault.value = why)) },
     )
     tick()
     return answered

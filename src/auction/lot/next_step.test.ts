@@ -6,6 +6,7 @@ const unsure = { user_type: undefined, deposit: undefined }
 
 test.each<[who: string, when: Partial<Situation>, step: string | undefined, leads: boolean]>([
   ['a stranger before the start', { phase: 0, user_type: 0, deposit: false }, '缴纳保证金', true],
+  ['a stranger who is told nothing of deposits', { phase: 0, user_type: 0, deposit: undefined }, '缴纳保证金', true],
   ['a buyer before the start', { phase: 0, deposit: false }, '缴纳保证金', true],
   ['a buyer who has paid', { phase: 0 }, '已缴保证金', false],
   ['a buyer when deposits have closed', { phase: 1, deposit: false }, '缴纳保证金', false],

@@ -43,7 +43,8 @@ export function stepFor({ phase, user_type, deposit, won, state_goods }: Situati
   }
   if (phase === 2) return { text: '点击报价', to: open('offer', user_type !== 2 && (!user_type || deposit !== false)) }
   if (user_type === 2) return { text: '缴纳保证金' }
-  if (user_type === undefined || deposit === undefined) return undefined
+  // The servers may refuse to speak of a deposit to somebody who can't have paid one.
+  if (user_type === undefined || (user_type && deposit === undefined)) return undefined
   if (deposit) return user_type ? { text: '已缴保证金', done: true } : undefined
   return { text: '缴纳保证金', to: open('deposit', phase === 0) }
 }
