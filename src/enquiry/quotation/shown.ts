@@ -4,7 +4,7 @@ import { askCompanyName } from '../../mall/store'
 import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
 import { heard } from '../lists/pages'
-import type { Quotation } from '../record'
+import type { Figure, Quotation } from '../record'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
 export interface ShownQuotation extends Quotation {
@@ -28,6 +28,10 @@ export function lookUp(screen: Screen, quotation: ShownQuotation): void {
     )
   if (!listing) void heard(screen, askListing(id_goods)).then((answer) => (quotation.listing ??= answer?.data))
 }
+
+/** Whether a bargained price includes tax; nothing as long as that is not known. */
+export const taxText = (has_tax: Figure | undefined): string =>
+  ['不需要税票', '开税票,交易价为含13%的增值税'][Number(has_tax)] ?? ''
 
 /** Which orders pay for their freight. In yuan, as it comes. */
 export const freightText = ({ limit_freepost }: Pick<Quotation, 'limit_freepost'>, sign = ''): string =>
