@@ -51,7 +51,7 @@ async function fromBrowser({ method, url, headers, body }: HttpRequest, signal: 
 async function fromShell({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {
   const { CapacitorHttp } = await import('@capacitor/core')
   const form = body instanceof FormData ? await parts(body) : undefined
-  const response = await CapacitorHttp.request({
+  const { status, data } = await CapacitorHttp.request({
     method,
     url,
     headers: form ? { ...headers, 'Content-Type': 'multipart/form-data' } : headers,
@@ -60,9 +60,15 @@ async function fromShell({ method, url, headers, body }: HttpRequest): Promise<H
     responseType: 'text',
     connectTimeout: LIMIT,
     readTimeout: LIMIT,
-  })
-  const { data } = response
-  return { status: response.status, text: typeof data === 'string' ? data : JSON.stringify(data) }
+  }).catch(bareNumber)
+  return { status, text: typeof data === 'string' ? data : JSON.stringify(data) }
+}
+
+/** Android's shell reads answers by itself, and fails at a number of more than 32 bits, such as a time. It names it, though. */
+function bareNumber({ message }: Error): { status: number; data: string } {
+  const data = /^For input string: "(\d+)"/.exec(message)?.[1]
+  if (!data) throw new Error(message)
+  return { status: 200, data }
 }
 
 /** A form in the shape in which it crosses into the phone shell. */
@@ -76,10 +82,16 @@ async function parts(form: FormData) {
         value: await base64(value),
         type: 'base64File',
         contentType: value.type,
-        fileName: value.name,
+        fileName: headerText(value.name),
       })
   }
   return list
+}
+
+/** A file's name as it can stand in a header. Android's shell writes only the lower half of each character: those of UTF-8. */
+function headerText(name: string): string {
+  const safe = name.replace(/["\r\n]/g, encodeURIComponent)
+  return device.kind === 'android' ? String.fromCharCode(...new TextEncoder().encode(safe)) : safe
 }
 
 export function base64(file: Blob): Promise<string> {
