@@ -21,6 +21,31 @@ if (shell === 'android') {
   writeFileSync(manifest, text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
 }
 
+// The app names its session itself in each request. A cookie that a server has set would go out beside it, or in its place,
+// also after a sign-out.
+if (shell === 'android')
+  beforeEnd(
+    'android/app/src/main/java/com/kalvo/app/MainActivity.java',
+    '}',
+    `
+    @Override
+    protected void onCreate(android.os.Bundle state) {
+        super.onCreate(state);
+        java.net.CookieHandler.setDefault(null);
+    }
+`,
+  )
+else
+  beforeEnd(
+    'ios/App/App/AppDelegate.swift',
+    '}',
+    `    override init() {
+        super.init()
+        HTTPCookieStorage.shared.cookieAcceptPolicy = .never
+    }
+`,
+  )
+
 // iOS ends an app that reaches for the camera or the album without a word on why, and tells the shell of push messages
 // only through these two functions.
 if (shell === 'ios') {
