@@ -46,7 +46,8 @@ export const device = {
       return
     }
     const { AppLauncher } = await import('@capacitor/app-launcher')
-    await AppLauncher.openUrl({ url })
+    // iOS takes only what is encoded, and people write their numbers with blanks.
+    await AppLauncher.openUrl({ url: url.startsWith('tel:') ? url.replace(/\s/g, '') : new URL(url).href })
   },
 
   async badge(count: number): Promise<void> {

@@ -46,6 +46,8 @@ export const push = {
   async clientId(): Promise<string> {
     if (!device.native) return onSandbox ? 'sandbox-browser' : ''
     const { PushNotifications } = await import('@capacitor/push-notifications')
+    // iOS shows no message before the user has been asked, and asks him by itself, once.
+    if (device.kind === 'ios') await PushNotifications.requestPermissions().catch(() => {})
     return new Promise((done) => {
       void PushNotifications.addListener('registration', ({ value }) => done(value))
       void PushNotifications.addListener('registrationError', () => done(''))

@@ -13,7 +13,8 @@ export const storage = {
   async open(): Promise<void> {
     if (!device.native) return
     const { Preferences } = await import('@capacitor/preferences')
-    for (const key of (await Preferences.keys()).keys) kept.set(key, (await Preferences.get({ key })).value ?? '')
+    const { keys } = await Preferences.keys()
+    await Promise.all(keys.map(async (key) => kept.set(key, (await Preferences.get({ key })).value ?? '')))
   },
 
   get(key: string): string {
