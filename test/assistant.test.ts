@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/assistant/screens'
 import { on, usePhone } from './phone'
@@ -133,6 +133,26 @@ test('an answer whose connection is lost can be taken up again, and says nothing
   await finish()
   await page.getByRole('button', { name: '复制' }).waitFor()
   expect(await page.getByText('问题在压差').count()).toBe(1)
+})
+
+test('a question whose word gets lost is answered when the service has taken it, and else stands ready to be sent', async () => {
+  const page = await phone.open('buyer')
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/agent/app/ask', lose, { times: 1 })
+  await ask(page, '丝印 A1SHB 是什么')
+  await page.getByText('查询丝印').waitFor()
+  expect(await page.getByLabel('提问').inputValue()).toBe('')
+  await finish()
+  await page.getByRole('button', { name: '复制' }).waitFor()
+
+  await phone.next('/api/agent/app/ask', { drop: true })
+  await ask(page, 'AMS1117 发热')
+  await page.getByText('网络出错，请重试').waitFor()
+  await page.getByLabel('发送').click()
+  await page.getByText('正在思考').waitFor()
 })
 
 test('a second tap on what sends is no stop, and what the user has stopped looks at rest', async () => {

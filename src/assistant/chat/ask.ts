@@ -6,9 +6,10 @@ import { aiServer } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { getUserBalance } from '../beans/balance'
 import { chat, cost, current, lastRun, maxLength } from './chat'
-import { signedIn, took } from './client'
+import { inner, signedIn, took } from './client'
 import { aiStream2, rest } from './loop'
-import type { Conversation, Run } from './records'
+import { recordsOf, textOf } from './read'
+import type { Conversation, Run, ServerRun } from './records'
 import { newRun } from './run'
 
 /** What is asked is what stood there at the tap: while it is tested, the user may write on or open another conversation. */
@@ -88,9 +89,20 @@ async function _aiAsk(asked: Question): Promise<void> {
     reasoning_effort: mode,
     disable_clarification: 0,
   })
-  if (took(answer, { say: (why) => (run.error_content = why) })) return void aiStream2(conversation, run)
+  const taken = !answer && (await isTaken(conversation, text))
+  if (taken || took(answer, { say: (why) => (run.error_content = why) })) return void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
+  // Nobody has it: one tap asks it again.
+  if (!answer && conversation === current.value && !chat.iptValue)
+    Object.assign(chat, { iptValue: text, fileList, quoteList })
+}
+
+/** Whether the service has taken a question although its word got lost. It is answered then, and has been paid for. */
+async function isTaken({ id: session_id, list }: Conversation, text: string): Promise<boolean> {
+  const last = recordsOf(await inner<ServerRun[]>('/agent/chat/session', { session_id, process: 1 })).at(-1)
+  const isNew = last && list.every(({ run_id }) => run_id !== last.run_id)
+  return !!isNew && textOf(last.first_human_message).trim() === text.trim()
 }
 
 /** Takes what has been sent out of the entry. What has been changed or added since then stays. */
