@@ -27,6 +27,10 @@ const breakLines = () => [...phone.world().lines.values()].forEach((here) => her
 
 test('who lacks everything to bid gets there', async () => {
   const page = await phone.open('bidder', `${LOT}?id=70002`)
+  await page.getByText('请先申请获取竞品买家资格').waitFor()
+  // Who has been in another app meanwhile still finds the question there, and has not answered it.
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(async () => (await phone.received('/buyers/deposit/info')).length).toBe(2)
   await say(page, '确认申请')
   await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
   await say(page, '返回首页')

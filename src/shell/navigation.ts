@@ -14,6 +14,8 @@ export type Query = Record<string, string>
 interface Events {
   /** The screen is on top: after it was built, whenever it comes back there, and when the app returns with it. */
   show: () => unknown
+  /** The same, before it, but not when it is only the app that returns: nobody loses his place or his ticks then. */
+  enter: () => unknown
   hide: () => unknown
   close: () => unknown
   /** The system's back key, gesture or button. True keeps the screen; the handler added last is asked first. */
@@ -68,6 +70,7 @@ export class Screen {
   readonly id = ++Screen.count
   private readonly handlers: Handlers = {
     show: new Set(),
+    enter: new Set(),
     hide: new Set(),
     close: new Set(),
     back: new Set(),
@@ -203,7 +206,7 @@ export class Screen {
     return off
   }
 
-  emit(event: 'show' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
+  emit(event: 'show' | 'enter' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
     return [...this.handlers[event]].map((run) => surviving(run))
   }
 
@@ -354,6 +357,7 @@ function settleStack(): void {
   const top = screens.top()
   if (top?.built && !top.state.shown) {
     top.state.shown = true
+    top.emit('enter')
     top.emit('show')
   }
 }
