@@ -1,5 +1,14 @@
-import { type ComponentPublicInstance, type MaybeRefOrGetter, nextTick, reactive, toValue, watch } from 'vue'
+import {
+  type ComponentPublicInstance,
+  hasInjectionContext,
+  type MaybeRefOrGetter,
+  nextTick,
+  reactive,
+  toValue,
+  watch,
+} from 'vue'
 import { useOnce } from '../shell/guards'
+import { useScreen } from '../shell/navigation'
 
 /** What a field must hold, and what the user reads when it doesn't. */
 export interface Rule<Value = string> {
@@ -46,6 +55,7 @@ export function useForm<Values extends object>(
   { whenLeft, empties, firstOnly, tell }: Options = {},
 ) {
   type Name = keyof Values & string
+  const screen = hasInjectionContext() ? useScreen() : undefined
 
   /** The marked fields: what is said, and of what. */
   const marks = reactive(new Map<Name, { words: string; of: unknown }>())
@@ -117,7 +127,9 @@ export function useForm<Values extends object>(
     send: (run: () => Promise<unknown>) =>
       useOnce(async () => {
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the keyboard gives way
-        if (check()) await run()
+        if (!check()) return
+        screen?.frame?.cmfToastHide() // what was wrong before is no longer
+        await run()
       }),
   }
 }
