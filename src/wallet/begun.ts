@@ -8,6 +8,8 @@ export interface Begun extends PaymentRecord {
    * `paid`: that has come.
    */
   stands: 'open' | 'taken' | 'paid'
+  /** What the thing cost then. */
+  price?: number
 }
 
 const DAY = 86_400_000
@@ -31,7 +33,7 @@ export function begunPayment(name: SaleName, item: number | string) {
 
   return {
     get: (): Begun | undefined => read()[thing],
-    keep(payment: PaymentRecord, stands: Begun['stands']): Begun {
+    keep(payment: Omit<Begun, 'stands'>, stands: Begun['stands']): Begun {
       const begun = { ...payment, stands }
       storage.set(key, JSON.stringify({ ...read(), [thing]: { ...begun, since: Date.now() } }))
       return begun

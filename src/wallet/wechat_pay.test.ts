@@ -179,6 +179,23 @@ test('when the server refuses to speak of an earlier payment, the user decides w
   expect([await done, made()]).toEqual([expect.objectContaining({ id_payment: 7 }), 1])
 })
 
+test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
+  begunPayment(fee, 1).keep({ id_payment: 6, price: 68_000 }, 'open')
+  states = [null]
+  const { pay } = begin()
+  for (const [price, records] of [
+    [68_000, 0],
+    [98_000, 1],
+  ] as const) {
+    vi.mocked(wechat.pay).mockRejectedValueOnce(fails)
+    void pay(fee, { item: 1, price, order })
+    await vi.advanceTimersByTimeAsync(1_000)
+    settle(true)
+    await vi.advanceTimersByTimeAsync(1_000)
+    expect(made()).toBe(records)
+  }
+})
+
 test('who has paid is waited for: no record, no number, no answer, and a covered screen between', async () => {
   const { screen, pay } = begin()
   states = [null, { state_pay: 2 }, undefined, paid]

@@ -98,7 +98,7 @@ export function useWechatPay(aloud = false) {
 
   /** To the moment in which WeChat has the money. What has been begun before is asked for, and gone on with. */
   async function lead(deal: Deal): Promise<Begun | undefined> {
-    const { sale, memory } = deal
+    const { sale, memory, price } = deal
     const former = memory.get()
     if (former?.stands === 'taken' && !sale.once) say(WAITS)
     if (former && former.stands !== 'open') return former
@@ -106,21 +106,23 @@ export function useWechatPay(aloud = false) {
     if (sale.address && !address) void askAddress().then((found) => (address = found))
     const paid = former ? await hasPaid(deal, former, true) : false
     if (paid !== false) return paid
-    const payment = memory.get() ?? (await begin(deal))
+    // A service can have become another kind since, with another price: that one has a payment of its own.
+    const known = memory.get()
+    const payment = known && (!sale.single || known.price === price) ? known : await begin(deal)
     if (payment?.stands !== 'open') return payment
     if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
     return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
   }
 
-  async function begin({ name, memory, order }: Deal, anew = false): Promise<Begun | undefined> {
+  async function begin({ name, memory, price, order }: Deal, anew = false): Promise<Begun | undefined> {
     const ordered = await here(order(anew))
     if (!ordered) return undefined
     if (isPaid(ordered)) return { ...(ordered as PaymentRecord), stands: 'paid' }
-    if (ordered.id_payment) return memory.keep(ordered as PaymentRecord, 'open')
+    if (ordered.id_payment) return memory.keep({ ...(ordered as PaymentRecord), price }, 'open')
     const made = await here(makePayment(name, ordered))
     if (!took(made)) return undefined
     if (!made.data) return void say(NONE)
-    return memory.keep({ ...ordered, ...made.data }, 'open')
+    return memory.keep({ ...ordered, ...made.data, price }, 'open')
   }
 
   /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
