@@ -96,6 +96,22 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
+test('a fee can be paid although the server refuses to speak of an earlier try', async () => {
+  const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
+  await wechat('cancel')
+  await press(page, '确认竞买商品')
+  await press(page, '微信支付')
+  await say(page, '确定')
+  await press(page, '关闭')
+  await phone.next('/wechat/pay/query/consult', { body: { res: 'f', msg: '支付单不存在' }, times: 2 })
+  await wechat('ok')
+  await press(page, '确认竞买商品')
+  await press(page, '微信支付')
+  await page.locator('.van-dialog', { hasText: '是否重新支付？' }).waitFor()
+  await say(page, '确定')
+  await reads(page, '待付款/收货')
+})
+
 test('a fee that was paid before the phone ended the app is not paid again', async () => {
   const { id_order } = inState(1)
   const page = await phone.open('buyer', `${BUYERS}?id=${id_order}`)

@@ -33,9 +33,9 @@ export function useConsulting(trade: Trade) {
     const begun = begunPayment('consulting', trade.id).get()
     if (begun?.stands === 'taken') return void go_pay()
     const state = begun && (await latest(askPayment('consulting', begun.id_payment)))
-    if (begun && !screen.took(state)) return
     if (isPaid(state?.data)) return confirmPaid()
-    shown.value = true
+    // If the server won't speak of that payment, the next step asks the user, who could never pay otherwise.
+    if (!begun || (state?.res === 'f' && !state.response_status) || screen.took(state)) shown.value = true
   })
 
   /** Has the fee reckoned. */
