@@ -101,6 +101,9 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
     why,
     choose,
     read,
-    remove: (gone: One) => void (all.value = all.value.filter((one) => one !== gone)),
+    remove(gone: One): void {
+      all.value = all.value.filter((one) => idOf(one) !== idOf(gone))
+      if (face.value === 'loading') void read() // what is on its way may still hold it
+    },
   })
 }
