@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/account/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -253,6 +253,7 @@ test('a bound number changes after the old one has been verified', async () => {
   await press(page, '获取验证码')
   await told(page, '发送过于频繁')
   await fill(page, { 请输入验证码: await codeFor(page, '16600001234') })
+  await page.route('**/member/bindedit/phone', loseAnswer) // it is bound all the same
   await press(page, '提交')
   await announced(page, '修改手机号成功')
   await on(page, '个人资料')

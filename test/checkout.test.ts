@@ -1,10 +1,10 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { addressesOf } from '../sandbox/world/addresses'
 import { trades } from '../sandbox/world/orders'
 import { payments } from '../sandbox/world/payments'
 import { accountOf } from '../sandbox/world/purses'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, usePhone } from './phone'
 
 const phone = usePhone()
 const CART = '/moduleAuction/pages/ic_goods_jieyong/buy_car'
@@ -30,11 +30,6 @@ async function payNow(page: Page, by: RegExp): Promise<void> {
   await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
-}
-/** The server does what is asked, and its answer never arrives. */
-const loseAnswer = async (route: Route) => {
-  await route.fetch()
-  await route.abort()
 }
 
 test('a line of the cart becomes one order and one payment, however often anything is tapped', async () => {
@@ -211,6 +206,19 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await top(page).getByText('桦林路 66 号').waitFor()
   await page.goBack()
   await expect.poll(() => page.locator('.screen[aria-label="确认下单"]').count()).toBe(1)
+
+  // Nothing goes to one that has been deleted since.
+  const book = addressesOf(phone.world(), phone.world().person('buyer'))
+  const [chosen] = book.splice(book.findIndex(({ address }) => address.includes('桦林路')), 1)
+  await press(page, '选择或新增收货地址')
+  await on(page, '收货地址')
+  await press(page, '返回')
+  await told(page, '收货地址不存在')
+  await expect.poll(() => top(page).getByText('桦林路 66 号').count()).toBe(0)
+  await press(page, '下一步')
+  await told(page, '请选择收货地址')
+
+  book.push(chosen!)
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, usePhone } from './phone'
 
 const phone = usePhone()
 const at = (name: string) => `/subPages/views/personal/${name}`
@@ -135,6 +135,7 @@ test('only who has taken out his money can leave, and his company leaves with hi
   await page.getByLabel('验证码').fill(phone.world().codes[0]!.code)
   // The sign-out finds nobody to sign out; what this device has kept goes all the same.
   await phone.next('/user/logout', { body: { res: 'f' } })
+  await page.route('**/user/remove', loseAnswer)
   await press(page, '确定注销')
   await page.getByText('注销成功').waitFor()
   await on(page, 'IC元器件商城')

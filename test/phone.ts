@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium, type Page, type Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 import { type Sandbox, startSandbox } from '../sandbox/server'
 
@@ -101,4 +101,10 @@ export const told = (page: Page, text: string) => top(page).locator('.banner', {
 /** Types into the entries that show these words. */
 export async function fill(page: Page, entries: Record<string, string>): Promise<void> {
   for (const [words, text] of Object.entries(entries)) await top(page).getByPlaceholder(words).fill(text)
+}
+
+/** For `page.route`: the server does what is asked, and its answer never arrives. */
+export async function loseAnswer(route: Route): Promise<void> {
+  await route.fetch()
+  await route.abort()
 }

@@ -1,4 +1,5 @@
 import { type Options, server } from '../../shell/server'
+import { askUser, unknown } from '../../shell/who'
 
 /** Whether somebody is registered with a number: "1" yes, "0" no. "2" is free too, but only to register with. */
 export const mobileExists = (phone: string, options: Options = { header: 'none' }) =>
@@ -10,3 +11,9 @@ export const sendSms = (
   type: 'login' | 'reg' | 'psw' | 'phone' | 'invite',
   header: 'cookie' | 'ajax' = 'cookie',
 ) => server.post<never, { time?: number }>('/user/send/sms/codes', { phone, type }, { header, type: 'form' })
+
+/** Whether the user has this number or address by now: the answer that said so can have got lost. */
+export async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolean> {
+  const user = await askUser()
+  return user !== unknown && !!value && user?.[kind] === value
+}
