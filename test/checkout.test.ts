@@ -209,7 +209,10 @@ test('a new order goes to the address that was chosen for it, also after a step 
 
   // Nothing goes to one that has been deleted since.
   const book = addressesOf(phone.world(), phone.world().person('buyer'))
-  const [chosen] = book.splice(book.findIndex(({ address }) => address.includes('桦林路')), 1)
+  const [chosen] = book.splice(
+    book.findIndex(({ address }) => address.includes('桦林路')),
+    1,
+  )
   await press(page, '选择或新增收货地址')
   await on(page, '收货地址')
   await press(page, '返回')

@@ -21,12 +21,19 @@ export const askAddresses = () => server.get<Address[]>('/company/address/list')
 export const defaultOf = (addresses: Address[]): Address | undefined =>
   addresses.findLast(({ is_default }) => Number(is_default) === 1)
 
-/** Where a new order goes: to the address that was chosen in the book, or else to the default one. */
-export async function addressFor(screen: Screen, chosen: string | undefined): Promise<Address | undefined> {
+/**
+ * Where a new order goes: to the address that was chosen in the book, or else to the default one. `null`: there is none, or
+ * none any more. Without an answer it stays the one that is `shown`.
+ */
+export async function addressFor(
+  screen: Screen,
+  chosen: string | undefined,
+  shown: Address | null = null,
+): Promise<Address | null> {
   const answer = await (chosen ? server.get<Address>(`/company/address/${chosen}`) : askAddresses())
   if (answer?.res === 'f') screen.banner(answer.msg)
-  if (answer?.res !== 's' || !answer.data) return undefined
-  return Array.isArray(answer.data) ? defaultOf(answer.data) : answer.data
+  if (answer?.res !== 's') return chosen && answer ? null : shown
+  return (Array.isArray(answer.data) ? defaultOf(answer.data) : answer.data) ?? null
 }
 
 /** Taxed goods can't be sent to Taiwan, Hong Kong, Macau and overseas. */

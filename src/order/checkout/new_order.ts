@@ -31,7 +31,7 @@ export function useNewOrder(trade: LoadedTrade) {
       trade.id_order = draft.id_order
       return trade.load()
     }
-    address_info.value = (await addressFor(screen, draft.id_address)) ?? address_info.value ?? null
+    address_info.value = await addressFor(screen, draft.id_address, address_info.value)
   })
 
   /** Makes the order. False when it can't be, or the buyer would rather not: he has been told. */
