@@ -108,6 +108,7 @@ export function usePictures(id_order: string) {
     })
 
   void load()
+  screen.on('show', () => void (all.value ?? load())) // once more when they got lost
   return reactive({ all, busy, of, load, known, add, remove })
 }
 export type Pictures = ReturnType<typeof usePictures>
