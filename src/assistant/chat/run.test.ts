@@ -114,10 +114,11 @@ test('a loaded run is complete and folded', () => {
 })
 
 test('a run that goes on keeps what stood before, and its final record takes over when it is whole', () => {
-  const run = assemble({ ...ended, status: 'running', events: [text('a', '先确认。')] })
+  const run = assemble({ ...ended, status: 'running', last_ai_message: undefined, events: [text('a', '先确认。')] })
   startPart(run)
   getStreamDataApp(run, [text('b', '明白'), text('b', '了。')])
   expect(run.messageList.map(({ content }) => content)).toEqual(['先确认。', '明白了。'])
+  expect(run.content).toBe('先确认。明白了。')
 
   expect(settle(run, { ...ended, events: [] })).toBe(false)
   expect(run.status).toBe('running')

@@ -135,13 +135,17 @@ const answered = (run: ServerRun) => ({
 })
 
 /** A run as it is loaded with its conversation. One that was shared tells nothing about a failure. */
-export const assemble = (run: ServerRun, shared = false): Run => ({
-  ...newRun(textOf(run.first_human_message)),
-  ...answered(run),
-  content: textOf(run.last_ai_message),
-  error_content: shared ? '' : textOf(run.error),
-  messageList: folded(shownOf(eventsOf(run))),
-})
+export function assemble(run: ServerRun, shared = false): Run {
+  const messageList = folded(shownOf(eventsOf(run)))
+  return {
+    ...newRun(textOf(run.first_human_message)),
+    ...answered(run),
+    // An answer that goes on has no last word yet: what is still to come joins what has been said.
+    content: textOf(run.last_ai_message) || messageList.map(({ content }) => content).join(''),
+    error_content: shared ? '' : textOf(run.error),
+    messageList,
+  }
+}
 
 /** Lays the final record over a run that was followed here. Whether the service had one. */
 export function settle(run: Run, final: ServerRun): boolean {
