@@ -51,6 +51,11 @@ test('from a search to an answer in the cart', async () => {
   await on(page, '发起询价')
   await top(page).getByText('4家').waitFor()
   await writeRest(page)
+  // The answer gets lost. The enquiry is there all the same, and goes out once.
+  await page.route('**/enquiry/do', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
   await press(page, '下一步')
   await on(page, '我的询价')
   expect(await cards(page).first().textContent()).toContain('0 个已报价')

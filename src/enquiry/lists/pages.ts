@@ -5,6 +5,15 @@ import { type Answer, listOf, server } from '../../shell/server'
 
 const SIZE = 10
 
+/**
+ * A page of a list, of what holds `code`. The servers want that text in the classic escape, which `server.get` would
+ * encode once more.
+ */
+export const askPage = <Sent>(path: string, page: number, code: string) =>
+  server.get<{ list?: Sent[]; totalPage?: number }>(
+    `${path}?page=${page}&size=${SIZE}${code && `&code=${escape(code)}`}`,
+  )
+
 /** A list of enquiries or quotations, made ready by `show` as they arrive. */
 export function useList<Sent extends { id: number }, Row extends { id: number }>(
   path: string,
@@ -15,9 +24,7 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
   const why = ref<string>()
 
   async function ask(page: number): Promise<{ list: Sent[]; last: boolean } | undefined> {
-    // The servers want the text in the classic escape, which `server.get` would encode once more.
-    const search = code && `&code=${escape(code)}`
-    const answer = await server.get<{ list?: Sent[]; totalPage?: number }>(`${path}?page=${page}&size=${SIZE}${search}`)
+    const answer = await askPage<Sent>(path, page, code)
     why.value = answer?.msg
     if (answer?.res !== 's') return
     return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
