@@ -24,7 +24,7 @@ export function useObjection(trade: LoadedTrade, type: 2 | 3) {
   )
 
   return {
-    raised: computed(() => !!disputes.value.findLast((dispute) => dispute.type === type)?.detail),
+    raised: computed(() => !!disputes.value.findLast((dispute) => Number(dispute.type) === type)?.detail),
     /** Nothing is sent before the form is. */
     initiateDispute: useOnce(async () => {
       const text = '发起争议交易将停止，是否确定发起？'

@@ -14,8 +14,11 @@ interface Company {
   address_desc: string
 }
 
-/** Asks for an invoice: the fields of `ticket_form.vue` under a screen's own rules, and what it sends beside them. */
-export function useTicket(rules: Rules<Company>, beside: object) {
+/**
+ * Asks for an invoice: the fields of `ticket_form.vue` under a screen's own rules, and what it sends beside them. Where an
+ * invoice must not be asked for twice, `arrived` tells whether a request did whose answer got lost.
+ */
+export function useTicket(rules: Rules<Company>, beside: object, arrived?: () => Promise<boolean>) {
   const screen = useScreen()
   const tax_form = reactive<Company>({
     name_company: '',
@@ -39,7 +42,8 @@ export function useTicket(rules: Rules<Company>, beside: object) {
     const { name_company, bank, bank_no, tel, tax_no, address_desc } = tax_form
     const addr_company = addr_t.value + address_desc
     const record = { name_company, bank, bank_no, tel, tax_no, addr_company, money: '', ...beside }
-    if (!screen.took(await server.post('/icorder/tax/create/detail', record))) return
+    const answer = await server.post('/icorder/tax/create/detail', record)
+    if (!screen.took(answer ?? ((await arrived?.()) ? { res: 's' } : undefined))) return
     screen.banner('申请服务费发票成功', 1)
     await screen.wait(1_600)
     screen.back()
