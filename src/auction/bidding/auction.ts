@@ -24,6 +24,7 @@ const inFigures = (terms: Terms): Terms => ({
   money_start: Number(terms.money_start),
   money_step: Number(terms.money_step),
   is_unit_price: Number(terms.is_unit_price),
+  amount_quantifier: terms.amount_quantifier || '个',
 })
 
 interface Asked {

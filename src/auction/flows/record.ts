@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { shallowReactive, shallowRef } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { listOf, server } from '../../shell/server'
@@ -59,29 +59,32 @@ export function useFlows() {
   const screen = useScreen()
   const flows = shallowRef<Flow[]>()
   const bills = shallowRef<Bill[]>()
-  /** Why who asks may not see the flows. */
-  const locked = shallowRef('')
+  /** What the servers say to who may not see the flows: for him there are none. */
+  const refused = shallowRef<string>()
 
-  async function readFlows(): Promise<boolean> {
+  async function readFlows(): Promise<void> {
     const answer = await server.get<Flow[]>('/trade/get/payments')
-    if (answer?.response_status === 'NO_ROLE') locked.value = '操作此功能需要实名认证，如已认证，请联系贵司管理员'
-    else if (answer?.res === 's') flows.value = listOf(answer.data)
+    const closed = answer?.response_status === 'NO_ROLE'
+    refused.value = closed ? (answer.message ?? '') : undefined
+    if (closed || answer?.res === 's') flows.value = listOf(answer.data)
     else if (answer?.msg) toast(answer.msg)
-    return !!answer
   }
 
-  async function readBills(): Promise<boolean> {
+  async function readBills(): Promise<void> {
     const answer = await server.get<Bill[]>('/payment/list')
     if (answer?.res === 'f') screen.banner(answer.msg)
-    if (answer?.res === 's') bills.value = await Promise.all(listOf(answer.data).map(withService))
-    return !!answer
+    if (answer?.res !== 's') return
+    bills.value = listOf(answer.data).map((bill) => shallowReactive(bill))
+    for (const bill of bills.value) void addService(bill)
   }
 
-  async function withService(bill: Bill): Promise<Bill> {
-    if (Number(bill.type_payment) !== 1) return bill
+  /** What a service was, and for which lot: there may be hundreds, and none waits for another. */
+  async function addService(bill: Bill): Promise<void> {
+    if (Number(bill.type_payment) !== 1) return
     const answer = await server.get<Pick<Bill, 'id_serv' | 'order_ref'>>(`/serv/${bill.id_ref}/order`)
     if (answer?.res === 'f') screen.banner(answer.msg)
-    return { ...bill, id_serv: answer?.data?.id_serv, order_ref: answer?.data?.order_ref }
+    bill.order_ref = answer?.data?.order_ref
+    bill.id_serv = Number(answer?.data?.id_serv) || undefined
   }
 
   /** A service before the end leads to the lot; the pick-up after it, to the order. */
@@ -92,5 +95,5 @@ export function useFlows() {
     else toast('没有详情信息')
   }
 
-  return { flows, bills, locked, readFlows, readBills, follow }
+  return { flows, bills, refused, readFlows, readBills, follow }
 }
