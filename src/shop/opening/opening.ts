@@ -1,3 +1,4 @@
+import type { Store } from '../../mall/store'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
@@ -18,15 +19,15 @@ export function useStoreOpening() {
   return {
     companyOf,
 
-    /** Makes a store's record where the company has none yet. Whether there is one now; if not, why has been said. */
-    async ensureStore(): Promise<boolean> {
+    /** The company's store, whose record is made where there is none yet. If it can't be had, why has been said. */
+    async ensureStore(): Promise<Partial<Store> | undefined> {
       const store = await askStore((answer) => screen.took(answer))
-      if (store === unknown) return false
-      if (store) return true
+      if (store === unknown) return undefined
+      if (store) return store
       const company = await companyOf()
-      if (!company) return false
+      if (!company) return undefined
       const { company_id: id_company, company_name: name } = company
-      return screen.took(await server.post('/icshop/create', { id_company, name }))
+      return screen.took(await server.post('/icshop/create', { id_company, name })) ? {} : undefined
     },
 
     /**
