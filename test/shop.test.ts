@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
 import { market } from '../sandbox/world/market'
@@ -143,6 +143,13 @@ test('the first coupon opens an ordinary store; the next one is good for coins',
   await answer(page, '确定')
   await top(page).getByRole('radio', { name: '普通店铺会员' }).click()
   await top(page).getByRole('checkbox').click()
+  const settled = async (route: Route) => {
+    await route.fetch()
+    await route.abort() // the coupon is used all the same
+  }
+  await page.route('**/icshop/create/payment/*', settled, { times: 1 })
+  await press(page, '下一步')
+  await told(page, '网络出错，请重试')
   await press(page, '下一步')
   await on(page, '开通店铺')
   expect(storeOf(OPENER)).toMatchObject({ state: 2, level: 1 })
@@ -168,9 +175,10 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   const balance = async () => Number(await top(page).locator('.held .price').innerText())
   await expect.poll(balance).toBeGreaterThan(0) // it is asked for by itself, and can be there last
   const before = await balance()
-  await top(page).getByRole('button', { name: '商品详情' }).first().click()
-  await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('店铺保证金')
-  await page.goBack()
+  // The way back from an order is its own once it stands: this one has ended, and its arrow leads here.
+  await top(page).getByRole('button', { name: '商品详情' }).nth(1).click()
+  await top(page).getByText('已扣除违约金').waitFor()
+  await press(page, '返回')
 
   await press(page, '充值')
   await top(page).getByRole('button', { name: '立即充值' }).nth(1).click()
