@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { purseOf } from '../sandbox/world/purses'
+import { changeCoins } from '../sandbox/world/coins'
+import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/wallet/screens'
 import { fill, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
@@ -167,6 +168,19 @@ test('statements lead from a kind and a period to one movement, and on to its or
   await press(page, '点击前往')
   await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('流水明细')
   expect(await phone.received('/icorder/saler/')).not.toHaveLength(0)
+})
+
+test('coins that are spent while their log is read put no other movement there twice', async () => {
+  const page = await phone.open('admin', '/moduleIC/pages/list/account_balance')
+  const numbers = top(page).getByText('交易编号：')
+  await expect.poll(() => numbers.count()).toBe(15)
+  const { coins } = purseOf(phone.world(), holderOf(phone.world().person('admin')))
+  changeCoins(phone.world(), coins, -1_000, { desc: '刷新', val_desc: 5 })
+  await numbers.last().scrollIntoViewIfNeeded()
+  await page.mouse.wheel(0, 5_000)
+  await expect.poll(() => numbers.count()).toBeGreaterThan(15)
+  const all = await numbers.allInnerTexts()
+  expect(new Set(all).size).toBe(all.length)
 })
 
 test('coins are bought once, and a member gives his own to the company', async () => {

@@ -44,8 +44,14 @@ export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end
 /**
  * A list that comes page by page. `ask` gives the rows of a page, and whether it is the last one; nothing when the
  * request failed. A page that failed is asked for again, and rows of an earlier load never join a later one.
+ *
+ * `idOf` is for lists that grow at their top: what has come in since moves others to the next page, and none of them may
+ * be there twice.
  */
-export function usePages<Row>(ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | undefined>) {
+export function usePages<Row>(
+  ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | undefined>,
+  idOf?: (row: Row) => unknown,
+) {
   const screen = useScreen()
   const latest = useLatest()
   const rows: Ref<Row[]> = shallowRef([])
@@ -62,8 +68,11 @@ export function usePages<Row>(ask: (page: number) => Promise<{ rows: Row[]; last
       state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'
       return
     }
-    rows.value = page === 1 ? answer.rows : [...rows.value, ...answer.rows]
+    const there = new Set(page > 1 && idOf ? rows.value.map(idOf) : [])
+    const fresh = there.size ? answer.rows.filter((row) => !there.has(idOf!(row))) : answer.rows
     next = page + 1
+    if (answer.rows.length && !fresh.length && !answer.last) return load(next)
+    rows.value = page === 1 ? fresh : [...rows.value, ...fresh]
     state.value = !rows.value.length ? 'empty' : answer.last ? 'end' : 'more'
     if (state.value === 'more' && answer.rows.length) void screen.grown()
   }
