@@ -7,7 +7,9 @@ import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { server } from '../../shell/server'
+import { unknown } from '../../shell/who'
 import { useUnsaved } from '../run/unsaved'
+import { askFile } from '../state'
 import { bodyOf, type CertFile, newMaterials, read, type Slot, tidy } from './fields'
 import { batchOf, hasNew, put, readBack, settle } from './photos'
 import { rulesOf } from './rules'
@@ -104,6 +106,9 @@ export function useMaterials() {
   /** Hands in what has been saved. Tells whether it is in review from now on. */
   async function submit(): Promise<boolean> {
     const answer = await server.post<{ code?: string; message?: string } | string | null>('/zj/submit/cert', { txSN })
+    // Without an answer the file may have arrived all the same: it says so itself.
+    const file = answer ? unknown : await askFile()
+    if (file !== unknown && String(file?.status) === '20') return true
     const { data } = answer ?? {}
     const why = typeof data === 'string' ? data : data?.message
     if (!screen.took(answer && { ...answer, msg: answer.msg || why })) return false
