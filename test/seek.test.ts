@@ -77,6 +77,11 @@ test('a request is published once everything in it is sound', async () => {
   await press(page, 'SOIC-8')
   await top(page).getByRole('button', { name: '批号' }).click()
   await press(page, '不限年份')
+  // The answer gets lost. The request is there all the same, and is published once.
+  await page.route('**/purchase/add', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
   await top(page).getByRole('button', { name: '下一步' }).dblclick()
   await told(page, '发布求购成功')
   await on(page, '我发布的求购')
