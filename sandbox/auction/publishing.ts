@@ -84,9 +84,9 @@ export function auctionPublishing(app: Hono, world: World): void {
 
   /** A reviewer has to read again what was changed after he had approved it. */
   function write(lot: KeptLot, names: string[], sent: Record<string, unknown>): void {
-    const before = JSON.stringify(lot)
-    for (const name of names) if (name in sent) Object.assign(lot, { [name]: sent[name] ?? '' })
-    if (lot.state_goods === 3 && JSON.stringify(lot) !== before) lot.state_goods = 1
+    const changed = names.filter((name) => name in sent && String(sent[name]) !== String(lot[name as keyof KeptLot]))
+    for (const name of changed) Object.assign(lot, { [name]: sent[name] ?? '' })
+    if (lot.state_goods === 3 && changed.length) lot.state_goods = 1
   }
   app.post('/goods/update', async (c) => {
     const sent = await fieldsOf(c)
