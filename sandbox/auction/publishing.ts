@@ -154,8 +154,8 @@ export function auctionPublishing(app: Hono, world: World): void {
       return ok(c, lotRecord(lot))
     }),
   )
-  /** Without `data` there is none. One screen reads the valuation beside it. */
-  app.get('/goods/evaluate/:lot', (c) => withOwnLot(c, world, ({ valued }) => ok(c, valued, valued)))
+  /** Without `data` there is none. */
+  app.get('/goods/evaluate/:lot', (c) => withOwnLot(c, world, ({ valued }) => ok(c, valued)))
   app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) => withOwnLot(c, world, ({ reasons }) => ok(c, reasons)))
 
   const becomeDraft = (lot: KeptLot, c: Context) => {
