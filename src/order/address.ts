@@ -1,5 +1,6 @@
 import type { Screen } from '../shell/navigation'
 import { server } from '../shell/server'
+import type { Order } from './record'
 
 /** Where goods can go. The members of a company share their addresses. */
 export interface Address {
@@ -34,6 +35,12 @@ export async function addressFor(
   if (answer?.res === 'f') screen.banner(answer.msg)
   if (answer?.res !== 's') return chosen && answer ? null : shown
   return (Array.isArray(answer.data) ? defaultOf(answer.data) : answer.data) ?? null
+}
+
+/** Where an order goes that is there already. */
+export function sentTo({ addr, id_division }: Pick<Order, 'addr' | 'id_division'>) {
+  const [uname = '', phone = '', ...address] = String(addr ?? '').split(';')
+  return { uname, phone, address: address.join(';'), id_division }
 }
 
 /** Taxed goods can't be sent to Taiwan, Hong Kong, Macau and overseas. */
