@@ -1,7 +1,7 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/certification/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, on, press, told, unheard, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -200,11 +200,7 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await told(page, '网络出错，请重试')
   await press(page, '下一步')
   await page.clock.install()
-  const unheard = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await page.route('**/zj/submit/cert', unheard, { times: 1 })
+  await unheard(page, '**/zj/submit/cert')
   await press(page, '提交审核')
   await top(page).getByText('正在审核中，请稍后…').waitFor()
   await reviewed(page)

@@ -1,3 +1,5 @@
+import { server } from '../../shell/server'
+
 /** A kind of membership coupon. */
 export interface CouponKind {
   id: number
@@ -18,3 +20,6 @@ export interface Coupon {
 
 /** Whether a store can be opened with it. */
 export const isUsable = ({ state_ticket, ltm_expire }: Coupon): boolean => state_ticket === 2 && ltm_expire > Date.now()
+
+/** All that the company has been given. */
+export const askCoupons = () => server.get<Coupon[]>('/icticket/list')

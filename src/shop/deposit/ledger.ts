@@ -1,3 +1,5 @@
+import { server } from '../../shell/server'
+
 /** Records of the deposit that a store keeps with the platform. Amounts are in 1/1,000 yuan. */
 export interface Held {
   money: number
@@ -28,6 +30,7 @@ export interface Refundable {
   balance: number
   ltm_create: number
 }
+export const askRefundable = () => server.get<Refundable[]>('/icshop/can/refund')
 
 const BROKEN_ORDER = '订单违约，扣除押金'
 const BADGES: Record<string, string> = { [BROKEN_ORDER]: '违', 店铺退回押金: '退' }
