@@ -1,5 +1,6 @@
 import { device } from './device'
 import { inTime } from './http'
+import { sayRefused } from './permission'
 
 /** Pictures and documents of the device. Everything chosen is a `File`, whatever it came from. */
 export const files = {
@@ -22,7 +23,8 @@ export const files = {
         promptLabelHeader: '选择图片',
       })
       return [await fetched(photo.webPath!, photo.format)]
-    } catch {
+    } catch (error) {
+      if (/denied/.test(String(error))) sayRefused()
       return []
     }
   },

@@ -51,9 +51,7 @@ export function useAlbum() {
 
   const add = useOnce(async (group: Group) => {
     const { slots } = GROUPS[group]
-    if (slots.length > 1 && !(await permission.request('READ_EXTERNAL_STORAGE'))) {
-      return screen.banner('请允许访问相册后重试')
-    }
+    if (slots.length > 1 && !(await permission.request('READ_EXTERNAL_STORAGE'))) return
     const small: File[] = []
     for (const file of await files.pictures(slots.length - of(group).length)) {
       const made = await collie_compressS(2, file)
