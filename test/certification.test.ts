@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/certification/screens'
-import { fill, on, press, told, unheard, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -200,7 +200,7 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await told(page, '网络出错，请重试')
   await press(page, '下一步')
   await page.clock.install()
-  await unheard(page, '**/zj/submit/cert')
+  await page.route('**/zj/submit/cert', loseAnswer, { times: 1 })
   await press(page, '提交审核')
   await top(page).getByText('正在审核中，请稍后…').waitFor()
   await reviewed(page)

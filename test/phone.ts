@@ -108,14 +108,3 @@ export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()
   await route.abort()
 }
-
-/** The next request of this path does its work, and nobody hears of it. */
-export const unheard = (page: Page, path: string) =>
-  page.route(
-    path,
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )

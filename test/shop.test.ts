@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
 import { market } from '../sandbox/world/market'
 import { screens } from '../src/shop/screens'
-import { fill, press, told, unheard, usePhone } from './phone'
+import { fill, loseAnswer, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -143,7 +143,7 @@ test('the first coupon opens an ordinary store; the next one is good for coins',
   await answer(page, '确定')
   await top(page).getByRole('radio', { name: '普通店铺会员' }).click()
   await top(page).getByRole('checkbox').click()
-  await unheard(page, '**/icshop/create/payment/*')
+  await page.route('**/icshop/create/payment/*', loseAnswer, { times: 1 })
   await press(page, '下一步')
   await told(page, '网络出错，请重试')
   await press(page, '下一步')
@@ -157,7 +157,7 @@ test('the first coupon opens an ordinary store; the next one is good for coins',
   await again.getByText('您的店铺正在使用中，是否进行延期？').waitFor()
   await answer(again, '确定')
   await again.getByText('您的店铺正在开通状态，是否将票券转换为余额？').waitFor()
-  await unheard(again, '**/icticket/change/money/*')
+  await again.route('**/icticket/change/money/*', loseAnswer, { times: 1 })
   await answer(again, '确定')
   await told(again, '转换余额成功！')
   expect(purseOf(phone.world(), OPENER).coins.money).toBe(100_000)
@@ -190,7 +190,7 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   await told(page, '请选择退款')
   await top(page).getByRole('checkbox', { name: '5000.00' }).click()
   await top(page).locator('.sum', { hasText: '5000.00' }).waitFor()
-  await unheard(page, '**/icshop/apply/refund')
+  await page.route('**/icshop/apply/refund', loseAnswer, { times: 1 })
   await press(page, '退回已选保证金')
   await answer(page, '关闭')
   await top(page).getByText('保证金退还正在处理中').waitFor()
