@@ -1,0 +1,16 @@
+import type { Screen } from '../../shell/navigation'
+
+/**
+ * A pause in which a success is read, before the screen leads on. It lasts until the user is here: nothing opens over what
+ * he has gone on to.
+ */
+export async function readOut(screen: Screen, ms: number): Promise<void> {
+  await screen.wait(ms)
+  if (screen.state.shown) return
+  await new Promise<void>((here) => {
+    const off = screen.on('show', () => {
+      off()
+      here()
+    })
+  })
+}
