@@ -2,6 +2,7 @@ import { during } from '../../shell/loading'
 import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { aiServer } from '../../shell/server'
+import { type Known, known, unknown } from '../../shell/who'
 import { clearData } from './ask'
 import { chat, current, startShare } from './chat'
 import { inner } from './client'
@@ -114,14 +115,20 @@ export async function getShareData(share_id: string): Promise<void> {
   chat.currentChatId = share_id
 }
 
+/** How the service lists a conversation; `null` when it has none. */
+export async function askListed(session_id: string): Promise<Known<Listed | null>> {
+  const body = { current_page: 1, page_size: 10, is_pinned: -1, session_id }
+  const page = await inner<{ records?: Listed[] }>('/agent/chat/list', body)
+  return known(page, ({ records }) => recordsOf(records)[0] ?? null)
+}
+
 /** Opens a conversation that was quoted in a question. */
 export async function navChat({ id }: Quote): Promise<void> {
-  const known = chat.historyDialogueData.find((conversation) => conversation.id === id)
-  if (known) return itemClick(known)
-  const body = { current_page: 1, page_size: 10, is_pinned: -1, session_id: id }
-  const page = await during('加载中', inner<{ records?: Listed[] }>('/agent/chat/list', body))
-  const [record] = recordsOf(page?.records)
-  if (!record) return toast(page ? '对话不存在' : LOST)
+  const here = chat.historyDialogueData.find((conversation) => conversation.id === id)
+  if (here) return itemClick(here)
+  const record = await during('加载中', askListed(id))
+  if (record === unknown) return toast(LOST)
+  if (!record) return toast('对话不存在')
   chat.historyDialogueData.push(unopened(record))
   await itemClick(chat.historyDialogueData.at(-1)!)
 }

@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
 import { during } from '../../shell/loading'
 import { tell, toast } from '../../shell/over'
-import { aiServer } from '../../shell/server'
+import { type Answer, aiServer } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { getUserBalance } from '../beans/balance'
 import { clearData, toTop } from '../chat/ask'
 import { chat, current } from '../chat/chat'
 import { getUserOrSignIn, inner, took } from '../chat/client'
-import { isRefused, type Listed, unopened } from '../chat/conversations'
+import { askListed, isRefused, type Listed, unopened } from '../chat/conversations'
 import { recordsOf } from '../chat/read'
 import type { Conversation } from '../chat/records'
 
@@ -93,8 +93,14 @@ export async function rename(conversation: Conversation, title: string): Promise
   if (listed) toTop(Object.assign(listed, { title: title.trim() }))
 }
 
+/** When the answer got lost, the conversation can be gone all the same. */
+async function del(session_id: string): Promise<Answer | undefined> {
+  const answer = await aiServer.post('/agent/chat/del', { session_id })
+  return answer ?? ((await askListed(session_id)) === null ? { res: 's' } : undefined)
+}
+
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
-  const answer = await during('删除中...', aiServer.post('/agent/chat/del', { session_id: conversation.id }))
+  const answer = await during('删除中...', del(conversation.id))
   const isKept = !isRefused(conversation)
   if (isKept && !took(answer)) return
   // What stands on the next page moves up by one. The last one is asked again, or the first of them would never be seen.
