@@ -13,15 +13,6 @@ export const device = {
   native: !!shell,
   kind: kind(),
 
-  /** The height that the system keeps for its own strip at the top, in CSS pixels; more than 20 means a notch. */
-  topInset(): number {
-    const probe = document.body.appendChild(document.createElement('div'))
-    probe.style.paddingTop = 'env(safe-area-inset-top)'
-    const inset = parseFloat(getComputedStyle(probe).paddingTop) || 0
-    probe.remove()
-    return inset
-  },
-
   async version(): Promise<string> {
     if (!shell) return __VERSION__
     const { App } = await import('@capacitor/app')
