@@ -252,6 +252,7 @@ test('the older road leads from the form to the amount that proves the account',
   await press(later, '确定')
   await told(later, '验证金额不正确')
   await fill(later, { '如：0.31': lastCode() })
+  await later.route('**/cert/config/money', loseAnswer, { times: 1 })
   await press(later, '确定')
   await top(later).getByText('实名验证通过！').waitFor()
   await on(later, '个人资料')
