@@ -30,7 +30,10 @@ export function useParty(side: Side, whose: () => number | undefined) {
     if (answer?.res !== 's' || !answer.data) return
     company.value = answer.data
     const store = await storeOf(answer.data.id)
-    if (store?.res === 's') phones.value = (store.data?.tel ?? '').split(',').filter(Boolean)
+    if (store?.res === 's')
+      phones.value = String(store.data?.tel ?? '')
+        .split(',')
+        .filter(Boolean)
   }
 
   const contact_seller = useOnce(async () => {

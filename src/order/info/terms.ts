@@ -17,7 +17,7 @@ export function termsOf(details: LoadedLine[], fen: number) {
 
 /** How much was ordered: "3000个". As long as its quotation is not known, nobody knows whether it counts in thousands. */
 export const quantityText = (quantity: number | string, quotation: Quotation | undefined): string =>
-  quotation ? `${quantity}${unitOf(quotation.qty_unit)}` : String(quantity ?? '-')
+  `${quantity ?? '-'}${quotation ? unitOf(quotation.qty_unit) : ''}`
 
 /** From when on the goods were made. Sellers often write the "+" themselves. */
 export const batchText = (quotation: Quotation | undefined): string =>
