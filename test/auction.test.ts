@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { bid } from '../sandbox/auction/bidding'
 import { lotOf, RIVALS } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
-import { on, press, usePhone } from './phone'
+import { on, press, reads, say, toasted, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -11,10 +11,6 @@ const LOT = '/moduleAuction/pages/goods/goods'
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
-const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
-const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
-const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const entry = (page: Page) => top(page).getByLabel('报价', { exact: true }).and(page.locator('input'))
 const head = (page: Page) => top(page).locator('main .live')
 

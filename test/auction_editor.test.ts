@@ -2,14 +2,13 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type KeptLot, lotOf, lots } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
-import { on, press, told, usePhone } from './phone'
+import { on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
 const EDITOR = '/moduleAuction/pages/publish/publish_goods'
 const DRAFT = 70010
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const field = (page: Page, name: string) => top(page).getByLabel(name).first()
 const row = (page: Page, name: string) => top(page).getByRole('button', { name: new RegExp(`^${name}`) })
 const dialog = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text })

@@ -1,21 +1,16 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { bid } from '../sandbox/auction/bidding'
 import { lotOf } from '../sandbox/auction/lots'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { notices } from '../sandbox/world/notices'
 import { screens } from '../src/auction/screens'
-import { on, press, told, usePhone } from './phone'
+import { on, press, reads, say, toasted, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
 const BUYERS = '/moduleAuction/pages/order/order'
 const SELLERS = '/moduleAuction/pages/order/sole_order'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
-const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
-const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
-const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const sent = async (path: string) => (await phone.received(path)).length
 

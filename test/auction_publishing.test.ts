@@ -5,15 +5,13 @@ import { registerDeposit } from '../sandbox/auction/deposits'
 import { lotOf } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
 import { settings } from '../src/settings'
-import { on, press, told, usePhone } from './phone'
+import { on, press, say, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
 const LIST = '/moduleAuction/pages/list/publish'
 const SHELF = '/moduleAuction/pages/publish/publish_time'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
-const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 const cardOf = (page: Page, id: number) => top(page).locator('article', { hasText: `商品编号：${id}` })
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click()
 const box = (page: Page) => top(page).getByRole('dialog')

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { services } from '../sandbox/auction/service_book'
 import { screens } from '../src/auction/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, on, press, reads, say, toasted, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -10,11 +10,7 @@ const LIST = '/moduleAuction/pages/list/my_service'
 const BUY = '/moduleAuction/pages/order/service_buy'
 const CHOICE = '/moduleAuction/pages/order/select_service'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
-const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 const asked = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text }).waitFor()
-const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
-const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const card = (page: Page, id: number) => top(page).locator('article', { hasText: `服务编号：${id}` })
 const sheet = (page: Page, name: string) => top(page).getByRole('dialog', { name })

@@ -88,7 +88,7 @@ export function usePhone() {
 
 // What a person does and sees on the screen that lies on top.
 const TOP = '.screen:not(.under, .screen-leave-active)'
-const top = (page: Page) => page.locator(TOP)
+export const top = (page: Page) => page.locator(TOP)
 
 /** The screen with this title has opened. */
 export const on = (page: Page, title: string) => page.locator(`${TOP}[aria-label="${title}"]`).waitFor()
@@ -97,6 +97,14 @@ export const press = (page: Page, name: string) => top(page).getByRole('button',
 
 /** The message banner says so. */
 export const told = (page: Page, text: string) => top(page).locator('.banner', { hasText: text }).waitFor()
+
+export const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
+
+export const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+
+/** Answers the question in the dialog. */
+export const say = (page: Page, answer: string) =>
+  page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 
 /** Types into the entries that show these words. */
 export async function fill(page: Page, entries: Record<string, string>): Promise<void> {
