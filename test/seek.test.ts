@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
 import { fill, on, press, told, usePhone } from './phone'
@@ -11,6 +11,11 @@ const top = (page: Page) => page.locator('.screen:not(.under)')
 const titles = (page: Page) => top(page).locator('article h3').allTextContents()
 const asked = async (path: string) => (await phone.received(path)).map((request) => request.path.split('?')[1])
 const confirm = (page: Page) => page.getByRole('button', { name: '确定' }).click()
+/** The server does it, and its answer gets lost: what was sent stands there all the same, and once. */
+async function lose(route: Route): Promise<void> {
+  await route.fetch()
+  await route.abort()
+}
 
 test('the hall: pages, an order of its own, and what is searched for', async () => {
   const page = await phone.open('', HALL)
@@ -77,11 +82,7 @@ test('a request is published once everything in it is sound', async () => {
   await press(page, 'SOIC-8')
   await top(page).getByRole('button', { name: '批号' }).click()
   await press(page, '不限年份')
-  // The answer gets lost. The request is there all the same, and is published once.
-  await page.route('**/purchase/add', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/purchase/add', lose)
   await top(page).getByRole('button', { name: '下一步' }).dblclick()
   await told(page, '发布求购成功')
   await on(page, '我发布的求购')
@@ -129,7 +130,9 @@ test('a seller answers a request', async () => {
   await told(page, '请输入留言内容')
   await press(page, '留言')
   await page.getByLabel('留言内容').fill('另有 2000 片')
+  await page.route(`**/purchase/reply/${id}`, lose)
   await press(page, '确定')
+  await told(page, '留言成功')
   await top(page).locator('article', { hasText: '另有 2000 片' }).waitFor()
   expect(await phone.received('/anon/purchase/increase/hot/')).toHaveLength(1)
 })
