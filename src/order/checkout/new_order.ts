@@ -5,7 +5,7 @@ import { type Address, addressFor, isAbroad } from '../address'
 import { acceptRisk, askDeposit } from '../before'
 import { markAbove } from '../info/above'
 import type { LoadedOrder, LoadedTrade } from '../order'
-import { readDraft, writeDraft } from './draft'
+import { type Draft, readDraft, writeDraft } from './draft'
 
 /** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */
 export function useNewOrder(trade: LoadedTrade) {
@@ -21,11 +21,15 @@ export function useNewOrder(trade: LoadedTrade) {
     const { id_address } = screen.query
     if (id_address) writeDraft((draft = { ...draft, id_address }))
   }
+  /** What is left of it, unless the cart has handed over something else meanwhile. */
+  function readLeft(): Draft | undefined {
+    const left = readDraft()
+    return left?.details[0]!.id === draft?.details[0]!.id ? left : undefined
+  }
   screen.on('show', async () => {
     if (!draft) return
     // The address book comes back with a copy of this screen, which has perhaps made the order, or goes elsewhere with it.
-    const left = readDraft()
-    if (left?.details[0]!.id === draft.details[0]!.id) draft = left
+    draft = readLeft() ?? draft
     if (trade.id_order) return
     if (draft.id_order) {
       trade.id_order = draft.id_order
@@ -60,7 +64,7 @@ export function useNewOrder(trade: LoadedTrade) {
     if (!screen.took(answer)) return false
     if (!answer.data?.id_order) return refuse(LOST)
     trade.id_order = String(answer.data.id_order)
-    writeDraft({ ...draft!, id_order: trade.id_order })
+    if (readLeft()) writeDraft({ ...draft!, id_order: trade.id_order })
     void trade.load()
     return true
   }
