@@ -4,7 +4,7 @@ import { lotOf } from '../sandbox/auction/lots'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { notices } from '../sandbox/world/notices'
 import { screens } from '../src/auction/screens'
-import { on, press, reads, say, toasted, told, top, usePhone } from './phone'
+import { loseAnswer, on, press, reads, say, toasted, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -167,6 +167,12 @@ test('an order is given up with a reason, disputed, and the dispute withdrawn', 
   await press(page, '撤销争议')
   await say(page, '确定')
   await reads(page, '待付款/收货')
+
+  await page.route('**/buyers/feedback/order', loseAnswer)
+  await press(page, '有争议')
+  await top(page).getByLabel('争议内容').fill('批次不符')
+  await press(page, '确定')
+  await told(page, '反馈成功')
 })
 
 test('a deadline that passes in front of the user closes the order at once', async () => {
