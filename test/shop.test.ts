@@ -33,7 +33,7 @@ async function choose(page: Page, tap: () => Promise<unknown>, count = 1): Promi
   await (await chooser).setFiles(files)
 }
 
-test('a certified company chooses a package, pays once, writes its profile and is open', async () => {
+test('a certified company chooses a package, pays once and is open', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('opener', `${LIST}store_index`)
   await press(page, '开通店铺功能')
@@ -68,6 +68,11 @@ test('a certified company chooses a package, pays once, writes its profile and i
 
   await on(page, '开通店铺')
   await press(page, '完善店铺资料')
+  await on(page, '完善店铺资料')
+})
+
+test('a profile is saved once its words are right and its pictures have arrived', async () => {
+  const page = await phone.open('fresh', `${LIST}store_modify`)
   await fill(page, { 请输入店铺名称: '栗芽高仿', 请输入客服电话: '0755-26000327' })
   await press(page, '保存')
   await told(page, '店铺名称包含违禁词')
