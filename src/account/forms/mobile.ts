@@ -12,7 +12,7 @@ export const sendSms = (
   header: 'cookie' | 'ajax' = 'cookie',
 ) => server.post<never, { time?: number }>('/user/send/sms/codes', { phone, type }, { header, type: 'form' })
 
-/** Whether the user has this number or address by now: the answer that said so can have got lost. */
+/** Whether the user has this number or address by now. */
 export async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolean> {
   const user = await askUser()
   return user !== unknown && !!value && user?.[kind] === value
