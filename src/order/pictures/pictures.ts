@@ -1,4 +1,4 @@
-import { reactive, shallowRef } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
 import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
 import { LOST, useScreen } from '../../shell/navigation'
@@ -46,9 +46,17 @@ export function usePictures(id_order: string) {
     if (answer?.res === 's') all.value = listOf(answer.data)
     if (answer?.res === 'f') screen.banner(answer.msg)
   }
+  /** Photos that could not be read are not photos that nobody took. */
+  const lost = ref(false)
   let reading: Promise<void> | undefined
   /** One at a time: a late answer would hide what has been sent up since. */
-  const load = () => (reading ??= read().finally(() => (reading = undefined)))
+  function load(): Promise<void> {
+    lost.value = false
+    return (reading ??= read().finally(() => {
+      reading = undefined
+      lost.value = !all.value
+    }))
+  }
 
   /** Without them it says so. */
   async function held(): Promise<OrderPicture[] | undefined> {
@@ -109,6 +117,6 @@ export function usePictures(id_order: string) {
 
   void load()
   screen.on('show', () => void (all.value ?? load())) // once more when they got lost
-  return reactive({ all, busy, of, load, known, add, remove })
+  return reactive({ all, lost, busy, of, load, known, add, remove })
 }
 export type Pictures = ReturnType<typeof usePictures>
