@@ -238,7 +238,8 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await page.getByText('本次没有重复支付').waitFor()
   await say(page, '确')
   expect(coins.money).toBe(1_360_380)
-  expect((await found(page, CODE))[0]).toContain('澜朵')
+  // By day, what has won a place at the top stands before it.
+  expect((await found(page, CODE)).find((row) => !row.includes('置顶'))).toContain('澜朵')
 })
 
 test('who leaves a payment that is still under way starts no second one', async () => {
