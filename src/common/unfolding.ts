@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { usePages } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
 import { type Answer, listOf } from '../shell/server'
@@ -10,6 +11,8 @@ export function useUnfolding<Sent, Row>(
 ) {
   const screen = useScreen()
   let all: NonNullable<Sent>[] = []
+  /** Why there is no list. */
+  const why = ref<string>()
   const pages: ReturnType<typeof usePages<Row>> = usePages(async (page) => {
     const there = pages.rows.value.length
     // Read again, it shows as much as before: nobody loses his place.
@@ -17,10 +20,11 @@ export function useUnfolding<Sent, Row>(
     if (page === 1) {
       const answer = await ask()
       if (answer?.res === 'f') screen.banner(answer.msg)
+      why.value = answer?.msg || answer?.message
       if (answer?.res !== 's') return
       all = listOf(answer.data)
     }
     return { rows: all.slice(from, to).map(show), last: to >= all.length }
   })
-  return pages
+  return { ...pages, why }
 }
