@@ -68,11 +68,12 @@ export function usePages<Row>(
       state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'
       return
     }
-    const there = new Set(page > 1 && idOf ? rows.value.map(idOf) : [])
-    const fresh = there.size ? answer.rows.filter((row) => !there.has(idOf!(row))) : answer.rows
+    const before = page === 1 ? [] : rows.value
+    const there = new Set(idOf && before.map(idOf))
+    const fresh = idOf ? answer.rows.filter((row) => !there.has(idOf(row))) : answer.rows
     next = page + 1
     if (answer.rows.length && !fresh.length && !answer.last) return load(next)
-    rows.value = page === 1 ? fresh : [...rows.value, ...fresh]
+    rows.value = [...before, ...fresh]
     state.value = !rows.value.length ? 'empty' : answer.last ? 'end' : 'more'
     if (state.value === 'more' && answer.rows.length) void screen.grown()
   }
