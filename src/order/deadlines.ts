@@ -1,6 +1,7 @@
-import { type ShallowRef, shallowRef } from 'vue'
+import { type ShallowRef, shallowRef, watch } from 'vue'
 import { useScreen } from '../shell/navigation'
 import { server } from '../shell/server'
+import type { LoadedTrade } from './order'
 import type { Order } from './record'
 
 /** How long each step of an order may take, in milliseconds. They come as numbers or as text. */
@@ -37,4 +38,10 @@ export function receiptDue(
   const extended = Number(ltm_receive) + Number(delay_days) * DAY
   if (now < Number(ltm_receive)) return { phase: 1, to: extended }
   return { phase: 2, to: times && extended + Number(times.LTM_RCV_END) }
+}
+
+/** When the time of a step has run out, the server moves the order on: it is read again, and shows what has come of it. */
+export function useDeadline(trade: LoadedTrade, isOver: () => boolean): void {
+  const screen = useScreen()
+  watch(isOver, (over) => over && screen.after(2_000, () => void trade.load({ quiet: true })))
 }
