@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type KeptLot, lotOf, lots } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
-import { on, press, told, top, usePhone } from './phone'
+import { loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -164,6 +164,7 @@ test('what a server refuses on the way to a valuation is told, and nothing is cl
   await phone.next(`/goods/evaluate/${DRAFT}`, { method: 'POST', drop: true })
   await press(page, '免费估价')
   await told(page, '没有收到结果，可能已经提交，请在我的发布中查看')
+  await page.route(`**/goods/evaluate/${DRAFT}`, loseAnswer)
   await press(page, '免费估价')
   await told(page, '成功提交估价')
   await on(page, '我的发布')
