@@ -140,6 +140,7 @@ test('an individual business proves its card by a code, and keeps a draft until 
     .getByText(/^\d\d$/)
     .waitFor()
   await fill(page, { 请输入验证码: lastCode() })
+  await page.route('**/zj/bind/bank/confir', loseAnswer, { times: 1 })
   await press(page, '确认提交')
 
   await step(page, '提交资料')

@@ -5,7 +5,7 @@ import { ask } from '../../shell/over'
 import { server } from '../../shell/server'
 import { type Rules, useForm } from '../form'
 import { $counter } from '../money'
-import { type BankCard, boundOf, type NamedCard } from './cards'
+import { askCard, type BankCard, boundOf, type NamedCard } from './cards'
 import { type BankResult, bankResult, DONE, FAILED, type Outcome } from './result'
 
 /** What the card's kind decides: its name, what the other kind is called, and the certification that follows. */
@@ -27,8 +27,8 @@ export interface BindingOptions {
   /** Said of a number or a telephone that can't be right. */
   wrongNumber: string
   wrongPhone: string
-  /** The card is bound: the bank's answer. */
-  bound: (result: Outcome) => unknown
+  /** The card is bound. */
+  bound: (card: Pick<Outcome, 'bankAccountType'>) => unknown
 }
 
 /** Binds a card: its data, then the code or the amount that proves it. */
@@ -131,12 +131,14 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
         ? { verifyWay: '20', amount: $counter.numToFixed(proof.amount, 0.01, 0) }
         : { verifyWay: '10', sMSCode: proof.code }
     const answer = await server.post<BankResult>('/zj/bind/bank/confir', { txSN: bindingTxSN, ...given })
-    if (!screen.took(answer)) return
     const result = bankResult(answer)
-    if (result?.status === DONE) {
+    // Without an answer the card may be bound all the same: it says so itself.
+    const proved = answer ? result : await askCard(bindingTxSN)
+    if (proved && String(proved.status) === DONE) {
       screen.frame?.cmfToastHide() // a wrong try before
-      return bound(result)
+      return bound(proved)
     }
+    if (!screen.took(answer)) return
     if (result?.status === FAILED) step.value = 'form'
     screen.banner(result?.message)
     await screen.wait(1_500) // a second quick tap would be a try of its own
