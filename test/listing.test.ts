@@ -143,6 +143,11 @@ test('a listing that has left the list, or its filter, lets none of those behind
     .part(market)
     .goods.filter(({ id_company, state_goods }) => id_company === 2102 && state_goods === 5)
   expect(left).toHaveLength(9)
+  // It goes on sale, but the answer gets lost.
+  await page.route('**/ic/puton/*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
   await cards.nth(0).getByRole('button', { name: '上架' }).click()
   await say(page, '确')
   await told(page, '上架成功！')

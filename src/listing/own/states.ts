@@ -1,16 +1,23 @@
 import type { Listing } from '../../mall/offers/listing'
 
-/** What an owner can do with a listing in the list. The server answers what has become of it. */
+/** What an owner can do with a listing in the list, and the state that it has then. */
 export const ACTIONS = {
-  delete: { name: '删除', question: '是否要删除该列?', path: '/ic/delete/draft', done: '删除成功!' },
+  delete: { name: '删除', question: '是否要删除该列?', path: '/ic/delete/draft', done: '删除成功!', to: undefined },
   revoke: {
     name: '撤销',
     question: '撤销审核后，该商品需要重新提交审核',
     path: '/ic/remoke/audit',
     done: '撤销成功！',
+    to: 1,
   },
-  putOn: { name: '上架', question: '上架后，该商品将会展示在商品页上', path: '/ic/puton', done: '上架成功！' },
-  withdraw: { name: '下架', question: '下架后，该商品将不会展示在商品页上', path: '/ic/withdraw', done: '下架成功!' },
+  putOn: { name: '上架', question: '上架后，该商品将会展示在商品页上', path: '/ic/puton', done: '上架成功！', to: 4 },
+  withdraw: {
+    name: '下架',
+    question: '下架后，该商品将不会展示在商品页上',
+    path: '/ic/withdraw',
+    done: '下架成功!',
+    to: 5,
+  },
 }
 export type Action = keyof typeof ACTIONS
 
