@@ -83,10 +83,8 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
     if (state.value === 'more') void screen.grown()
   })
 
-  screen.on('show', () => {
-    choose(0)
-    void read()
-  })
+  screen.on('enter', () => choose(0))
+  screen.on('show', read)
   screen.on('bottom', () => {
     if (shown.value.length < inTab.value.length) most.value += PAGE
     else if (face.value === 'there') screen.banner('没有更多了')
