@@ -9,7 +9,7 @@ import { server } from '../../shell/server'
  * Until when a step of a return may take: so long after the order came into its state. What isn't known is asked for
  * again when the screen next shows.
  */
-export function useDeadline(trade: LoadedTrade, limit: keyof TaskTimes) {
+export function useDue(trade: LoadedTrade, limit: keyof TaskTimes) {
   const screen = useScreen()
   const times = shallowRef<TaskTimes>()
   const since = ref<number>()
