@@ -185,12 +185,18 @@ test("what opened last is closed first by the system's back, and the app stays",
 test('the second of two quick taps reaches nothing that has come to lie under the finger', async () => {
   const page = await phone.open('', '/pages/personal/login')
   const register = page.locator('.screen[aria-label="登录"]').getByRole('button', { name: '免费注册' })
-  for (const pause of [50, 330]) {
+  const finger = await page.context().newCDPSession(page)
+  for (const pause of [0.05, 0.33]) {
     await on(page, '登录')
     const { x, y } = (await register.boundingBox())!
-    await page.touchscreen.tap(x + 20, y + 20)
-    await page.waitForTimeout(pause)
-    await page.touchscreen.tap(x + 20, y + 20)
+    // Dated, so that the pause is this long on a busy machine too.
+    const first = Date.now() / 1_000
+    for (const timestamp of [first, first + pause]) {
+      const touchPoints = [{ x: x + 20, y: y + 20 }]
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: timestamp + 0.01 })
+      await page.waitForTimeout(pause * 1_000)
+    }
     await on(page, '注册')
     expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('INPUT')
     await page.goBack()
