@@ -50,7 +50,7 @@ export function useOrder(
   async function load({ quiet = false } = {}): Promise<void> {
     if (!id_order.value) return void (failed.value = '订单不存在')
     failed.value = undefined
-    const loaded = await latest(readOrder(side, id_order.value))
+    const loaded = await latest(readOrder(side, id_order.value, beside))
     if (typeof loaded === 'string') {
       // What stands on the screen stays there.
       if (!order.value) failed.value = loaded || LOST
@@ -63,10 +63,12 @@ export function useOrder(
     }
     order.value = loaded
     void party.load()
-    if (loaded.bargain) void readBargain()
     if (side === 'buyer' && loaded.type_pay === 1 && loaded.state_order <= 3) void readVoucher()
     await actionOrder?.(loaded)
   }
+
+  /** What stands above other things on the screen comes with the order, so that nothing jumps, but doesn't keep it long. */
+  const beside = (order: Order) => order.bargain && Promise.race([readBargain(), screen.wait(500)])
 
   async function readBargain(): Promise<void> {
     const answer = await server.get<Bargain[]>(`/icorder/bargains/${id_order.value}`)
@@ -118,13 +120,14 @@ export function useOrder(
 }
 export type LoadedTrade = ReturnType<typeof useOrder>
 
-/** A text says why there is no order. Its lines keep their sequence. */
-async function readOrder(side: Side, id: string): Promise<LoadedOrder | string> {
+/** A text says why there is no order. Its lines keep their sequence. `beside` reads what else belongs to it. */
+async function readOrder(side: Side, id: string, beside: (order: Order) => unknown): Promise<LoadedOrder | string> {
   const answer = await askOrder(side, id)
   if (answer?.res !== 's' || !answer.data) return answer?.msg ?? ''
   const details = listOf(answer.data.details).map(async (line): Promise<LoadedLine> => {
     const quotation = await askQuotation(line.id_quotation)
     return { ...line, order_details: (quotation?.res === 's' && quotation.data) || undefined }
   })
-  return { ...answer.data, details: await Promise.all(details) }
+  const [lines] = await Promise.all([Promise.all(details), beside(answer.data)])
+  return { ...answer.data, details: lines }
 }
