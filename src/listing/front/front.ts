@@ -12,6 +12,8 @@ type Id = number | string
 export interface Front {
   /** `empty`: there is no store, or it isn't open. */
   state: ListState
+  /** Why it could not be had. */
+  why?: string
   store?: Store
   pictures: StorePicture[]
   labels?: string[]
