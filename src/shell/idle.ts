@@ -1,7 +1,7 @@
-/** When the browser has nothing else to do for at least `ms`: not between two frames of a scroll, nor before one that is due. */
+/** When the browser has nothing else to do for at least `ms`: not between two frames of a scroll. */
 export const idle = (ms = 20): Promise<void> =>
   new Promise((done) => {
     if (!('requestIdleCallback' in window)) return void setTimeout(done, 100)
     const look = () => requestIdleCallback((spare) => (spare.timeRemaining() < ms ? look() : done()))
-    requestAnimationFrame(look)
+    look()
   })
