@@ -14,11 +14,17 @@ const made = !existsSync(shell)
 run('npx', 'cap', made ? 'add' : 'sync', shell)
 if (made) draw()
 
-// Android would copy the session to the cloud, and to whatever phone that is set up from there.
+// Android would copy the session to the cloud, and to whatever phone that is set up from there. Up to Android 10, files can
+// be saved where their user finds them only in the older way, and with his permission.
 if (shell === 'android') {
   const manifest = 'android/app/src/main/AndroidManifest.xml'
   const text = readFileSync(manifest, 'utf8')
-  writeFileSync(manifest, text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
+  const rules = 'android:allowBackup="false" android:requestLegacyExternalStorage="true"'
+  writeFileSync(manifest, text.replace('android:allowBackup="true"', rules))
+  for (const way of ['READ', 'WRITE']) {
+    const name = `android.permission.${way}_EXTERNAL_STORAGE`
+    beforeEnd(manifest, '</manifest>', `    <uses-permission android:name="${name}" android:maxSdkVersion="29" />\n`)
+  }
 }
 
 // The app names its session itself in each request. A cookie that a server has set would go out beside it, or in its place,
@@ -46,9 +52,18 @@ else
 `,
   )
 
-// iOS ends an app that reaches for the camera or the album without a word on why, and tells the shell of push messages
-// only through these two functions.
+// iOS ends an app that reaches for the camera or the album without a word on why, shows what the user has saved only when it
+// is told to, and tells the shell of push messages only through these two functions.
 if (shell === 'ios') {
+  beforeEnd(
+    'ios/App/App/Info.plist',
+    '</dict>',
+    `	<key>UIFileSharingEnabled</key>
+	<true/>
+	<key>LSSupportsOpeningDocumentsInPlace</key>
+	<true/>
+`,
+  )
   beforeEnd(
     'ios/App/App/Info.plist',
     '</dict>',
