@@ -52,7 +52,11 @@ export async function measureBidding() {
   await page.waitForFunction(() => window.line?.readyState === 1)
   await page.waitForTimeout(15_000) // the app has settled
 
-  console.log(`countdown: ${((await work(page, client)) * 100).toFixed(1)} % of the processor (at most 2)`)
+  const hidden = await page.addStyleTag({ content: '[role=timer] { display: none }' })
+  const rest = await work(page, client)
+  await hidden.evaluate((style) => style.remove())
+  const countdown = (await work(page, client)) - rest
+  console.log(`countdown: ${(countdown * 100).toFixed(1)} % of the processor (at most 2)`)
   const places = {
     'at the top': () => {},
     'over the list': () => page.getByText('竞买号', { exact: true }).last().scrollIntoViewIfNeeded(),
