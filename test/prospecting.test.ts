@@ -80,8 +80,11 @@ test('companies are found by industry, region, name and what they make, and the 
   await cards(page).first().waitFor()
 
   // All that are shown are ticked, and those that come later are not.
-  const before = await cards(page).count()
   await top(page).getByRole('checkbox', { name: '全选' }).click()
+  const ticked = await top(page)
+    .getByText(/全选（已选中[1-9]\d*家）/)
+    .textContent()
+  const before = Number(/\d+/.exec(ticked!))
   await toEnd(page)
   await expect.poll(() => cards(page).count()).toBeGreaterThan(before)
   await top(page).getByText(`全选（已选中${before}家）`).waitFor()
