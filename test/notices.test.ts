@@ -42,9 +42,8 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   await first.getByText(type_msg === 23 ? '平台服务完成!' : '请看这里!').waitFor()
   await first.getByRole('button', { name: '查看详情' }).click()
   await on(page, title)
-  await page.goBack()
-  await on(page, '我的消息')
-  expect(await first.getByRole('button', { name: '标记已读' }).count()).toBe(0)
+  const read = () => [...phone.world().part(notices).values()].flat().filter(({ state_msg }) => state_msg === 2)
+  await expect.poll(() => read().map(({ content_msg }) => content_msg)).toContain('请看这里')
 })
 
 test('messages come a few at a time, are marked as read, and are found again among the read ones', async () => {
