@@ -1,4 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
@@ -13,6 +14,14 @@ const gallery: Plugin = {
   transformIndexHtml: { order: 'pre', handler: (html) => html.replace('/src/main.ts', '/test/gallery/main.ts') },
 }
 
+/** Lucide's icons are drawn by `src/look/icon.ts`. */
+const icons: Plugin = {
+  name: 'icons',
+  enforce: 'pre',
+  resolveId: (id, importer) =>
+    id.endsWith('/createLucideIcon.mjs') && importer?.includes('@lucide/vue') ? resolve('src/look/icon.ts') : undefined,
+}
+
 const vant = 'node_modules/vant/es'
 const styles = readdirSync(vant)
   .filter((name) => existsSync(`${vant}/${name}/style/index.mjs`))
@@ -21,12 +30,25 @@ const styles = readdirSync(vant)
 export default defineConfig({
   define: { __VERSION__: JSON.stringify(meta.version) },
   // Vant's controls are written as tags; each brings its own script and style to the screen that uses it.
-  plugins: [vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
+  plugins: [icons, vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
   // Two servers side by side keep out of each other's way.
   cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
   // All of Vant at once: found one by one, each control would reload the page that is being worked on.
-  optimizeDeps: { include: ['vant/es', ...styles] },
-  build: { chunkSizeWarningLimit: 700 },
+  optimizeDeps: { include: ['vant/es', ...styles], rolldownOptions: { plugins: [icons] } },
+  build: {
+    chunkSizeWarningLimit: 700,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // What every start calls for once its screen lives comes as one file in place of twenty.
+          groups: [
+            { name: 'index', test: /index\.html/, priority: 2 },
+            { name: 'awake', test: /src\/(shell\/(app|ahead)|assistant\/chat\/visit)\.ts/, priority: 1 },
+          ],
+        },
+      },
+    },
+  },
   test: {
     reporters: ['default', './tools/count.ts'],
     maxWorkers: '60%', // each road has a browser beside it

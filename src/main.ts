@@ -9,13 +9,21 @@ import { screens } from './shell/navigation'
 import { register, registerSoon, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
 
+let others: Promise<void> | undefined
+
+/** What nothing needs before the first tap or request, and so not before the start screen lives. */
+function prepare(): Promise<void> {
+  if (others) return others
+  restoreSession()
+  others = surely(() => import('./screens')).then(({ registerScreens }) => registerScreens())
+  return others
+}
+
 async function start(): Promise<void> {
-  const others = surely(() => import('./screens')).then(({ registerScreens }) => registerScreens())
   register(assistant, TABS.assistant)
-  registerSoon(others)
+  registerSoon(prepare)
   await storage.open()
-  restoreSession() // before any screen can ask for something
-  if (document.documentElement.matches('.elsewhere')) await others
+  if (document.documentElement.matches('.elsewhere')) await prepare()
   startNavigation()
 
   // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.
@@ -23,7 +31,10 @@ async function start(): Promise<void> {
   const stands = document.querySelector('#app')!.hasChildNodes() && top.route.path === TABS.assistant
   if (stands) await top.loaded
   if (stands) wake()
-  else createApp(App).mount('#app')
+  else {
+    void prepare()
+    createApp(App).mount('#app')
+  }
   window.onclick = null
   document.documentElement.classList.remove('elsewhere')
 
@@ -31,7 +42,7 @@ async function start(): Promise<void> {
   requestAnimationFrame(() =>
     setTimeout(async () => {
       ;(await surely(() => import('./shell/app'))).launch()
-      await others
+      await prepare()
       await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )
@@ -42,6 +53,7 @@ function wake(): void {
   const field = document.activeElement
   const written = field instanceof HTMLTextAreaElement ? field.value : ''
   createSSRApp(App).mount('#app')
+  void prepare()
   if (field instanceof HTMLTextAreaElement) {
     field.value = written
     for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))

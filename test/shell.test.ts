@@ -45,9 +45,10 @@ test('a launch with a lost session asks for a sign-in only when it can not be re
   await page.evaluate((kept) => void Object.assign(localStorage, kept), kept)
   const signIn = page.getByRole('button', { name: '立即登录' })
 
-  await phone.next('/user/uk/login', { body: { res: 's' } })
+  await page.route('**/user/uk/login', (route) => route.fulfill({ json: { res: 's' } }))
   await page.reload()
   await signIn.waitFor()
+  await page.unroute('**/user/uk/login')
   await page.reload()
   await expect.poll(() => phone.received('/api/balance/get')).not.toHaveLength(0)
   expect(await signIn.count()).toBe(0)

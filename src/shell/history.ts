@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { device } from '../platform/device'
 import { type Kept, open, openAddress, openScreens, reopen, systemBack } from './navigation'
-import { TABS } from './registry'
+import { allKnown, TABS } from './registry'
 
 /** What an entry of the browser's history holds. */
 interface Entry {
@@ -25,7 +25,7 @@ function addEntries(): void {
 function travelled(): void {
   if (location.hash) {
     history.replaceState({ at: ++at } satisfies Entry, '')
-    return void openHash()
+    return void allKnown().then(openHash)
   }
   const before = at
   at = entry()?.at ?? 0

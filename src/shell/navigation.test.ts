@@ -128,7 +128,8 @@ test('who has gone on to another screen is not asked there what the former one w
 test('what is opened before its room is known waits for it', async () => {
   const late = '/moduleIC/pages/goods/preview'
   let known = () => {}
-  registerSoon(new Promise<void>((done) => (known = done)))
+  const coming = new Promise<void>((done) => (known = done))
+  registerSoon(() => coming)
   open(late)
   expect(paths()).not.toContain(late)
   register([{ path: late, title: '', view }], TABS.mall)

@@ -1,7 +1,7 @@
 import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { ask, over, type Question, settle, toast } from './over'
 import { painting } from './painting'
-import { homeOf, type Route, routeOf, routeSoon, TABS } from './registry'
+import { allKnown, homeOf, type Route, routeOf, TABS } from './registry'
 import type { Given, Path, Plain, QueryOf } from './routes'
 import type { Answer } from './server'
 
@@ -312,7 +312,10 @@ let last: { screen: Screen; address: string; time: number } | undefined
 export function open<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
   const route = routeOf(path)
   if (route) return openRoute(route, textOf(query))
-  void routeSoon(path).then((known) => known && openRoute(known, textOf(query)))
+  void allKnown().then(() => {
+    const known = routeOf(path)
+    if (known) openRoute(known, textOf(query))
+  })
 }
 
 function openRoute(route: Route, query: Query): void {

@@ -35,16 +35,13 @@ export function register(screens: Route[], home: string): void {
 
 export const routeOf = (path: string): Route | undefined => routes.get(path.startsWith('/') ? path : `/${path}`)
 
-let others: Promise<unknown> = Promise.resolve()
+/** Most screens become known only when the start screen lives already. What leads to them before calls for them. */
+let others = (): Promise<unknown> => Promise.resolve()
 
-/** Most screens become known only when the start screen lives already. What leads to them before waits for `coming`. */
-export function registerSoon(coming: Promise<unknown>): void {
-  others = coming
+export function registerSoon(call: () => Promise<unknown>): void {
+  others = call
 }
-export async function routeSoon(path: string): Promise<Route | undefined> {
-  await others
-  return routeOf(path)
-}
+export const allKnown = (): Promise<unknown> => others()
 
 export const homeOf = (route: Route): string => homes.get(route)!
 export const allRoutes = (): Route[] => [...routes.values()]

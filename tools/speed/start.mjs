@@ -1,6 +1,6 @@
 import { app, emptyPage, phone, share } from './phone.mjs'
 
-const ROUNDS = 9
+const ROUNDS = 25
 
 /** Milliseconds until a text can be read and until taps are answered, and the KiB of script that came before it. */
 async function start(address, text) {
@@ -39,7 +39,7 @@ export async function measureStart() {
   const rounds = []
   for (let round = 0; round < ROUNDS; round++) {
     const plain = await start(emptyPage, 'Hello')
-    const whole = await start(`${app}/?as=buyer`, '欢迎')
+    const whole = await start(`${app}/`, '欢迎')
     rounds.push({ stands: whole.stood / plain.stood, lives: whole.lives / plain.stood, script: whole.script })
   }
   const median = (key) =>
