@@ -76,6 +76,7 @@ test('the seller sees which orders are new, until he has opened them', async () 
   const before = await count()
   await card(page, trade).locator('article').click()
   await expect.poll(() => trade.unread).toBe(false)
+  await expect.poll(() => card(page, trade).count()).toBe(0) // its own screen has opened
   await page.goBack()
   await expect.poll(count).toBe(before - 1)
 })

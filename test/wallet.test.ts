@@ -132,6 +132,8 @@ test('a card is bound by its code, and a later one keeps its owner', async () =>
   await fill(page, { 请输入验证码: '000000' })
   await press(page, '确认提交')
   await told(page, '验证码不正确，还可尝试2次')
+  await press(page, '关闭提示') // a message that gives way to the next one takes most of the second that this one stands
+  await top(page).locator('.banner').waitFor({ state: 'detached' })
   await fill(page, { 请输入验证码: lastCode() })
   await press(page, '确认提交')
   await told(page, '绑定银行卡成功')
