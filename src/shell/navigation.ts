@@ -1,6 +1,6 @@
-import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
+import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
 import { ask, over, type Question, settle, toast } from './over'
-import { painting } from './painting'
+import { afterPaint, painting } from './painting'
 import { allKnown, homeOf, type Route, routeOf, TABS } from './registry'
 import type { Given, Path, Plain, QueryOf } from './routes'
 import type { Answer } from './server'
@@ -261,9 +261,13 @@ export class Screen {
     return this.page?.parentElement ?? undefined
   }
 
-  /** Rows have come or gone. Where they leave room in a high window, nobody scrolls to their end: it has been reached. */
+  /**
+   * Rows have come or gone. Where they leave room in a high window, nobody scrolls to their end: it has been reached. Long
+   * lists are as high as their rows only when these have been painted.
+   */
   async grown(): Promise<void> {
-    await nextTick()
+    painting()
+    await afterPaint()
     const { scrollHeight = 0, clientHeight = 0 } = this.page ?? {}
     if (this.state.shown && clientHeight && scrollHeight <= clientHeight + NEAR) this.emit('bottom')
   }
