@@ -1,7 +1,7 @@
 import { createApp, createSSRApp } from 'vue'
 import { surely } from './shell/surely'
 import { screens as assistant } from './assistant/screens'
-import './look.css'
+import './look/start.css'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
 import { startNavigation } from './shell/history'
@@ -11,19 +11,16 @@ import { restoreSession } from './shell/store'
 
 let others: Promise<void> | undefined
 
-/** What nothing needs before the first tap or request, and so not before the start screen lives. */
-function prepare(): Promise<void> {
-  if (others) return others
-  restoreSession()
-  others = surely(() => import('./screens')).then(({ registerScreens }) => registerScreens())
-  return others
-}
+/** All other screens, and the look that they share. They come when the start screen lives, or when something leads to them. */
+const fetchScreens = (): Promise<void> =>
+  (others ??= surely(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
 
 async function start(): Promise<void> {
   register(assistant, TABS.assistant)
-  registerSoon(prepare)
+  registerSoon(fetchScreens)
   await storage.open()
-  if (document.documentElement.matches('.elsewhere')) await prepare()
+  restoreSession() // before any screen can ask for something
+  if (document.documentElement.matches('.elsewhere')) await fetchScreens()
   startNavigation()
 
   // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.
@@ -32,7 +29,7 @@ async function start(): Promise<void> {
   if (stands) await top.loaded
   if (stands) wake()
   else {
-    void prepare()
+    await fetchScreens()
     createApp(App).mount('#app')
   }
   window.onclick = null
@@ -41,8 +38,9 @@ async function start(): Promise<void> {
   // Once the first screen has been painted, the app looks around.
   requestAnimationFrame(() =>
     setTimeout(async () => {
+      const known = fetchScreens()
       ;(await surely(() => import('./shell/app'))).launch()
-      await prepare()
+      await known
       await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )
@@ -53,7 +51,6 @@ function wake(): void {
   const field = document.activeElement
   const written = field instanceof HTMLTextAreaElement ? field.value : ''
   createSSRApp(App).mount('#app')
-  void prepare()
   if (field instanceof HTMLTextAreaElement) {
     field.value = written
     for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))

@@ -31,6 +31,11 @@ export async function build(outDir) {
       `<link rel="modulepreload" crossorigin href="$1" />
     <script type="module">requestAnimationFrame(() => setTimeout(() => import('$1')))</script>`,
     )
+    // The styles stand in the page. The link, which fetches nothing, tells screens that come later that they are there.
+    .replace(/<link rel="stylesheet" crossorigin href="(.*?)">/, (_, name) => {
+      const css = readFileSync(join(outDir, name), 'utf8')
+      return `<style>${css}</style><link rel="stylesheet" disabled href="${name}" />`
+    })
   writeFileSync(page, html)
   for (const name of readdirSync(join(outDir, 'assets'))) {
     if (!/\.(js|css|svg)$/.test(name)) continue
