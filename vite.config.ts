@@ -40,10 +40,13 @@ export default defineConfig({
     rolldownOptions: {
       output: {
         codeSplitting: {
-          // What every start calls for once its screen lives comes as one file in place of twenty.
           groups: [
-            { name: 'index', test: /index\.html/, priority: 2 },
+            { name: 'index', test: /index\.html|first_paint\.ts/, priority: 2 },
+            // What every start calls for once its screen lives.
             { name: 'awake', test: /src\/(shell\/(app|ahead)|assistant\/chat\/visit)\.ts/, priority: 1 },
+            // What many screens share: each icon and each control would be a file, and a start would fetch a hundred.
+            { name: 'icons', test: /@lucide/, priority: 1 },
+            { name: 'pieces', test: /src|vant/, minShareCount: 6 },
           ],
         },
       },

@@ -41,9 +41,9 @@ export async function build(outDir) {
     if (!/\.(js|css|svg)$/.test(name)) continue
     const path = join(outDir, 'assets', name)
     let text = readFileSync(path, 'utf8')
-    // A screen is small and wanted whole, and so is the start: the browser compiles them beside the page, not piece by
-    // piece when they are needed.
-    if (name.endsWith('.js') && (text.length < SCREEN || name.startsWith('index-')))
+    // A screen is small and wanted whole, and so are the start and what screens share: the browser compiles them beside
+    // the page, not piece by piece when they are needed.
+    if (name.endsWith('.js') && (text.length < SCREEN || /^(index|pieces)-/.test(name)))
       writeFileSync(path, (text = `//# allFunctionsCalledOnLoad\n${text}`))
     writeFileSync(`${path}.br`, brotliCompressSync(text))
     writeFileSync(`${path}.gz`, gzipSync(text))
