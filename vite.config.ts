@@ -54,7 +54,7 @@ export default defineConfig({
   },
   test: {
     reporters: ['default', './tools/count.ts'],
-    maxWorkers: '60%', // each road has a browser beside it
+    maxWorkers: '75%', // each road has a browser beside it
     projects: [
       {
         extends: true,
@@ -73,6 +73,7 @@ export default defineConfig({
           environment: 'node',
           setupFiles: './tools/page.ts',
           globalSetup: './tools/build.mjs',
+          isolate: false, // the sandbox and the browser's driver are loaded once by each worker
           testTimeout: 60_000,
           retry: process.env.CI ? 2 : 0, // a browser on a busy machine is late at times
           expect: { poll: { timeout: 8_000 } },

@@ -28,10 +28,11 @@ const listing = (code: string) =>
     .world()
     .part(market)
     .goods.find((one) => one.code_goods === code && one.id_company === 2102)
-const found = async (page: Page, code: string) => {
+/** Whose offer the search shows first, below those that have won a place at the top. */
+const firstFound = async (page: Page, code: string) => {
   await go(page, `/moduleIC/pages/list/ic_search?code=${code}`)
-  await top(page).locator('article').first().waitFor()
-  return top(page).locator('article').allTextContents()
+  await on(page, 'IC搜索结果页')
+  return top(page).locator('article').filter({ hasNotText: '置顶' }).first().textContent()
 }
 
 async function addPicture(page: Page): Promise<void> {
@@ -96,7 +97,7 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await card(page, 'KLV-7000').getByRole('button', { name: '上架' }).click()
   await say(page, '确')
   await card(page, 'KLV-7000').getByText('在售').waitFor()
-  expect((await found(page, 'KLV-7000')).join()).toContain('KLV-7000')
+  expect(await firstFound(page, 'KLV-7000')).toContain('KLV-7000')
 
   await go(page, OWN)
   await card(page, 'KLV-7000').getByRole('button', { name: '下架' }).click()
@@ -206,7 +207,7 @@ test('a refresh is paid once, and its listing comes first', async () => {
   const CODE = 'STM32F407VGT6'
   const { coins } = purseOf(phone.world(), 2102)
   const page = await phone.open('seller', REFRESH)
-  expect((await found(page, CODE))[0]).not.toContain('澜朵')
+  expect(await firstFound(page, CODE)).not.toContain('澜朵')
   await page.goBack()
 
   await press(page, '刷新（已选0）')
@@ -243,8 +244,7 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await page.getByText('本次没有重复支付').waitFor()
   await say(page, '确')
   expect(coins.money).toBe(1_360_380)
-  // By day, what has won a place at the top stands before it.
-  expect((await found(page, CODE)).find((row) => !row.includes('置顶'))).toContain('澜朵')
+  expect(await firstFound(page, CODE)).toContain('澜朵')
 })
 
 test('who leaves a payment that is still under way starts no second one', async () => {

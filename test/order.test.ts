@@ -26,6 +26,7 @@ const tradeIn = (state: number) =>
     .find(({ order }) => order.state_order === state && order.id_saler === 2102)!
 
 async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
+  await card(page, trade).locator('article').hover() // waits until the list stands still
   const { x, y, width } = (await card(page, trade).boundingBox())!
   await page.mouse.move(x + width - 60, y + 20)
   await page.mouse.down()
