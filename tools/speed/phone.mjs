@@ -23,7 +23,12 @@ writeFileSync(
   join(empty, 'main.js'),
   "import { createApp, h } from 'vue'\ncreateApp({ render: () => h('p', 'Hello') }).mount('#app')\n",
 )
-await build({ configFile: false, root: empty, logLevel: 'warn', build: { outDir: join(dir, 'empty') } })
+await build({
+  configFile: false,
+  root: empty,
+  logLevel: 'warn',
+  build: { outDir: join(dir, 'empty'), emptyOutDir: true },
+})
 await buildApp(join(dir, 'app'))
 
 const TYPES = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.svg': 'image/svg+xml' }
