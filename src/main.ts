@@ -20,7 +20,7 @@ async function start(): Promise<void> {
   registerSoon(fetchScreens)
   await storage.open()
   restoreSession() // before any screen can ask for something
-  if (document.documentElement.matches('.elsewhere')) await fetchScreens()
+  if (location.hash || document.documentElement.matches('.elsewhere')) await fetchScreens()
   startNavigation()
 
   // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.

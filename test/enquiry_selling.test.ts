@@ -193,3 +193,19 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   await sheet.getByRole('button', { name: '确定' }).click()
   await quoted.getByText('99999').waitFor()
 })
+
+test('a high window is filled in both halves, also when the rows came while another screen lay on top', async () => {
+  await phone.next('/quotation/enquiry/list', { delay: 1_500 })
+  const page = await phone.open('seller', INBOX, { viewport: { width: 430, height: 2_000 } })
+  const asked = async (path: string) => (await phone.received(path)).length
+  await expect.poll(() => asked('/quotation/enquiry/list')).toBe(1)
+  await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/a_xy'))
+  await on(page, '交易协议')
+  await page.waitForTimeout(2_000) // the first page arrives meanwhile
+  expect(await asked('/quotation/enquiry/list')).toBe(1)
+  await page.goBack()
+  await expect.poll(() => asked('/quotation/enquiry/list')).toBeGreaterThan(1)
+
+  await top(page).getByRole('tab', { name: '已报价' }).click()
+  await expect.poll(() => cards(page).count()).toBeGreaterThan(10)
+})

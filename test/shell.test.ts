@@ -82,6 +82,27 @@ test('what is written and tapped before the app is alive is not lost', async () 
   await page.getByText('10/3000').waitFor()
 })
 
+test('what the network loses at the start is fetched again, and an address that came meanwhile is opened', async () => {
+  const page = await phone.open('buyer')
+  const lose = async (file: RegExp, times: number) => {
+    let lost = 0
+    await page.route(file, (route) => (lost++ < times ? route.abort() : route.continue()))
+  }
+  await lose(/assets\/index-.*js/, 3)
+  await lose(/assets\/drawer-.*js/, 2)
+  await page.reload()
+  await alive(page)
+  await press(page, '历史记录')
+  await page.getByText('STM32F103C8T6 国产替代').waitFor()
+
+  await lose(/assets\/index-.*js/, 2)
+  await page.goto('about:blank')
+  await page.goBack({ waitUntil: 'commit' })
+  await page.locator('.hello').waitFor()
+  await goTo(page, ORDERS)
+  await on(page, '已售管理')
+})
+
 test('what the launch has to say waits in line, and nothing of it is lost', async () => {
   await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
   await phone.next('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })

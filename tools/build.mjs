@@ -25,11 +25,14 @@ export async function build(outDir) {
   const start = await firstPaint(build)
   const html = readFileSync(page, 'utf8')
     .replace('<div id="app">', () => `<div id="app">${start}`)
-    // The scripts are fetched at once and run when the screen has been painted.
+    // The scripts are fetched at once and run when the screen has been painted; again, when the network failed just then.
     .replace(
       /<script type="module" crossorigin src="(.*?)"><\/script>/,
       `<link rel="modulepreload" crossorigin href="$1" />
-    <script type="module">requestAnimationFrame(() => setTimeout(() => import('$1')))</script>`,
+    <script type="module">
+      const run = () => import('$1').catch((error) => (console.warn(error), setTimeout(run, 1000)))
+      requestAnimationFrame(() => setTimeout(run))
+    </script>`,
     )
     // The styles stand in the page. The link, which fetches nothing, tells screens that come later that they are there.
     .replace(/<link rel="stylesheet" crossorigin href="(.*?)">/, (_, name) => {

@@ -268,8 +268,15 @@ export class Screen {
   async grown(): Promise<void> {
     painting()
     await afterPaint()
+    if (!this.state.shown) {
+      const off: () => void = this.on('show', () => {
+        off()
+        void this.grown()
+      })
+      return
+    }
     const { scrollHeight = 0, clientHeight = 0 } = this.page ?? {}
-    if (this.state.shown && clientHeight && scrollHeight <= clientHeight + NEAR) this.emit('bottom')
+    if (clientHeight && scrollHeight <= clientHeight + NEAR) this.emit('bottom')
   }
 
   scrollTo(top: number, smooth = true): void {
