@@ -1,14 +1,35 @@
+import { dirname, relative, resolve, sep } from 'node:path'
 import { defineConfigWithVueTs, vueTsConfigs } from '@vue/eslint-config-typescript'
 import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 
-// Screens may not reach into each other, and what lies below may not know what stands on it.
-const forbid = (files, ...regex) => ({
-  files,
-  rules: { 'no-restricted-imports': ['error', { patterns: regex.map((r) => ({ regex: r })) }] },
-})
-const rooms =
-  '(account|assistant|mall|enquiry|order|personal|wallet|certification|shop|listing|aftersales|prospecting|auction|legal)'
+/** From the ground up. The rooms stand on all of them, side by side. */
+const FLOORS = ['settings', 'look', 'platform', 'shell', 'common', 'trade']
+
+/** Each floor uses what lies below it. Of another room a room uses `api.ts` alone, and no screen imports a screen. */
+const layers = {
+  create({ filename, report }) {
+    const placeOf = (file) => relative(resolve('src'), file).split(sep)
+    const [from, name] = placeOf(filename)
+    const check = (node) => {
+      if (!node.source?.value?.startsWith?.('.')) return
+      const [to, ...inner] = placeOf(resolve(dirname(filename), node.source.value))
+      const [here, there] = [FLOORS.indexOf(from), FLOORS.indexOf(to)]
+      const say = (message) => report({ node, message })
+      if (from !== to && there < 0 && (here >= 0 || inner.join() !== 'api'))
+        say(`${from}/ may not use ${to}/${inner.join('/')}.`)
+      else if (here >= 0 && there > here) say(`${from}/ lies below ${to}/ and may not use it.`)
+      else if (there < 0 && inner.length === 1 && inner[0].endsWith('.vue') && name !== 'screens.ts')
+        say('A screen is opened by its route.')
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    }
+  },
+}
 
 export default defineConfigWithVueTs(
   { ignores: ['dist', 'android', 'ios', 'node_modules'] },
@@ -24,8 +45,5 @@ export default defineConfigWithVueTs(
     },
   },
   { files: ['tools/**', 'sandbox/**'], rules: { 'no-console': 'off' } },
-  forbid(['src/platform/**'], '/(shell|common)/', `/${rooms}/`),
-  forbid(['src/shell/**'], '/common/', `\\.\\./${rooms}/`),
-  forbid(['src/common/**'], `\\.\\./${rooms}/`, '/trade/'),
-  forbid(['src/*/**'], `\\.\\./${rooms}/.*\\.vue$`),
+  { files: ['src/*/**'], plugins: { house: { rules: { layers } } }, rules: { 'house/layers': 'error' } },
 )

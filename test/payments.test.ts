@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { services } from '../sandbox/auction/service_book'
-import type { SaleName } from '../src/wallet/payments'
+import type { SaleName } from '../src/trade/payment/payments'
 import { on, press, type Received, told, usePhone } from './phone'
 
 const phone = usePhone()

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
-import type { Dispute } from '../../src/order/record'
-import type { Side } from '../../src/order/state'
+import type { Dispute } from '../../src/trade/order/record'
+import type { Side } from '../../src/trade/order/state'
 import { stepsOf } from '../order/steps'
 import { withTrade } from '../order/orders'
 import { move } from '../world/order_moves'

@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { TaxRequest } from '../../src/order/record'
+import type { TaxRequest } from '../../src/trade/order/record'
 import { isPicture, keepFile } from '../order/pictures'
 import { withTrade } from '../order/orders'
 import { type Trade, tradeOf, trades } from '../world/orders'

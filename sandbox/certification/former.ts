@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { Application } from '../../src/certification/state'
+import type { Application } from '../../src/certification/api'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 import { found, mayTrade, tellReviewed } from './partner'
 

@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { OrderLine } from '../../src/order/record'
+import type { OrderLine } from '../../src/trade/order/record'
 import { withTrade } from '../order/orders'
 import { agree, answerProposal } from '../world/bargains'
 import { absent } from '../world/order_moves'

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { EnquiryLine, SentEnquiry } from '../../src/enquiry/record'
+import type { EnquiryLine, SentEnquiry } from '../../src/trade/quotation/record'
 import { sendEnquiry } from '../world/answers'
 import { contactOf, enquiries, type KeptEnquiry, type KeptQuotation } from '../world/enquiries'
 import { seedEnquiries } from '../world/first_enquiries'

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/enquiry/record'
+import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/trade/quotation/record'
 import { addListing, enquiries, type KeptEnquiry, quote, type Quoted, tellBuyer } from '../world/enquiries'
 import { market } from '../world/market'
 import { accountOf } from '../world/purses'

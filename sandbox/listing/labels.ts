@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { Category } from '../../src/mall/search/category'
+import type { Category } from '../../src/trade/listing/category'
 import { asOwner, isOpen } from '../shop/stores'
 import { changeCoins } from '../world/coins'
 import { market } from '../world/market'

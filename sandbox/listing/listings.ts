@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { Delivery, Listing, PriceTier } from '../../src/mall/offers/listing'
+import type { Delivery, Listing, PriceTier } from '../../src/trade/listing/listing'
 import { isPicture, keepFile } from '../order/pictures'
 import { asOwner } from '../shop/stores'
 import { addListing } from '../world/enquiries'

@@ -1,4 +1,4 @@
-import type { Listing } from '../../src/mall/offers/listing'
+import type { Listing } from '../../src/trade/listing/listing'
 import { market, tiers } from '../world/market'
 import { DAY } from '../world/orders'
 import type { World } from '../world/world'

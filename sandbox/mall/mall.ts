@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { Offer } from '../../src/mall/offers/listing'
+import type { Offer } from '../../src/trade/listing/listing'
 import { settings } from '../../src/settings'
 import { drawCaptcha } from './captcha'
 import { drawPdf } from '../files/document'

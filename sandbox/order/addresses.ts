@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { Address } from '../../src/order/address'
+import type { Address } from '../../src/trade/order/address'
 import { addressesOf } from '../world/addresses'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { mayDelete, type Side } from '../../src/order/state'
+import { mayDelete, type Side } from '../../src/trade/order/state'
 import { seedOrders } from '../world/first_orders'
 import { TASK_TIMES } from '../world/order_moves'
 import { sideOf, type Trade, tradeOf, trades } from '../world/orders'

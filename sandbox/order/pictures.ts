@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { OrderPicture } from '../../src/order/record'
+import type { OrderPicture } from '../../src/trade/order/record'
 import { no, ok, type World } from '../world/world'
 import { withTrade } from './orders'
 

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { Side } from '../../src/order/state'
+import type { Side } from '../../src/trade/order/state'
 import { absent, isPaying, letTimeRun, move, punish } from '../world/order_moves'
 import type { Trade } from '../world/orders'
 import { fieldsOf, no, ok, type World } from '../world/world'

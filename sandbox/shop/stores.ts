@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { Store } from '../../src/mall/store'
+import type { Store } from '../../src/trade/store/store'
 import { isPicture, keepFile } from '../order/pictures'
 import { market } from '../world/market'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'

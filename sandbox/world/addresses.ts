@@ -1,4 +1,4 @@
-import type { Address } from '../../src/order/address'
+import type { Address } from '../../src/trade/order/address'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
 

@@ -1,4 +1,4 @@
-import type { Tier } from '../../src/enquiry/record'
+import type { Tier } from '../../src/trade/quotation/record'
 import { addEnquiry, addListing, type KeptEnquiry, quote, tellBuyer, tellStores, type Written } from './enquiries'
 import { market } from './market'
 import type { World } from './world'

@@ -1,5 +1,5 @@
-import { piecesOf, tierFor } from '../../src/enquiry/ladder'
-import type { Bargain } from '../../src/enquiry/record'
+import { piecesOf, tierFor } from '../../src/trade/quotation/ladder'
+import type { Bargain } from '../../src/trade/quotation/record'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { move, priceOrder } from './order_moves'

@@ -1,4 +1,4 @@
-import { orderable, piecesOf } from '../../src/enquiry/ladder'
+import { orderable, piecesOf } from '../../src/trade/quotation/ladder'
 import type { CartLine } from '../../src/order/cart/item'
 import { answer } from './answers'
 import { addEnquiry, enquiries } from './enquiries'

@@ -1,5 +1,5 @@
-import { piecesOf, tierFor } from '../../src/enquiry/ladder'
-import type { Enquiry, EnquiryLine, Quotation } from '../../src/enquiry/record'
+import { piecesOf, tierFor } from '../../src/trade/quotation/ladder'
+import type { Enquiry, EnquiryLine, Quotation } from '../../src/trade/quotation/record'
 import { type Goods, market } from './market'
 import { notify } from './notices'
 import { holderOf } from './purses'

@@ -1,4 +1,4 @@
-import type { EnquiryLine } from '../../src/enquiry/record'
+import type { EnquiryLine } from '../../src/trade/quotation/record'
 import { answer } from './answers'
 import { addEnquiry, enquiries, type KeptEnquiry, tellStores } from './enquiries'
 import { market } from './market'

@@ -1,5 +1,5 @@
-import type { Dispute } from '../../src/order/record'
-import type { Side } from '../../src/order/state'
+import type { Dispute } from '../../src/trade/order/record'
+import type { Side } from '../../src/trade/order/state'
 import { move, punish, takeBack } from './order_moves'
 import type { Trade } from './orders'
 import { refundOrder, releaseOrder } from './payments'

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
-import type { LoadedTrade } from '../../order/order'
-import type { Dispute } from '../../order/record'
+import type { LoadedTrade } from '../../trade/order/order'
+import type { Dispute } from '../../trade/order/record'
 import { useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'

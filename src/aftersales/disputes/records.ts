@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { usePictures } from '../../order/pictures/pictures'
-import type { Dispute } from '../../order/record'
+import { usePictures } from '../../trade/order/pictures'
+import type { Dispute } from '../../trade/order/record'
 import { LOST, useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 

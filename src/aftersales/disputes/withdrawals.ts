@@ -1,4 +1,4 @@
-import type { Side } from '../../order/state'
+import type { Side } from '../../trade/order/state'
 import type { Question } from '../../shell/over'
 
 interface Withdrawal {

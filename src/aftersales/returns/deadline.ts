@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { askTaskTimes, type TaskTimes } from '../../order/deadlines'
-import type { LoadedTrade } from '../../order/order'
-import type { StateLog } from '../../order/record'
+import { askTaskTimes, type TaskTimes } from '../../trade/order/deadlines'
+import type { LoadedTrade } from '../../trade/order/order'
+import type { StateLog } from '../../trade/order/record'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 

@@ -1,5 +1,5 @@
-import type { LoadedOrder } from '../../order/order'
-import type { Side } from '../../order/state'
+import type { LoadedOrder } from '../../trade/order/order'
+import type { Side } from '../../trade/order/state'
 import type { Screen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 

@@ -1,4 +1,4 @@
-import type { Side } from '../../order/state'
+import type { Side } from '../../trade/order/state'
 import type { Screen } from '../../shell/navigation'
 
 /** Screens that buyer and seller share have a route for each, which ends in the side's name. */

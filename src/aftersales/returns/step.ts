@@ -1,6 +1,6 @@
-import { type LoadedOrder, useOrder } from '../../order/order'
-import { RETURN_SHIPMENT } from '../../order/pictures/pictures'
-import { orderScreen, type Side } from '../../order/state'
+import { type LoadedOrder, useOrder } from '../../trade/order/order'
+import { RETURN_SHIPMENT } from '../../trade/order/pictures'
+import { orderScreen, type Side } from '../../trade/order/state'
 import { useScreen } from '../../shell/navigation'
 
 /** The groups of the photos that prove a return, the waybill first. */

@@ -1,7 +1,7 @@
 import { computed, proxyRefs, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
-import type { Category } from '../../mall/search/category'
+import type { Category } from '../../trade/listing/category'
 import { settings } from '../../settings'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'

@@ -3,7 +3,7 @@ import { askCards } from '../../common/bank/cards'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 import { askCompany, known, type Known, unknown } from '../../shell/who'
-import { askFile } from '../state'
+import { askFile } from '../api'
 import { type Answers, type Question, reviewed, type State, standing } from './standing'
 
 /** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */

@@ -1,7 +1,7 @@
 import { get_division_name } from '../../common/region/region'
 import type { Screen } from '../../shell/navigation'
 import { type HeaderSet, server } from '../../shell/server'
-import type { Application } from '../state'
+import type { Application } from '../api'
 
 /** Where an application stands, from its first line to the end. */
 export const STEPS = ['填写资料', '提交资料', '等待审核', '等您反馈', '完成']

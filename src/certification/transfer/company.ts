@@ -7,7 +7,7 @@ import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 import { useUnsaved } from '../run/unsaved'
-import { type Application, getCertState } from '../state'
+import { type Application, getCertState } from '../api'
 import { continued, placeName } from './application'
 
 const NAME = /^\S{2,50}$/

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EnquiryLine } from '../record'
+import type { EnquiryLine } from '../../trade/quotation/record'
 import { contactRows } from './contact'
 
 const contact = { uname: '沈予安', uphone: '138' }

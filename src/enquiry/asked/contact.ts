@@ -1,5 +1,5 @@
 import { server } from '../../shell/server'
-import type { Enquiry } from '../record'
+import type { Enquiry } from '../../trade/quotation/record'
 
 /** Whom a store may ring up about an enquiry. */
 export interface Contact {

@@ -1,5 +1,5 @@
-import { HAND_OVER } from '../../mall/offers/ask_price'
-import type { Offer } from '../../mall/offers/listing'
+import { HAND_OVER } from '../../trade/listing/ask_price'
+import type { Offer } from '../../trade/listing/listing'
 import { storage } from '../../platform/storage'
 
 /** Those who are asked, each by one of his listings, and the part number to begin with. */

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { useShrinking } from '../../common/shrinking'
-import { type Screen, useScreen } from '../../shell/navigation'
-import { type Answer, listOf, server } from '../../shell/server'
+import { useScreen } from '../../shell/navigation'
+import { listOf, server } from '../../shell/server'
 
 const SIZE = 10
 
@@ -33,13 +33,6 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
   const { rows, state, reload, more, take } = useShrinking(SIZE, ask, show)
   void reload()
   return { rows, state, why, more, take }
-}
-
-/** What a list asks for by itself: a refusal is told, no answer is passed over. */
-export async function heard<T>(screen: Screen, asking: Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> {
-  const answer = await asking
-  if (answer?.res === 'f') screen.banner(answer.msg)
-  return answer?.res === 's' ? answer : undefined
 }
 
 /** Of two lists the one that shows, and the text that filters each: one in the query belongs to the list that it names. */

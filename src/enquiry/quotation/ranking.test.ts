@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EnquiryLine, Quotation } from '../record'
+import type { EnquiryLine, Quotation } from '../../trade/quotation/record'
 import { inOrder, rank } from './ranking'
 
 const lines = [

@@ -1,5 +1,5 @@
-import { piecesOf } from '../ladder'
-import type { EnquiryLine, Quotation } from '../record'
+import { piecesOf } from '../../trade/quotation/ladder'
+import type { EnquiryLine, Quotation } from '../../trade/quotation/record'
 
 /** The line that a quotation answers. */
 export const lineOf = (lines: EnquiryLine[], { id_enquiry_detail }: Quotation): EnquiryLine | undefined =>

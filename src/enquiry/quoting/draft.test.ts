@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EnquiryLine } from '../record'
+import type { EnquiryLine } from '../../trade/quotation/record'
 import { addStep, draftFor, dropStep, fillLadder, quotationOf, settleNumbers } from './draft'
 
 const line = { id: 7, code: 'LM358DR', brand: 'TI', goods_package: 'SOIC-8', batch_no: '2024+' } as EnquiryLine

@@ -1,7 +1,7 @@
 import { $counter } from '../../common/money'
-import type { PriceTier } from '../../mall/offers/listing'
-import { unitOf } from '../ladder'
-import type { EnquiryLine, Tier } from '../record'
+import type { PriceTier } from '../../trade/listing/listing'
+import { unitOf } from '../../trade/quotation/ladder'
+import type { EnquiryLine, Tier } from '../../trade/quotation/record'
 import type { Binding } from '../stock/stock'
 
 /** A step of a price ladder as it is typed: from, to, and the price in yuan. */

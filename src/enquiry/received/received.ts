@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import type { Screen } from '../../shell/navigation'
 import { fileHost, listOf, server } from '../../shell/server'
-import { heard } from '../lists/pages'
-import type { EnquiryLine, ReceivedEnquiry } from '../record'
+import { heard } from '../../trade/quotation/shown'
+import type { EnquiryLine, ReceivedEnquiry } from '../../trade/quotation/record'
 
 /** A file that explains what is wanted. */
 export interface Paper {

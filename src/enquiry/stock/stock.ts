@@ -1,5 +1,5 @@
 import type { Rule } from '../../common/form'
-import type { Listing, PriceTier } from '../../mall/offers/listing'
+import type { Listing, PriceTier } from '../../trade/listing/listing'
 import { storage } from '../../platform/storage'
 import { server } from '../../shell/server'
 

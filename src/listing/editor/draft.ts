@@ -1,4 +1,4 @@
-import { isLink, type Listing } from '../../mall/offers/listing'
+import { isLink, type Listing } from '../../trade/listing/listing'
 
 /** What a seller writes of a listing. */
 export interface Draft {

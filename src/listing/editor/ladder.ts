@@ -1,5 +1,5 @@
 import { $counter } from '../../common/money'
-import type { PriceTier } from '../../mall/offers/listing'
+import type { PriceTier } from '../../trade/listing/listing'
 
 export const MOST_TIERS = 3
 

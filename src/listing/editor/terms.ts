@@ -1,4 +1,4 @@
-import type { Delivery, PriceTier } from '../../mall/offers/listing'
+import type { Delivery, PriceTier } from '../../trade/listing/listing'
 import { listOf, server } from '../../shell/server'
 
 /** Days of delivery to the mainland (1) and to Hong Kong (2); 0: not delivered there. */

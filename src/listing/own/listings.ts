@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { useShrinking } from '../../common/shrinking'
-import type { Listing } from '../../mall/offers/listing'
+import type { Listing } from '../../trade/listing/listing'
 import { handleResponseData, listOf, server } from '../../shell/server'
 
 interface Asked {

@@ -1,4 +1,4 @@
-import type { Listing } from '../../mall/offers/listing'
+import type { Listing } from '../../trade/listing/listing'
 
 /** What an owner can do with a listing in the list, and the state that it has then. */
 export const ACTIONS = {

@@ -1,4 +1,4 @@
-import type { Listing } from '../../mall/offers/listing'
+import type { Listing } from '../../trade/listing/listing'
 import { listOf } from '../../shell/server'
 
 /** What a company offers for a part number today, in 1/1,000 yuan. */

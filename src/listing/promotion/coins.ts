@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { askCompanyCoins } from '../../wallet/coins/coins'
+import { askCompanyCoins } from '../../wallet/api'
 
 /**
  * What the company can pay promotions with, in 1/1,000 yuan. Undefined while nobody has told: that is shown as "-", and

@@ -1,4 +1,4 @@
-import { handOverId } from '../../mall/offers/ask_price'
+import { handOverId } from '../../trade/listing/ask_price'
 import { storage } from '../../platform/storage'
 
 /**

@@ -4,7 +4,7 @@ import { settings } from '../../settings'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { askListing, type Offer, type PriceTier } from './listing'
+import { askListing, type Offer, type PriceTier } from '../../trade/listing/listing'
 import {
   type Designated,
   lowestPrices,
@@ -14,7 +14,7 @@ import {
   type RecommendedStore,
   shuffle,
 } from './recommended'
-import { askOrgType, firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../store'
+import { askOrgType, firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../../trade/store/store'
 
 /** A card of the hot list. Its fields fill in as they are read. */
 export interface HotOffer extends Offer {

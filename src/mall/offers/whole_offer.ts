@@ -3,8 +3,8 @@ import { useOnce } from '../../shell/guards'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { askOrgType, logoOf, picturesOf, PUBLIC, type Store, storeOf, tradesOnline } from '../store'
-import { askListing, type Delivery, type Listing, type PriceTier } from './listing'
+import { askOrgType, logoOf, picturesOf, PUBLIC, type Store, storeOf, tradesOnline } from '../../trade/store/store'
+import { askListing, type Delivery, type Listing, type PriceTier } from '../../trade/listing/listing'
 
 /**
  * All that everybody may know of an offer: its prices, its delivery, its seller. What was lost on the way is asked for

@@ -1,5 +1,4 @@
 import { timestampToTime3 } from '../../common/time'
-import { storage } from '../../platform/storage'
 import { listOf, server } from '../../shell/server'
 
 /** What a buyer is looking for, published for every seller to read. */
@@ -58,19 +57,3 @@ export async function seekPage(path: string, query: { page: number; order?: numb
 
 /** 2026-3-5 09:07 */
 export const seekTime = (time: number): string => timestampToTime3(time).replace(/-0/g, '-')
-
-/** Left by the category picker for the form that opened it, and read once. */
-const CATEGORY = 'seek_category_linshi_data'
-
-/** Each level is joined to the next by ":". `id` is the form's own. */
-export const leaveCategory = (chosen: { cate_val: string; cate_id: string; cate_name: string; id?: string }): void =>
-  storage.set(CATEGORY, JSON.stringify(chosen))
-
-export function takeCategory(): { id: string; name: string } | undefined {
-  const record = storage.get(CATEGORY)
-  storage.remove(CATEGORY)
-  if (!record) return
-  const { cate_id, cate_name } = JSON.parse(record) as Record<string, string>
-  const deepest = (levels = '') => levels.split(':').at(-1)!
-  return { id: deepest(cate_id), name: deepest(cate_name) }
-}

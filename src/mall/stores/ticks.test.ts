@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Offer } from '../offers/listing'
+import type { Offer } from '../../trade/listing/listing'
 import { bringForward, type Group, tick } from './ticks'
 
 const groups = (count: number): Group[] =>

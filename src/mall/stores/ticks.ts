@@ -1,4 +1,4 @@
-import type { Offer } from '../offers/listing'
+import type { Offer } from '../../trade/listing/listing'
 
 /** What one store has of a part number. Its first offer stands for it in the list; one of them can be ticked. */
 export interface Group {

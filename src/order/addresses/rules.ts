@@ -1,5 +1,5 @@
 import type { Rules } from '../../common/form'
-import type { Address } from '../address'
+import type { Address } from '../../trade/order/address'
 
 /** A mobile number of the mainland, of Hong Kong or of Taiwan. */
 const PHONE = /^(1[3-9]\d{9}|(\+?852-?)?[569]\d{3}-?\d{4}|(\+?886-?|0)?9\d{8})$/

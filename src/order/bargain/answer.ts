@@ -1,4 +1,4 @@
-import { missingOf, nothingOf, type Proposal } from '../../enquiry/bargain/proposal'
+import { missingOf, nothingOf, type Proposal } from '../../trade/quotation/proposal'
 
 /** What keeps a seller from agreeing to these figures. `free` is what his stock still holds, where that is known. */
 export function refusalOf(agreed: Proposal, free = Infinity): string | undefined {

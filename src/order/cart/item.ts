@@ -1,12 +1,12 @@
-import { piecesOf, tierFor } from '../../enquiry/ladder'
-import type { Quotation } from '../../enquiry/record'
-import { isValid } from '../../enquiry/quotation/validity'
-import { askListing } from '../../mall/offers/listing'
-import { storeOf } from '../../mall/store'
+import { piecesOf, tierFor } from '../../trade/quotation/ladder'
+import type { Quotation } from '../../trade/quotation/record'
+import { isValid } from '../../trade/quotation/validity'
+import { askListing } from '../../trade/listing/listing'
+import { storeOf } from '../../trade/store/store'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'
-import { askQuotation } from '../order'
-import { costOf } from '../record'
+import { askQuotation } from '../../trade/order/order'
+import { costOf } from '../../trade/order/record'
 
 /** What the server keeps of it. */
 export interface CartLine {

@@ -1,5 +1,5 @@
 import { storage } from '../../platform/storage'
-import type { LoadedOrder } from '../order'
+import type { LoadedOrder } from '../../trade/order/order'
 
 const KEY = 'confirm_info'
 

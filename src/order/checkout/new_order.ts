@@ -1,10 +1,10 @@
 import { shallowRef } from 'vue'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import { type Address, addressFor, isAbroad } from '../address'
-import { acceptRisk, askDeposit } from '../before'
+import { type Address, addressFor, isAbroad } from '../../trade/order/address'
+import { acceptRisk, askDeposit } from '../../trade/order/before'
 import { markAbove } from '../info/above'
-import type { LoadedOrder, LoadedTrade } from '../order'
+import type { LoadedOrder, LoadedTrade } from '../../trade/order/order'
 import { type Draft, readDraft, writeDraft } from './draft'
 
 /** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */

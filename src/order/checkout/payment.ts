@@ -14,7 +14,7 @@ import { useForm } from '../../common/form'
 import { useOnce, usePoll } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import type { LoadedTrade } from '../order'
+import type { LoadedTrade } from '../../trade/order/order'
 import type { Payer } from './payer'
 
 const SIX = /^\d{6}$/

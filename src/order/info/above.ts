@@ -1,7 +1,7 @@
-import { piecesOf } from '../../enquiry/ladder'
-import type { Enquiry } from '../../enquiry/record'
+import { piecesOf } from '../../trade/quotation/ladder'
+import type { Enquiry } from '../../trade/quotation/record'
 import { listOf, server } from '../../shell/server'
-import type { LoadedOrder, LoadedTrade } from '../order'
+import type { LoadedOrder, LoadedTrade } from '../../trade/order/order'
 
 /** Marks an order that nobody has paid yet when more is ordered on its quotation than the enquiry had asked for. */
 export async function markAbove(trade: LoadedTrade, order: LoadedOrder): Promise<void> {

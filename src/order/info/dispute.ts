@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
-import type { Dispute, Order } from '../record'
-import { defaultReminder } from '../state'
+import type { Dispute, Order } from '../../trade/order/record'
+import { defaultReminder } from '../../trade/order/state'
 
 /** What the buyer has complained about before he had the goods, with his photos. An order without a dispute has none. */
 export function useDispute(id_order: string) {

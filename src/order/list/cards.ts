@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
-import type { Quotation } from '../../enquiry/record'
-import { askQuotation, type LoadedLine, type LoadedOrder } from '../order'
-import type { Order } from '../record'
+import type { Quotation } from '../../trade/quotation/record'
+import { askQuotation, type LoadedLine, type LoadedOrder } from '../../trade/order/order'
+import type { Order } from '../../trade/order/record'
 import { listOf } from '../../shell/server'
 
 /** How long cards wait for their part numbers before they show without. */

@@ -1,4 +1,4 @@
-import { askStore } from '../../shop/store'
+import { askStore } from '../../shop/api'
 import { useLatest } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { ask, tell, toast } from '../../shell/over'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { askCertState, askFile } from '../../certification/state'
+import { askCertState, askFile } from '../../certification/api'
 import { type ListState, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { TABS } from '../../shell/registry'

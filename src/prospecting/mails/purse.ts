@@ -1,7 +1,7 @@
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { askRoles, unknown } from '../../shell/who'
-import { askCompanyCoins, askOwnCoins } from '../../wallet/coins/coins'
+import { askCompanyCoins, askOwnCoins } from '../../wallet/api'
 
 /** The coins that pay somebody's mails, in 1/1,000 yuan: his company's, or his own while he has none. */
 export function usePurse() {

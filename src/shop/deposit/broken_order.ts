@@ -1,4 +1,4 @@
-import type { Dispute, Order } from '../../order/record'
+import type { Dispute, Order } from '../../trade/order/record'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 

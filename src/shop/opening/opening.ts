@@ -1,8 +1,8 @@
-import type { Store } from '../../mall/store'
+import type { Store } from '../../trade/store/store'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
-import { askStore } from '../store'
+import { askStore } from '../api'
 
 /** What both the choice of a package and its payment do on the way to an open store. */
 export function useStoreOpening() {

@@ -1,8 +1,8 @@
 import { useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import { askPayment, isPaid, NONE, type Ordered, type PaymentRecord } from '../../wallet/payments'
-import { useWechatPay } from '../../wallet/wechat_pay'
+import { askPayment, isPaid, NONE, type Ordered, type PaymentRecord } from '../../trade/payment/payments'
+import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { useStoreOpening } from '../opening/opening'
 import { DEPOSIT, type Fee, type FeePayment, membershipOf } from '../opening/packages'
 

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { collie_compressS } from '../../common/collie'
-import { picturesOf } from '../../mall/store'
+import { picturesOf } from '../../trade/store/store'
 import { files } from '../../platform/files'
 import { permission } from '../../platform/permission'
 import { useOnce } from '../../shell/guards'

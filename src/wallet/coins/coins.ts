@@ -1,5 +1,3 @@
-import { server } from '../../shell/server'
-
 /** A movement of Kalvo币, in 1/1,000 yuan. */
 export interface CoinEntry {
   id: number | string
@@ -20,12 +18,6 @@ export interface CoinPlan {
   price?: number
 }
 
-/** What is left of Kalvo币, in 1/1,000 yuan; `state` 1 while somebody works on a withdrawal. */
-export interface CoinBalance {
-  money: number
-  state: number
-}
-
 /** The kind of a movement in one character. */
 export function badgeOf(val_desc: number): string {
   const found = Object.entries(BADGES).find(([, kinds]) => kinds.includes(Number(val_desc)))
@@ -43,7 +35,3 @@ const BADGES = {
   合: [23],
   邮: [31],
 }
-
-/** The coins of a company, which its members spend, and those of a person. */
-export const askCompanyCoins = () => server.get<CoinBalance>('/company/balance/check')
-export const askOwnCoins = () => server.get<CoinBalance>('/user/balance/get')

@@ -1,6 +1,6 @@
-import type { Screen } from '../shell/navigation'
-import { handleResponseData, listOf, type Options, server } from '../shell/server'
-import { type Known, known, unknown } from '../shell/who'
+import type { Screen } from '../../shell/navigation'
+import { handleResponseData, listOf, type Options, server } from '../../shell/server'
+import { type Known, known, unknown } from '../../shell/who'
 
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
 export interface Store {

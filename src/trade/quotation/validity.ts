@@ -1,5 +1,5 @@
 import { timeDifference } from '../../common/time_left'
-import type { Quotation } from '../record'
+import type { Quotation } from './record'
 
 /** 2天14时36分8秒; with something `between` the units where a screen wants it. */
 export const validityText = (until: number, now: number, between = ''): string =>

@@ -1,5 +1,5 @@
-import type { Screen } from '../shell/navigation'
-import { type Answer, listOf, server } from '../shell/server'
+import type { Screen } from '../../shell/navigation'
+import { type Answer, listOf, server } from '../../shell/server'
 import type { Order } from './record'
 
 // What is asked before an order is made, here and where a price is proposed.

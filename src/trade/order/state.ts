@@ -1,4 +1,4 @@
-import type { Path, Routes } from '../shell/routes'
+import type { Path, Routes } from '../../shell/routes'
 
 /** On which side of a trade somebody stands. */
 export type Side = 'buyer' | 'seller'

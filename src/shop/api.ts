@@ -1,4 +1,4 @@
-import type { Store } from '../mall/store'
+import type { Store } from '../trade/store/store'
 import { type Answer, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 

@@ -1,11 +1,11 @@
 import { ref, shallowRef } from 'vue'
 import { call } from '../../common/call'
-import { storeOf } from '../../mall/store'
+import { storeOf } from '../store/store'
 import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { server } from '../../shell/server'
-import type { Side } from '../state'
+import type { Side } from './state'
 
 /** The company on the other side of a trade. */
 export interface Party {

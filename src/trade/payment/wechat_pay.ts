@@ -1,10 +1,10 @@
-import { wechat } from '../platform/wechat'
-import { settings } from '../settings'
-import { useLatest } from '../shell/guards'
-import { during } from '../shell/loading'
-import { type Screen, useScreen } from '../shell/navigation'
-import { tell } from '../shell/over'
-import { type Answer, connect, ctx } from '../shell/server'
+import { wechat } from '../../platform/wechat'
+import { settings } from '../../settings'
+import { useLatest } from '../../shell/guards'
+import { during } from '../../shell/loading'
+import { type Screen, useScreen } from '../../shell/navigation'
+import { tell } from '../../shell/over'
+import { type Answer, connect, ctx } from '../../shell/server'
 import { type Begun, begunPayment } from './begun'
 import {
   askPayment,

@@ -1,4 +1,4 @@
-import { storage } from '../platform/storage'
+import { storage } from '../../platform/storage'
 import type { PaymentRecord, SaleName } from './payments'
 
 /** A payment that has been begun. */

@@ -33,3 +33,13 @@ export async function askAccount(
     }
   })
 }
+
+/** What is left of Kalvo币, in 1/1,000 yuan; `state` 1 while somebody works on a withdrawal. */
+export interface CoinBalance {
+  money: number
+  state: number
+}
+
+/** The coins of a company, which its members spend, and those of a person. */
+export const askCompanyCoins = () => server.get<CoinBalance>('/company/balance/check')
+export const askOwnCoins = () => server.get<CoinBalance>('/user/balance/get')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MAIL } from './store'
+import { MAIL } from './api'
 
 test('a mail address ends in a domain of two to six characters', () => {
   const good = ['a@b.cn', 'sales.team_1-x@mail.liya-ic.com.cn', 'a@b.museum']

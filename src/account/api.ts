@@ -1,4 +1,4 @@
-import { server } from '../../shell/server'
+import { server } from '../shell/server'
 
 /** One of a company's people, as `/member/list` tells. */
 export interface Member {

@@ -1,7 +1,7 @@
-import { aiServer } from '../../shell/server'
-import { type Known, known, unknown } from '../../shell/who'
-import { chat } from '../chat/chat'
-import type { Balance } from '../chat/records'
+import { aiServer } from '../shell/server'
+import { type Known, known, unknown } from '../shell/who'
+import { chat } from './chat/chat'
+import type { Agent, Balance } from './chat/records'
 
 interface Beans {
   balance: number
@@ -18,3 +18,6 @@ export async function getUserBalance(): Promise<Known<Beans>> {
   if (beans !== unknown) Object.assign(chat, beans)
   return beans
 }
+
+/** The agents that answer, with what a question costs. */
+export const askAgents = () => aiServer.get<never, Agent[]>('/api/get/all')

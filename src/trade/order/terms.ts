@@ -1,6 +1,6 @@
-import { unitOf } from '../../enquiry/ladder'
-import type { Quotation } from '../../enquiry/record'
-import type { LoadedLine } from '../order'
+import { unitOf } from '../quotation/ladder'
+import type { Quotation } from '../quotation/record'
+import type { LoadedLine } from './order'
 
 /**
  * When an order is delivered, and who pays for its freight: the longest time and the highest threshold of its lines. A

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
-import type { LoadedTrade } from '../order'
-import type { TaxRequest } from '../record'
+import type { LoadedTrade } from './order'
+import type { TaxRequest } from './record'
 
 /** What the buyer wants written on the invoice of an order; nothing until he has said so. */
 export const askTax = (id_order: string) => server.get<TaxRequest | null>(`/icorder/tax/${id_order}/detail`)

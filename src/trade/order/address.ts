@@ -1,5 +1,5 @@
-import type { Screen } from '../shell/navigation'
-import { server } from '../shell/server'
+import type { Screen } from '../../shell/navigation'
+import { server } from '../../shell/server'
 import type { Order } from './record'
 
 /** Where goods can go. The members of a company share their addresses. */

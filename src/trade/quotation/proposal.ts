@@ -1,6 +1,6 @@
 import { $counter } from '../../common/money'
-import { tierFor } from '../ladder'
-import type { Bargain, Tier } from '../record'
+import { tierFor } from './ladder'
+import type { Bargain, Tier } from './record'
 
 /** What a buyer would take, as he typed it: the price in yuan. */
 export interface Proposal {

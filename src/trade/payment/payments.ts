@@ -1,5 +1,5 @@
-import { $counter } from '../common/money'
-import { aiServer, type HeaderSet, type Options, server } from '../shell/server'
+import { $counter } from '../../common/money'
+import { aiServer, type HeaderSet, type Options, server } from '../../shell/server'
 
 /** One attempt to pay for something that the platform sells. Amounts are in 1/1,000 yuan. */
 export interface PaymentRecord {

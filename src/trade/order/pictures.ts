@@ -3,7 +3,7 @@ import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
 import { LOST, useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
-import type { OrderPicture } from '../record'
+import type { OrderPicture } from './record'
 
 /** Pictures of an order that belong together: their number on the servers, and what they show. */
 export interface PictureGroup {

@@ -1,6 +1,6 @@
 import { type ShallowRef, shallowRef, watch } from 'vue'
-import { useScreen } from '../shell/navigation'
-import { server } from '../shell/server'
+import { useScreen } from '../../shell/navigation'
+import { server } from '../../shell/server'
 import type { LoadedTrade } from './order'
 import type { Order } from './record'
 

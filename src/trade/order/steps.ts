@@ -1,5 +1,5 @@
-import type { Order } from '../record'
-import type { Side } from '../state'
+import type { Order } from './record'
+import type { Side } from './state'
 
 export const number_name_buyer = ['确认下单', '等待发货', '等待收货', '交易结束']
 export const number_name_seller = ['等待发货', '等待收货', '交易结束']

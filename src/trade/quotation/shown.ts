@@ -1,16 +1,22 @@
 import { reactive } from 'vue'
-import { askListing, type Listing } from '../../mall/offers/listing'
-import { askCompanyName } from '../../mall/store'
+import { askListing, type Listing } from '../listing/listing'
+import { askCompanyName } from '../store/store'
 import type { Screen } from '../../shell/navigation'
-import { listOf } from '../../shell/server'
-import { heard } from '../lists/pages'
-import type { Figure, Quotation } from '../record'
+import { type Answer, listOf } from '../../shell/server'
+import type { Figure, Quotation } from './record'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
 export interface ShownQuotation extends Quotation {
   company_name?: string
   /** The listing that it is bound to: its stock is what can be ordered. */
   listing?: Listing
+}
+
+/** What a list asks for by itself: a refusal is told, no answer is passed over. */
+export async function heard<T>(screen: Screen, asking: Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> {
+  const answer = await asking
+  if (answer?.res === 'f') screen.banner(answer.msg)
+  return answer?.res === 's' ? answer : undefined
 }
 
 export function showQuotation(screen: Screen, given: Quotation): ShownQuotation {
