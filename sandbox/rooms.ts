@@ -1,41 +1,87 @@
-// Each room answers the paths that its screens ask for. A new one joins by a line here.
-export { auctions } from './auction/auction'
-export { auctionPublishing } from './auction/publishing'
-export { lotFiles } from './auction/lot_files'
-export { auctionSales } from './auction/orders'
-export { auctionMoney } from './auction/flows'
-export { onSite } from './auction/service'
-export { account } from './account/account'
-export { assistant } from './assistant/assistant'
-export { banks } from './wallet/banks'
-export { certifications } from './certification/certifications'
-export { config } from './config'
-export { fileHost } from './files/file_host'
-export { listings } from './listing/listings'
-export { refreshing } from './listing/refresh'
-export { followedStores } from './listing/follows'
-export { labels } from './listing/labels'
-export { places } from './listing/places'
-export { mall } from './mall/mall'
-export { members } from './account/members'
-export { personal } from './personal/personal'
-export { picturesApi } from './files/pictures_api'
-export { bargains } from './enquiry/bargains'
-export { buyersEnquiries } from './enquiry/enquiries'
-export { sellersQuotations } from './enquiry/quotations'
-export { addressBook } from './order/addresses'
-export { cart } from './order/cart'
-export { orderCreation } from './order/create'
-export { orderPayment } from './order/payment'
-export { orderPictures } from './order/pictures'
-export { orders } from './order/orders'
-export { orderSteps } from './order/steps'
-export { wallet } from './wallet/wallet'
-export { disputes } from './aftersales/disputes'
-export { invoices } from './aftersales/invoices'
-export { returns } from './aftersales/returns'
-export { shop } from './shop/shop'
-export { prospecting } from './prospecting/companies'
-export { plans } from './prospecting/plans'
-export { priceIndex } from './prospecting/price_index'
-export { mails } from './prospecting/mails'
+import type { Hono } from 'hono'
+import { account } from './account/account'
+import { members } from './account/members'
+import { disputes } from './aftersales/disputes'
+import { invoices } from './aftersales/invoices'
+import { returns } from './aftersales/returns'
+import { assistant } from './assistant/assistant'
+import { auctions } from './auction/auction'
+import { auctionMoney } from './auction/flows'
+import { lotFiles } from './auction/lot_files'
+import { auctionSales } from './auction/orders'
+import { auctionPublishing } from './auction/publishing'
+import { onSite } from './auction/service'
+import { certifications } from './certification/certifications'
+import { config } from './config'
+import { bargains } from './enquiry/bargains'
+import { buyersEnquiries } from './enquiry/enquiries'
+import { sellersQuotations } from './enquiry/quotations'
+import { fileHost } from './files/file_host'
+import { picturesApi } from './files/pictures_api'
+import { followedStores } from './listing/follows'
+import { labels } from './listing/labels'
+import { listings } from './listing/listings'
+import { places } from './listing/places'
+import { refreshing } from './listing/refresh'
+import { mall } from './mall/mall'
+import { addressBook } from './order/addresses'
+import { cart } from './order/cart'
+import { orderCreation } from './order/create'
+import { orders } from './order/orders'
+import { orderPayment } from './order/payment'
+import { orderPictures } from './order/pictures'
+import { orderSteps } from './order/steps'
+import { personal } from './personal/personal'
+import { prospecting } from './prospecting/companies'
+import { mails } from './prospecting/mails'
+import { plans } from './prospecting/plans'
+import { priceIndex } from './prospecting/price_index'
+import { shop } from './shop/shop'
+import { wallet } from './wallet/wallet'
+import type { World } from './world/world'
+
+/**
+ * Each room answers the paths that its screens ask for; a new one joins by a line here. They start in this order, and some
+ * bring what was there before today: the later ones tell of it and count its money.
+ */
+export const rooms: ((app: Hono, world: World) => void)[] = [
+  config,
+  account,
+  members,
+  fileHost,
+  picturesApi,
+  mall,
+  assistant,
+  auctionMoney,
+  auctions,
+  auctionPublishing,
+  auctionSales,
+  lotFiles,
+  buyersEnquiries,
+  sellersQuotations,
+  bargains,
+  certifications,
+  mails,
+  prospecting,
+  plans,
+  priceIndex,
+  onSite,
+  addressBook,
+  cart,
+  orderCreation,
+  orderPayment,
+  orderPictures,
+  orderSteps,
+  disputes,
+  invoices,
+  returns,
+  orders,
+  personal,
+  listings,
+  refreshing,
+  followedStores,
+  labels,
+  places,
+  shop,
+  wallet,
+]

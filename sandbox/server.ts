@@ -7,7 +7,7 @@ import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
 import type { PushMessage } from '../src/platform/push'
 import { page } from './page'
-import * as rooms from './rooms'
+import { rooms } from './rooms'
 import { cookieLine, World } from './world/world'
 
 /** The next answers of a path, in place of the real ones. */
@@ -35,7 +35,7 @@ type Env = { Bindings: HttpBindings }
 
 function build(world: World, missing: string[]): Hono {
   const app = new Hono()
-  for (const room of Object.values<(app: Hono, world: World) => void>(rooms)) room(app, world)
+  for (const room of rooms) room(app, world)
   refuseHidden(app)
   app.notFound((c) => {
     const request = `${c.req.method} ${c.req.path}`
