@@ -3,6 +3,8 @@
  * to them. A field that the service may leave out is optional; assembly (`run.ts`) fills the rest.
  */
 
+import { lasting } from '../../common/hand_over'
+
 /** "stream" is the client's own word: this device is following the answer. The others come from the service. */
 export type Status = 'success' | 'error' | 'running' | 'pending' | 'interrupted' | 'waiting_for_input' | 'stream'
 
@@ -185,7 +187,7 @@ export interface ReferenceAttachment {
   end_pos?: number
 }
 
-/** Left in storage under `referenceData` for the reference screen. */
+/** What the reference screen opens. */
 export interface OpenedReference extends Reference {
   phone: string
   /** 1 the document itself, 2 one of its attachments. */
@@ -193,6 +195,7 @@ export interface OpenedReference extends Reference {
   /** -1 for the document itself. */
   attachmentIndex: number
 }
+export const openedReference = lasting<OpenedReference>('referenceData')
 
 export interface Product {
   product_number: string

@@ -1,6 +1,6 @@
 import type { Rule } from '../../common/form'
+import { forVisit } from '../../common/hand_over'
 import type { Listing, PriceTier } from '../../trade/listing/listing'
-import { storage } from '../../platform/storage'
 import { server } from '../../shell/server'
 
 /** A stock of up to eight digits. */
@@ -26,19 +26,6 @@ export interface Binding {
   id: number
   goods_data: Listing & { priceList?: PriceTier[] }
 }
-/** It knows the visit that it comes from, and the line that it is for. */
-type Handed = Binding & { ls_id: string; index: string }
 
-const KEY = 'havestock_linshi_data'
-
-export const handBinding = (binding: Handed): void => storage.set(KEY, JSON.stringify(binding))
-
-/** What a visit has left; nothing when it ended without. */
-export function bindingOf(ls_id: string): Handed | undefined {
-  try {
-    const handed = JSON.parse(storage.get(KEY)) as Handed
-    return handed.ls_id === ls_id ? handed : undefined
-  } catch {
-    return undefined
-  }
-}
+/** For the visit of the shelf that was made for the quotation's line `index`. */
+export const boundStock = forVisit<Binding & { index: string }>('havestock_linshi_data')

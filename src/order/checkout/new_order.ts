@@ -5,12 +5,12 @@ import { type Address, addressFor, isAbroad } from '../../trade/order/address'
 import { acceptRisk, askDeposit } from '../../trade/order/before'
 import { markAbove } from '../info/above'
 import type { LoadedOrder, LoadedTrade } from '../../trade/order/order'
-import { type Draft, readDraft, writeDraft } from './draft'
+import { type Draft, ordered } from './draft'
 
 /** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */
 export function useNewOrder(trade: LoadedTrade) {
   const screen = useScreen()
-  let draft = trade.id_order ? undefined : readDraft()
+  let draft = trade.id_order ? undefined : ordered.read()
   /** `null`: none is chosen. */
   const address_info = shallowRef<Address | null>()
 
@@ -19,11 +19,11 @@ export function useNewOrder(trade: LoadedTrade) {
     void trade.party.load()
     void markAbove(trade, trade.order)
     const { id_address } = screen.query
-    if (id_address) writeDraft((draft = { ...draft, id_address }))
+    if (id_address) ordered.leave((draft = { ...draft, id_address }))
   }
   /** What is left of it, unless the cart has handed over something else meanwhile. */
   function readLeft(): Draft | undefined {
-    const left = readDraft()
+    const left = ordered.read()
     return left?.details[0]!.id === draft?.details[0]!.id ? left : undefined
   }
   screen.on('show', async () => {
@@ -64,7 +64,7 @@ export function useNewOrder(trade: LoadedTrade) {
     if (!screen.took(answer)) return false
     if (!answer.data?.id_order) return refuse(LOST)
     trade.id_order = String(answer.data.id_order)
-    if (readLeft()) writeDraft({ ...draft!, id_order: trade.id_order })
+    if (readLeft()) ordered.leave({ ...draft!, id_order: trade.id_order })
     void trade.load()
     return true
   }

@@ -1,4 +1,4 @@
-import { storage } from '../../platform/storage'
+import { once } from '../../common/hand_over'
 import type { placeOf } from '../../common/region/region'
 import type { Id } from './company'
 
@@ -43,25 +43,6 @@ export function regionFilter(place: Place | undefined): RegionFilter {
   if (!place) return {}
   const { id_division, addr_level } = place
   return { [({ 1: 'state_1', 2: 'state_2' } as const)[addr_level] ?? 'id_division']: id_division }
-}
-
-/** A record that waits in the storage for the next screen, which reads it once. */
-function once<T extends object>(key: string) {
-  return {
-    give(record: T): void {
-      storage.remove(key) // a full storage must not leave the former record: its mail would go to others than chosen
-      storage.set(key, JSON.stringify(record))
-    },
-    take(): T | undefined {
-      const text = storage.get(key)
-      storage.remove(key)
-      try {
-        return JSON.parse(text || 'null') ?? undefined
-      } catch {
-        return undefined
-      }
-    },
-  }
 }
 
 export const groupMail = once<GroupMail>('expand_group_email_linshi_data')

@@ -3,7 +3,7 @@ import { http } from '../../platform/http'
 import { storage } from '../../platform/storage'
 import type { Screen } from '../../shell/navigation'
 import { over, settle } from '../../shell/over'
-import { askPrice, HAND_OVER } from './ask_price'
+import { askPrice, toAsk } from './ask_price'
 
 const kept = new Map<string, string>()
 const opened: [string, object?][] = []
@@ -32,10 +32,9 @@ const seller = (id_company: number) => ({ id_company, code_goods: 'LM358DR' })
 test('the sellers go on to the form, without the own store', async () => {
   answer({ user: { id: 1 }, id_company: '2102' })
   await askPrice(screen, [seller(2111), seller(2102), seller(2113)], 'LM358')
-  const record = JSON.parse(kept.get(HAND_OVER)!)
-  expect(record).toMatchObject({ code: 'LM358', store_list: [{ id_company: 2111 }, { id_company: 2113 }] })
-  expect(record.ls_id).toMatch(/^[1-9]\d{0,14}$/)
-  expect(opened).toEqual([['/moduleIC/pages/goods/q_price', { id: record.ls_id }]])
+  expect(opened).toEqual([['/moduleIC/pages/goods/q_price', { id: expect.any(String) }]])
+  const { id } = opened[0]![1] as { id: string }
+  expect(toAsk.read(id)).toMatchObject({ code: 'LM358', store_list: [{ id_company: 2111 }, { id_company: 2113 }] })
 })
 
 test('who has no company owns no store, not even that of company 1', async () => {
@@ -54,7 +53,7 @@ test.each([
   await expect.poll(() => over.questions[0]?.text).toBe(text)
   settle(true)
   await asking
-  expect(kept.has(HAND_OVER)).toBe(false)
+  expect(kept.has('qp_linshi_data')).toBe(false)
   expect(opened.map(([path]) => path)).toEqual(text === '询价前请先登录' ? ['/pages/personal/login'] : [])
 })
 

@@ -1,23 +1,13 @@
 import { shallowRef } from 'vue'
-import { storage } from '../../platform/storage'
+import { forVisit } from '../../common/hand_over'
 import { entryOpen } from '../../shell/app'
 import { LOST, type Screen } from '../../shell/navigation'
 import { ask, tell } from '../../shell/over'
 import { askUser, unknown } from '../../shell/who'
-import type { Listing } from './listing'
+import type { Listing, Offer } from './listing'
 
-/** What the enquiry form starts with. It takes the record only when it was opened with the same id. */
-export interface HandOver {
-  /** One listing of each store that is asked; the form reads `id_company` and `org_type`. */
-  store_list: Partial<Listing>[]
-  code: string
-  ls_id: string
-}
-
-export const HAND_OVER = 'qp_linshi_data'
-
-/** By which the screen that was opened knows the record that was written for it. */
-export const handOverId = (): string => String(Math.ceil(Math.random() * 1e14))
+/** What the enquiry form starts with: one listing of each store that is asked, and the part number. */
+export const toAsk = forVisit<{ store_list: Partial<Offer>[]; code: string }>('qp_linshi_data')
 
 /** Whether enquiries are switched on; a closed entry says why. The mall's home asks without it. */
 export const enquiriesOpen = (): Promise<boolean> => entryOpen('xjxjxj')
@@ -37,10 +27,8 @@ export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code:
   const store_list = chosen.filter(({ id_company }) => !user.id_company || String(id_company) !== user.id_company)
   if (!store_list.length) return void tell(chosen.length ? '不可以对自己进行询价' : '请勾选型号')
 
-  const ls_id = handOverId()
-  const record = JSON.stringify({ store_list, code, ls_id } satisfies HandOver)
-  storage.set(HAND_OVER, record)
-  if (storage.get(HAND_OVER) === record) screen.open('/moduleIC/pages/goods/q_price', { id: ls_id })
+  const id = toAsk.leave({ store_list, code })
+  if (id) screen.open('/moduleIC/pages/goods/q_price', { id })
 }
 
 /**

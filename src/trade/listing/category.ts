@@ -1,4 +1,4 @@
-import { storage } from '../../platform/storage'
+import { once } from '../../common/hand_over'
 import { listOf, server } from '../../shell/server'
 
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
@@ -37,18 +37,7 @@ export function sectionsOf(categories: Category[]): Section[] {
   return sections
 }
 
-/** Left by the category picker for the form that opened it, and read once. */
-const CATEGORY = 'seek_category_linshi_data'
-
-/** Each level is joined to the next by ":". `id` is the form's own. */
-export const leaveCategory = (chosen: { cate_val: string; cate_id: string; cate_name: string; id?: string }): void =>
-  storage.set(CATEGORY, JSON.stringify(chosen))
-
-export function takeCategory(): { id: string; name: string } | undefined {
-  const record = storage.get(CATEGORY)
-  storage.remove(CATEGORY)
-  if (!record) return
-  const { cate_id, cate_name } = JSON.parse(record) as Record<string, string>
-  const deepest = (levels = '') => levels.split(':').at(-1)!
-  return { id: deepest(cate_id), name: deepest(cate_name) }
-}
+/** What the category picker leaves for the form that opened it. Each level is joined to the next by ":"; `id` is the form's. */
+export const chosenCategory = once<{ cate_val: string; cate_id: string; cate_name: string; id?: string }>(
+  'seek_category_linshi_data',
+)

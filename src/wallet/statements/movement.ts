@@ -1,3 +1,4 @@
+import { lasting } from '../../common/hand_over'
 import { moneyText } from '../../common/money'
 import { momentText } from './dates'
 
@@ -74,9 +75,9 @@ export function showMovement(movement: Movement, log_index: number): ShownMoveme
   }
 }
 
-/** Under this name the detail screen finds the movement that was chosen. */
-export const HANDED_OVER = 'ls_statement_detail_data'
-export interface HandedOver {
+/** For the detail screen, with the kind of the list that it was chosen in. */
+export interface ChosenMovement {
   data: ShownMovement
   log_index: number
 }
+export const chosenMovement = lasting<ChosenMovement>('ls_statement_detail_data')

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test } from 'vitest'
+import { storage } from '../platform/storage'
+import { forVisit, lasting, once } from './hand_over'
+
+const kept = new Map<string, string>()
+let full = false
+beforeEach(() => {
+  kept.clear()
+  full = false
+  Object.assign(storage, {
+    get: (key: string) => kept.get(key) ?? '',
+    set: (key: string, value: string) => full || kept.set(key, value),
+    remove: (key: string) => kept.delete(key),
+  })
+})
+
+test('what was left for a visit is found by that visit alone, each time it looks', () => {
+  const chosen = forVisit<{ data: number[] }>('chosen')
+  const first = chosen.leave({ data: [1] })!
+  const second = chosen.leave({ data: [2] })!
+  expect(first).toMatch(/^[1-9]\d{0,14}$/)
+  expect([first, undefined, '', 'undefined'].map(chosen.read)).toEqual([undefined, undefined, undefined, undefined])
+  expect([chosen.read(second)?.data, chosen.read(second)?.data]).toEqual([[2], [2]])
+  expect(chosen.leave({ data: [3] }, '7')).toBe('7')
+  expect(chosen.read('7')?.data).toEqual([3])
+})
+
+test('what is read once is gone, what lasts stays', () => {
+  const [mail, draft] = [once<{ to: number }>('mail'), lasting<{ to: number }>('draft')]
+  mail.leave({ to: 1 })
+  draft.leave({ to: 2 })
+  expect([mail.take(), mail.take()]).toEqual([{ to: 1 }, undefined])
+  expect([draft.read(), draft.read()]).toEqual([{ to: 2 }, { to: 2 }])
+})
+
+test('a full storage hands over nothing, least of all the former record', () => {
+  const [chosen, draft] = [forVisit<{ data: number[] }>('chosen'), lasting<{ to: number }>('draft')]
+  draft.leave({ to: 1 })
+  full = true
+  expect(chosen.leave({ data: [1] })).toBeUndefined()
+  expect(draft.leave({ to: 2 })).toBe(false)
+  expect(draft.read()).toBeUndefined()
+})
+
+test.each(['', 'null', '5', '{"data":'])('%j is no record', (text) => {
+  kept.set('chosen', text)
+  expect([forVisit('chosen').read('1'), lasting('chosen').read(), once('chosen').take()]).toEqual(
+    Array(3).fill(undefined),
+  )
+})
