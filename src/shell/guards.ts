@@ -1,19 +1,38 @@
-import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
-import { useScreen } from './navigation'
+import { computed, hasInjectionContext, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import { LEFT, type Message, useScreen } from './navigation'
+import { type Answer, reasonOf } from './server'
 
 /**
  * What is started by a tap runs once at a time: a second tap does nothing until the first one's work is done, the pause
  * after its success included (`await screen.wait(1000)`). `busy` tells the template.
+ *
+ * Leaving ends a tap as long as it has changed nothing: so what it asks the user or the servers is awaited by `screen.here`.
+ * What it changes is not, and so runs to its end, however many requests that takes.
+ *
+ *     const order = useOnce(async () => {
+ *       if (!(await screen.here(ask('确定下单？')))) return
+ *       const payer = await screen.here(askPayer())
+ *       if (screen.took(await createOrder(payer))) screen.open(…)
+ *     })
  */
 export function useOnce<Args extends unknown[]>(run: (...args: Args) => Promise<unknown>) {
+  const screen = hasInjectionContext() ? useScreen() : undefined
   const busy = ref(false)
+  /** What the last try has said in the banner: a new one takes it away. */
+  let told: Message | undefined
+
   async function once(...args: Args): Promise<void> {
     if (busy.value) return
     busy.value = true
+    screen?.unsay(told)
+    const before = screen?.told
     try {
       await run(...args)
+    } catch (error) {
+      if (error !== LEFT) throw error
     } finally {
       busy.value = false
+      told = screen?.told === before ? undefined : screen?.told
     }
   }
   return Object.defineProperty(once, 'busy', { get: () => busy.value }) as typeof once & { readonly busy: boolean }
@@ -42,20 +61,21 @@ export function useLatest() {
 export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
 
 /**
- * A list that comes page by page. `ask` gives the rows of a page, and whether it is the last one; nothing when the
- * request failed. A page that failed is asked for again, and rows of an earlier load never join a later one.
+ * A list that comes page by page. `ask` gives the rows of a page, and whether it is the last one; or else the answer that
+ * brought none, so that `face` tells why. A page that failed is asked for again, and rows of an earlier load never join a later one.
  *
  * `idOf` is for lists that grow at their top: what has come in since moves others to the next page, and none of them may
  * be there twice.
  */
 export function usePages<Row>(
-  ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | undefined>,
+  ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | Answer | undefined>,
   idOf?: (row: Row) => unknown,
 ) {
   const screen = useScreen()
   const latest = useLatest()
   const rows: Ref<Row[]> = shallowRef([])
   const state = ref<ListState>('loading')
+  const why = ref('')
   let next = 1
   let asking = false
 
@@ -64,7 +84,10 @@ export function usePages<Row>(
     // An answer that made no sense to the screen is none.
     const answer = await latest(ask(page).catch((error) => void console.error(error)))
     asking = false
-    if (!answer) {
+    why.value = ''
+    if (!answer || !('rows' in answer)) {
+      why.value = reasonOf(answer)
+      if (answer && rows.value.length) screen.banner(why.value)
       state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'
       return
     }
@@ -78,9 +101,19 @@ export function usePages<Row>(
     if (state.value === 'more' && answer.rows.length) void screen.grown()
   }
 
+  /** The next page, unless it is on its way or there is none. */
+  async function more(): Promise<void> {
+    if (asking || !['more', 'stuck', 'failed'].includes(state.value)) return
+    state.value = rows.value.length ? 'more' : 'loading'
+    await load(next)
+  }
+
   return {
     rows,
     state,
+    /** `face.vue` with this stands below the rows, or in their place. */
+    face: computed(() => ({ state: state.value, why: why.value, onAgain: more })),
+    more,
     /** From the first page. `keep` leaves the rows on screen until the new ones are there. */
     async reload(keep = false): Promise<void> {
       if (!keep || !rows.value.length) {
@@ -89,12 +122,6 @@ export function usePages<Row>(
       }
       next = 1
       await load(1)
-    },
-    /** The next page, unless it is on its way or there is none. */
-    async more(): Promise<void> {
-      if (asking || !['more', 'stuck', 'failed'].includes(state.value)) return
-      state.value = rows.value.length ? 'more' : 'loading'
-      await load(next)
     },
   }
 }

@@ -1,9 +1,9 @@
-import { type Component, inject, type InjectionKey, markRaw, onScopeDispose, shallowReactive } from 'vue'
+import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { ask, over, type Question, settle, toast } from './over'
 import { afterPaint, painting } from './painting'
 import { allKnown, homeOf, type Route, routeOf, TABS } from './registry'
 import type { Given, Path, Plain, QueryOf } from './routes'
-import type { Answer } from './server'
+import { type Answer, reasonOf } from './server'
 
 /**
  * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
@@ -35,6 +35,12 @@ export interface Message {
 
 /** So close to its end, in pixels, a page has arrived there. */
 export const NEAR = 60
+
+/** Thrown where a tap ends because its user has left, and caught by its `useOnce`: nobody else ever sees it. */
+export const LEFT = Symbol('the user has left the place of his tap')
+
+/** So long a refusal may stand in the banner, in milliseconds, before it counts as read. */
+const UNREAD = 3_000
 
 /** Said when a tap's request got no answer. */
 export const LOST = '网络出错，请重试'
@@ -132,10 +138,20 @@ export class Screen {
     const place = stack.indexOf(this)
     if (!route || place < 0) return
     if (route.tab) return switchTab(route)
-    stack.splice(place, 1, new Screen(route, textOf(query)))
+    const next = new Screen(route, textOf(query))
+    if (this.refused && Date.now() - this.refused.at < UNREAD) next.tellFirst(this.refused.mes)
+    stack.splice(place, 1, next)
     roots.delete(this.route.path)
     this.end()
     settleStack()
+  }
+
+  /** What the screen before it had no time to tell. */
+  private tellFirst(mes: string | undefined): void {
+    const off = this.on('show', () => {
+      off()
+      this.banner(mes)
+    })
   }
 
   /** Closes this screen, and with `steps` those below it too. The only screen left gives way to the mall. */
@@ -164,11 +180,25 @@ export class Screen {
     return stack[0] === this
   }
 
+  /** What the banner has said last. */
+  told?: Message
+
   /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
-    if (this.frame) this.frame.cmfToast({ mes, way })
+    this.told = { mes, way }
+    if (this.frame) this.frame.cmfToast(this.told)
     else toast(mes || '未知提示')
   }
+
+  /** Takes away what went wrong before, when that is tried again; unless the banner has gone on to something else. */
+  unsay(message: Message | undefined): void {
+    if (!message || message !== this.told || message.way === 1) return
+    this.told = this.refused = undefined
+    this.frame?.cmfToastHide()
+  }
+
+  /** A refusal of the servers, and when it came: the screen may give way before anybody has read it. */
+  private refused?: Message & { at: number }
 
   /**
    * Whether the server did what a tap asked for. Every tap reads its answer here: when it did not, the user is told why,
@@ -180,11 +210,14 @@ export class Screen {
     { say = (text, way) => this.banner(text, way), lost = LOST }: Judging = {},
   ): answer is A {
     // Who has left the screen is not told about it, and answers of a former session are none.
-    if (this.closed) return answer?.res === 's' && !answer.response_status
+    if (this.closed) return answer?.res === 's'
+    if (answer?.res === 's') return true
     if (!answer) say(lost, 3)
-    else if (answer.response_status) say(answer.message || answer.msg || '没有权限', 2)
-    else if (answer.res === 's') return true
-    else say(answer.msg || LOST, 2)
+    else {
+      const mes = reasonOf(answer)
+      say(mes, 2)
+      if (this.told?.mes === mes) this.refused = { mes, way: 2, at: Date.now() }
+    }
     return false
   }
 
@@ -217,6 +250,18 @@ export class Screen {
   /** Whether the screen answered the system's back by itself. */
   answersBack(): boolean {
     return [...this.handlers.back].reverse().some((run) => surviving(run))
+  }
+
+  /**
+   * Waits with the user, within `useOnce`. What stands behind it happens only when he is still there: on this screen, and
+   * in the sheet that lay over it. A sheet that the tap itself has closed before doesn't count.
+   */
+  async here<T>(work: Promise<T>): Promise<T> {
+    await nextTick() // a sheet that closes with the tap has closed by then
+    const open = [...this.handlers.back]
+    const result = await work
+    if (!this.state.shown || open.some((handler) => !this.handlers.back.has(handler))) throw LEFT
+    return result
   }
 
   /** Runs once after a time, unless the screen has closed by then. Gives a function that calls it off. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
-import { handleResponseData, listOf, server } from './server'
+import { handleResponseData, listOf, orArrived, reasonOf, server } from './server'
 import { enterSession, logout, takeOverSession } from './store'
 
 const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
@@ -89,4 +89,31 @@ test('a refusal for want of rights is told, any other stops in silence', () => {
   const checks = [{ res: 'f' }, { response_status: 'NO_PERS', message: '没有权限' }, '{"response_status":"UN_LOGIN"}']
   expect(checks.map((answer) => handleResponseData(answer as never, say))).toEqual([true, false, false])
   expect(say.mock.calls).toEqual([['没有权限']])
+})
+
+test.each([
+  ['{"res":"s","response_status":"NO_PERS","message":"没有查看权限","msg":"NO_PERS"}', 'f', '没有查看权限'],
+  ['{"res":"f","msg":"订单不存在"}', 'f', '订单不存在'],
+  ['{"res":"f","msg":"NO_ROLE"}', 'f', '未知提示'],
+  ['{"response_status":"UN_LOGIN"}', 'f', '未知提示'],
+  ['<html>', undefined, '请检查网络后重试'],
+])('%s is %s for people: %s', async (text, res, why) => {
+  answers(text)
+  const answer = await server.get('/a')
+  expect([answer?.res, reasonOf(answer)]).toEqual([res, why])
+})
+
+test('a change is looked for only when no answer came, and never in another session', async () => {
+  const arrived = vi.fn(async () => 'found' as const)
+  const send = () => orArrived(server.post<string>('/a'), arrived)
+  answers('{"res":"f","msg":"已被取消"}')
+  expect((await send())?.msg).toBe('已被取消')
+  answers('', 502)
+  const left = send()
+  logout()
+  expect(await left).toBeUndefined()
+  expect(arrived).not.toHaveBeenCalled()
+  expect(await send()).toEqual({ res: 's', data: 'found' })
+  arrived.mockResolvedValueOnce(undefined as never)
+  expect(await send()).toBeUndefined()
 })

@@ -18,6 +18,19 @@ export interface Answer<T = unknown> {
 export const listOf = <T>(given: T[] | null | undefined): NonNullable<T>[] =>
   Array.isArray(given) ? given.filter((one) => one !== null && one !== undefined) : []
 
+/** Why an answer has brought nothing, for people. Codes such as "NO_ROLE" are no reason to them. */
+export function reasonOf(answer: Answer | undefined): string {
+  if (!answer) return '请检查网络后重试'
+  return answer.msg && !/^[A-Z_]+$/.test(answer.msg) ? answer.msg : '未知提示'
+}
+
+/**
+ * A refusal for want of rights, or because the same was sent twice, comes as a status of its own, and its words as
+ * `message`. It is judged here, once: whoever looks at `res` and `msg` has it.
+ */
+const judged = <A extends Answer>(answer: A): A =>
+  answer.response_status ? { ...answer, res: 'f', msg: answer.message || answer.msg } : answer
+
 /** Which fields of the session header a request carries. */
 export type HeaderSet = 'session' | 'cookie' | 'ajax' | 'none'
 
@@ -95,19 +108,28 @@ export function connect(base: string) {
     try {
       const record: unknown = answer && JSON.parse(answer.text)
       // A few endpoints answer a bare number.
-      return (typeof record === 'object' && record) || typeof record === 'number' ? (record as A) : undefined
+      if (typeof record === 'number') return record as A
+      return typeof record === 'object' && record ? (judged(record) as A) : undefined
     } catch {
       return undefined
     }
   }
 
+  function get<T = unknown, More = object>(path: string, query: Values = {}, options: Options = {}) {
+    const { header = 'session', type, ofDevice } = options
+    const tail = encode(query)
+    const address = tail ? `${path}?${tail}` : path
+    return send<Answer<T> & More>('GET', address, headerOf(header, type), undefined, ofDevice)
+  }
+
   return {
     /** `More` names what stands beside `res`, or the whole record where there is no envelope. */
-    get<T = unknown, More = object>(path: string, query: Values = {}, options: Options = {}) {
-      const { header = 'session', type, ofDevice } = options
-      const tail = encode(query)
-      const address = tail ? `${path}?${tail}` : path
-      return send<Answer<T> & More>('GET', address, headerOf(header, type), undefined, ofDevice)
+    get,
+
+    /** The same where `data` should be a list: it is one then, whatever came in its place. */
+    async list<T>(path: string, query?: Values, options?: Options): Promise<Answer<NonNullable<T>[]> | undefined> {
+      const answer = await get<T[] | null>(path, query, options)
+      return answer && { ...answer, data: answer.res === 's' ? listOf(answer.data) : undefined }
     },
 
     /** A text is sent as it stands, anything else as JSON or as a form. */
@@ -145,6 +167,24 @@ export function connect(base: string) {
 
 export const server = connect(ctx)
 export const aiServer = connect(ai)
+
+/**
+ * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
+ * it changes, and whoever sent it gets the answer that was lost, with what was found as its data.
+ *
+ *     export const sendGoods = (id: string) =>
+ *       orArrived(server.post('/icorder/send/goods', { id_order: id }), orderSays('seller', id, isShipped))
+ */
+export async function orArrived<T, More>(
+  sending: Promise<(Answer<T> & More) | undefined>,
+  arrived: () => Promise<false | undefined | (unknown extends T ? unknown : T)>,
+): Promise<(Answer<T> & More) | undefined> {
+  const turn = sessionTurn()
+  const answer = await sending
+  if (answer || turn !== sessionTurn()) return answer // nobody looks for it in another session
+  const found = await arrived()
+  return found ? ({ res: 's', data: found } as Answer<T> & More) : undefined
+}
 
 /**
  * The first look at an answer: whether the screen may go on with it. The server refuses for want of rights, or because

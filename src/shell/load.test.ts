@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createApp, effectScope, nextTick, ref } from 'vue'
+import { useBack, useOnce } from './guards'
+import { useLoad } from './load'
+import { open, type Screen, screenKey, screens } from './navigation'
+import { register, TABS } from './registry'
+import type { Answer } from './server'
+
+vi.stubGlobal('history', { pushState: () => {} })
+const A = '/moduleIC/pages/list/enquiry_list'
+const B = '/moduleIC/pages/list/offer_list'
+const view = () => Promise.resolve({ default: {} })
+register(
+  [TABS.mall, A, B].map((path) => ({ path, title: '', view })),
+  TABS.mall,
+)
+
+/** What a component does in its setup, on a screen that has just been opened. */
+function on<T>(path: typeof A | typeof B, setup: () => T): T & { screen: Screen } {
+  open(path)
+  const screen = screens.top()!
+  const made = createApp({})
+    .provide(screenKey, screen)
+    .runWithContext(() => effectScope().run(setup))
+  screen.ready()
+  return Object.assign(made as object, { screen }) as T & { screen: Screen }
+}
+beforeEach(() => open(TABS.mall))
+
+const later = <T>() => {
+  let answer!: (value: T) => void
+  const promise = new Promise<T>((done) => (answer = done))
+  return { promise, answer }
+}
+
+test('data stay where they stand, and what is refused is told there', async () => {
+  const answers: (Answer<string[]> | undefined)[] = [
+    undefined,
+    { res: 'f', msg: '没有权限' },
+    { res: 's', data: ['a'] },
+    undefined,
+    { res: 'f', msg: 'NO_ROLE' },
+    { res: 's' },
+  ]
+  const load = on(A, () => useLoad(async () => answers.shift()))
+  const seen: unknown[] = []
+  while (true) {
+    await load.load()
+    seen.push([load.data, load.face.state, load.why, load.screen.told?.mes])
+    if (!answers.length) break
+  }
+  expect(seen).toEqual([
+    [undefined, 'failed', '没有权限', undefined], // the first came to nothing while the screen was being built
+    [['a'], 'loading', '', undefined],
+    [['a'], 'failed', '请检查网络后重试', undefined],
+    [['a'], 'failed', '未知提示', '未知提示'],
+    [['a'], 'loading', '', undefined],
+  ])
+})
+
+test('only the latest of two loads counts, and one that comes after the end counts for nothing', async () => {
+  const [first, second, third] = [later<Answer<string>>(), later<Answer<string>>(), later<Answer<string>>()]
+  const asked = [first, second, third]
+  const load = on(A, () => useLoad(() => asked.shift()!.promise))
+  const again = load.load()
+  second.answer({ res: 's', data: 'new' })
+  first.answer({ res: 's', data: 'old' })
+  await again
+  expect(load.data).toBe('new')
+  void load.load()
+  load.screen.back()
+  third.answer({ res: 's', data: 'late' })
+  await third.promise
+  await nextTick()
+  expect(load.data).toBe('new')
+})
+
+test.each([
+  ['who stays', () => {}, true],
+  ['who leaves the screen', (screen: Screen) => screen.back(), false],
+  ['who goes on to another', () => (open(B), screens.top()!.ready()), false],
+  ['who closes the sheet in which he tapped', (_: Screen, sheet: { value: boolean }) => (sheet.value = false), false],
+  ['who opens another sheet', (_: Screen, __: unknown, other: { value: boolean }) => (other.value = true), true],
+])('a tap goes on for %s: %#', async (_, does, goesOn) => {
+  const [answer, sheet, other, changed] = [later<void>(), ref(true), ref(false), vi.fn()]
+  const { screen, tap } = on(A, () => {
+    useBack(sheet, false)
+    useBack(other, false)
+    const tap = useOnce(async () => {
+      await screens.top()!.here(answer.promise)
+      changed()
+    })
+    return { tap }
+  })
+  const done = tap()
+  await nextTick()
+  does(screen, sheet, other)
+  answer.answer()
+  await done
+  expect([changed.mock.calls.length, tap.busy]).toEqual([goesOn ? 1 : 0, false])
+})
+
+test('a new try takes away its own last error, and an unread refusal is told on the screen that follows', async () => {
+  const hidden = vi.fn()
+  const { screen, tap } = on(A, () => ({ tap: useOnce(async () => void screens.top()!.took(answers.shift())) }))
+  screen.frame = { cmfToast: () => {}, cmfToastHide: hidden }
+  const answers: Answer[] = [{ res: 'f', msg: '密码错误' }, { res: 's' }, { res: 'f', msg: '订单已发货' }]
+  await tap()
+  expect(hidden).not.toHaveBeenCalled()
+  await tap()
+  expect(hidden).toHaveBeenCalledOnce()
+  await tap()
+  screen.replace(B)
+  const next = screens.top()!
+  next.ready()
+  expect([next.route.path, next.told?.mes]).toEqual([B, '订单已发货'])
+})

@@ -1,0 +1,83 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import type { ListState } from './guards'
+import { type Message, useScreen } from './navigation'
+import { type Answer, reasonOf } from './server'
+
+interface Options<T> {
+  /** Read until it is known, and not again: it never changes. */
+  once?: true
+  /** Read whenever this has changed, and not when the screen shows. As long as it is nothing, nothing is asked. */
+  by?: () => unknown
+  /** A refusal is told in the banner, or to nobody: no face stands in the place of these data. */
+  tell?: 'banner' | 'nobody'
+  /** Runs whenever the data have come. */
+  came?: (data: T) => unknown
+}
+
+/**
+ * What a screen reads from the servers: the data, or why there are none. It is read when the screen opens, and again
+ * whenever it comes back.
+ *
+ *     const order = useLoad(() => askOrder('buyer', id))
+ *
+ *     <Goods v-if="order.data" :order="order.data" />
+ *     <Face v-else v-bind="order.face" />
+ *
+ * Not known is `undefined`, and there being none is `null`. No answer is not a no: what stands on the screen stays there,
+ * and a refusal is told above it.
+ */
+export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by, tell, came }: Options<T> = {}) {
+  const screen = useScreen()
+  const data = shallowRef<T | null>()
+  const why = ref('')
+
+  let latest: Promise<void> | undefined
+  /** Only the latest of several counts. Who waits for an earlier one waits for that. */
+  function load(): Promise<void> {
+    why.value = ''
+    const asked = Promise.resolve().then(ask) // in a moment: what it needs may stand below it on the screen
+    const mine: Promise<void> = asked.then((answer) => (mine === latest ? judge(answer) : latest))
+    return (latest = mine)
+  }
+  screen.on('close', () => (latest = undefined))
+
+  let told: Message | undefined
+  async function judge(answer: Answer<T> | undefined): Promise<void> {
+    if (answer?.res === 's') {
+      screen.unsay(told)
+      // One that brings nothing at all takes nothing away.
+      if (answer.data !== undefined || data.value === undefined) data.value = answer.data ?? null
+      if (answer.data) await came?.(answer.data)
+      return
+    }
+    why.value = reasonOf(answer)
+    if (!answer || tell === 'nobody' || (!tell && data.value === undefined)) return
+    screen.banner(why.value)
+    told = screen.told
+  }
+
+  /** For a tap that can't do without the data: they are asked for once more, and it says so when they don't come. */
+  async function need(): Promise<T | null | undefined> {
+    if (data.value === undefined) await load()
+    if (data.value === undefined) screen.banner(why.value, 3)
+    return data.value
+  }
+
+  if (by) watch(by, (known) => known && load(), { immediate: true })
+  else {
+    // At once, while the screen is still being built; but a tab that is built ahead waits until somebody comes.
+    let begun = !screen.built && !screen.route.tab
+    if (begun || screen.built) void load()
+    screen.on('show', () => {
+      if (!begun && !(once && data.value !== undefined)) void load()
+      begun = false
+    })
+  }
+
+  /** `face.vue` with this stands in the place of the data. */
+  const face = computed(() => ({ state: stateOf(data.value, why.value), why: why.value, onAgain: load }))
+  return reactive({ data, why, load, need, face })
+}
+
+const stateOf = (data: unknown, why: string): ListState =>
+  data === null || (Array.isArray(data) && !data.length) ? 'empty' : why ? 'failed' : 'loading'
