@@ -11,7 +11,7 @@ const A = '/moduleIC/pages/list/enquiry_list'
 const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
 register(
-  [TABS.mall, A, B].map((path) => ({ path, title: '', view })),
+  ([TABS.mall, A, B] as const).map((path) => ({ path, title: '', view })),
   TABS.mall,
 )
 
