@@ -37,6 +37,7 @@ import { mails } from './prospecting/mails'
 import { plans } from './prospecting/plans'
 import { priceIndex } from './prospecting/price_index'
 import { shop } from './shop/shop'
+import { banks } from './wallet/banks'
 import { wallet } from './wallet/wallet'
 import type { World } from './world/world'
 
@@ -84,4 +85,5 @@ export const rooms: ((app: Hono, world: World) => void)[] = [
   places,
   shop,
   wallet,
+  banks,
 ]
