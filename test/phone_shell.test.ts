@@ -1,3 +1,8 @@
+import { execFile } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
 import { expect, test } from 'vitest'
 import { alive, fill, on, press, usePhone } from './phone'
 
@@ -26,7 +31,7 @@ function playShell(): void {
   const ask = async (plugin: string, method: string, options?: object) => {
     shell.calls.push({ name: `${plugin}.${method}`, options })
     if (method === 'register') setTimeout(() => shell.tell('PushNotifications.registration', { value: 'device-1' }))
-    return { version: '4.7.72' }
+    return { version: '4.7.72', display: 'granted' }
   }
   const listen = async (plugin: string, _: string, { eventName }: { eventName: string }, told: Told) => {
     ;(heard[`${plugin}.${eventName}`] ??= []).push(told)
@@ -51,7 +56,7 @@ function playShell(): void {
       PluginHeaders: [
         plugin('App', 'getInfo', 'exitApp'),
         plugin('Badge', 'set'),
-        plugin('LocalNotifications', 'schedule'),
+        plugin('LocalNotifications', 'checkPermissions', 'schedule'),
         plugin('NativeSettings', 'open'),
         plugin('PushNotifications', 'register'),
       ],
@@ -99,4 +104,66 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   expect(await calls('App.exitApp')).toHaveLength(0)
   await tell('App.backButton', {})
   await expect.poll(() => calls('App.exitApp')).toHaveLength(1)
+})
+
+/** Makes a shell around an empty page, and lays the page into it once more. Reads from it. */
+async function makeShell(shell: 'android' | 'ios') {
+  const folder = mkdtempSync(join(tmpdir(), 'kalvo-'))
+  for (const name of ['package.json', 'capacitor.config.ts']) cpSync(name, join(folder, name))
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'))
+  mkdirSync(join(folder, 'dist'))
+  writeFileSync(join(folder, 'dist/index.html'), '<!doctype html><head></head>')
+  const script = `import { lay } from '${resolve('tools/shell.mjs')}'; lay('${shell}'); lay('${shell}')`
+  await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { cwd: folder })
+  return {
+    read: (path: string) => readFileSync(join(folder, shell, path), 'utf8'),
+    remove: () => rmSync(folder, { recursive: true }),
+  }
+}
+
+const times = (text: string, piece: string | RegExp) => text.split(piece).length - 1
+const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
+
+test("Android's shell is one that its store takes", async () => {
+  const { read, remove } = await makeShell('android')
+  const gradle = read('app/build.gradle')
+  expect(gradle).toContain(`versionName "${version}"`)
+  expect(Number(/versionCode (\d+)/.exec(gradle)![1])).toBeGreaterThanOrEqual(4772)
+  expect(Number(/targetSdkVersion = (\d+)/.exec(read('variables.gradle'))![1])).toBeGreaterThanOrEqual(36)
+  expect(times(read('app/src/main/java/com/kalvo/app/MainActivity.java'), 'void onCreate(')).toBe(1)
+  expect(read('app/src/main/res/values/styles.xml')).not.toContain('DayNight')
+
+  const manifest = read('app/src/main/AndroidManifest.xml')
+  const once = [
+    'android:allowBackup="false"',
+    'android:windowSoftInputMode="adjustResize"',
+    'android:name="firebase_messaging_auto_init_enabled" android:value="false"',
+    'android:name="android.permission.WRITE_EXTERNAL_STORAGE" android:maxSdkVersion="29"',
+  ]
+  for (const piece of once) expect(times(manifest, piece), piece).toBe(1)
+  expect(JSON.parse(read('app/src/main/assets/capacitor.config.json')).plugins).toEqual({
+    Badge: { autoClear: true },
+    CapacitorCookies: { disabled: true },
+    SystemBars: { style: 'LIGHT', initialViewportFitValueHint: 'cover' },
+  })
+  remove()
+})
+
+test("iOS' shell is one that its store takes", async () => {
+  const { read, remove } = await makeShell('ios')
+  const project = read('App/App.xcodeproj/project.pbxproj')
+  expect(times(project, `MARKETING_VERSION = ${version};`)).toBe(2)
+  expect(times(project, /CURRENT_PROJECT_VERSION = 4\d{3};/)).toBe(2)
+  expect(times(project, 'PrivacyInfo.xcprivacy in Resources */,')).toBe(1)
+
+  const info = read('App/App/Info.plist')
+  expect(info).toMatch(/<key>UIUserInterfaceStyle<\/key>\s*<string>Light</)
+  for (const key of ['NSCameraUsageDescription', 'NSPhotoLibraryUsageDescription', 'UIFileSharingEnabled'])
+    expect(times(info, `<key>${key}</key>`), key).toBe(1)
+  const delegate = read('App/App/AppDelegate.swift')
+  for (const piece of ['cookieAcceptPolicy = .never', 'didRegisterForRemoteNotificationsWithDeviceToken'])
+    expect(times(delegate, piece), piece).toBe(1)
+  const { plugins } = JSON.parse(read('App/App/capacitor.config.json'))
+  expect(plugins.PushNotifications).toEqual({ presentationOptions: ['banner', 'list', 'sound'] })
+  remove()
 })

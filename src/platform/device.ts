@@ -41,8 +41,10 @@ export const device = {
     await AppLauncher.openUrl({ url: url.startsWith('tel:') ? url.replace(/\s/g, '') : new URL(url).href })
   },
 
+  /** The number on the app's icon. The shells clear it themselves: iOS would ask for notifications first. */
   async badge(count: number): Promise<void> {
     if (!shell) return void navigator.setAppBadge?.(count).catch(() => {})
+    if (!count) return
     const { Badge } = await import('@capawesome/capacitor-badge')
     await Badge.set({ count }).catch(() => {})
   },

@@ -35,11 +35,13 @@ export const push = {
 
   async notify({ title, content, payload }: PushMessage): Promise<void> {
     if (!device.native) return showNotice(title, content, () => tapped(payload ?? {}))
+    if (!(await push.allowed())) return // Android would ask, whatever the user has answered before
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     const id = Date.now() % 2 ** 31
-    await LocalNotifications.schedule({
-      notifications: [{ id, title, body: content, extra: JSON.stringify(payload ?? {}) }],
-    }).catch(() => {})
+    const extra = JSON.stringify(payload ?? {})
+    // An exact one would open the system's page about alarms, over whatever the user is doing.
+    const notification = { id, title, body: content, extra, isExactNotification: false }
+    await LocalNotifications.schedule({ notifications: [notification] }).catch(() => {})
   },
 
   /** The name under which the push service knows this installation; empty when it gives none. */
@@ -65,10 +67,8 @@ export const push = {
   async openSettings(): Promise<void> {
     if (!device.native) return void (await globalThis.Notification?.requestPermission().catch(() => {}))
     const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
-    // Before Android 8 that page wants to be told of the app in another way, and shows nothing without it.
-    const old = Number(/Android (\d+)/.exec(navigator.userAgent)?.[1]) < 8
     await NativeSettings.open({
-      optionAndroid: old ? AndroidSettings.ApplicationDetails : AndroidSettings.AppNotification,
+      optionAndroid: AndroidSettings.AppNotification,
       optionIOS: IOSSettings.AppNotification,
     })
   },
