@@ -1,5 +1,6 @@
 import { screens as account } from './account/screens'
 import { screens as aftersales } from './aftersales/screens'
+import type { screens as assistant } from './assistant/screens'
 import { screens as auction } from './auction/screens'
 import { screens as certification } from './certification/screens'
 import { screens as common } from './common/screens'
@@ -11,16 +12,27 @@ import { screens as order } from './order/screens'
 import { screens as personal } from './personal/screens'
 import { screens as prospecting } from './prospecting/screens'
 import './look.css'
-import { register, TABS } from './shell/registry'
+import { type Entry, register, TABS } from './shell/registry'
+import type { Path } from './shell/routes'
 import { screens as shop } from './shop/screens'
 import { screens as wallet } from './wallet/screens'
 
-/**
- * Every screen, under the tab over which it opens when an address leads straight to it; but not the assistant's, which
- * `main.ts` needs at once.
- */
+const overMall = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
+
+/** All that are left. A path that no room has registered does not compile here. `main.ts` knows the assistant's before. */
+const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof assistant>, Entry> = {
+  ...personal,
+  ...account,
+  ...order,
+  ...wallet,
+  ...certification,
+  ...shop,
+  ...aftersales,
+  ...legal,
+  ...common,
+}
+
 export function registerScreens(): void {
-  for (const room of [mall, enquiry, listing, prospecting, auction]) register(room, TABS.mall)
-  for (const room of [personal, account, order, wallet, certification, shop, aftersales, legal, common])
-    register(room, TABS.personal)
+  register(overMall, TABS.mall)
+  register(overPersonal, TABS.personal)
 }

@@ -5,7 +5,7 @@ import { fill, loseAnswer, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens)
+sweep(phone, Object.keys(screens))
 
 /** Has a code sent, and reads it where it arrives. */
 async function codeFor(page: Page, to: string): Promise<string> {

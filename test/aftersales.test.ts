@@ -257,7 +257,7 @@ test('a seller asks for the invoice of his fees, and no fee is invoiced twice', 
   await says(again, '0.00')
 })
 
-sweep(phone, screens, () => {
+sweep(phone, Object.keys(screens), () => {
   const id = `id=${tradeIn(32).order.id_order}`
-  return Object.fromEntries(screens.map(({ path }) => [path, id]))
+  return Object.fromEntries(Object.keys(screens).map((path) => [path, id]))
 })

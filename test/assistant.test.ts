@@ -5,7 +5,7 @@ import { on, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens)
+sweep(phone, Object.keys(screens))
 
 async function ask(page: Page, question: string): Promise<void> {
   await page.getByLabel('提问').fill(question)

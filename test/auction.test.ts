@@ -202,7 +202,7 @@ test('lots are found, followed and left', async () => {
 const HERE = /ceshi|cart|goods\/|margin|pay|orderdetail|list\/search|attention/
 sweep(
   phone,
-  screens.filter(({ path }) => HERE.test(path)),
+  Object.keys(screens).filter((path) => HERE.test(path)),
   {
     '/moduleAuction/pages/goods/goods': 'id=70001',
     '/moduleAuction/pages/goods/agreement': 'id=70001',

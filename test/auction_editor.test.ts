@@ -216,6 +216,6 @@ test('a valuation and a rejection are told when the lot is opened', async () => 
 
 sweep(
   phone,
-  screens.filter(({ path }) => path === EDITOR),
+  Object.keys(screens).filter((path) => path === EDITOR),
   { [EDITOR]: `id=${DRAFT}` },
 )

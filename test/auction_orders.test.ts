@@ -236,7 +236,7 @@ test.each([
   expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
 })
 
-const of = (path: string) => screens.filter((route) => route.path.endsWith(path))
+const of = (path: string) => Object.keys(screens).filter((one) => one.endsWith(path))
 sweep(phone, ['order/order', 'sole_order', 'argue', 'my_auction', 'sold_manage'].flatMap(of), () => {
   const id = `id=${inState(2).id_order}`
   return { [BUYERS]: id, [SELLERS]: id, '/moduleAuction/pages/order/argue': `${id}&type=1` }

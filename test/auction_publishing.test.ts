@@ -181,6 +181,6 @@ test('bidding that would begin too soon is explained', async () => {
 
 sweep(
   phone,
-  screens.filter(({ path }) => [LIST, SHELF].includes(path)),
+  Object.keys(screens).filter((path) => [LIST, SHELF].includes(path)),
   { [LIST]: 'id_ref=70019', [SHELF]: 'id=70012' },
 )

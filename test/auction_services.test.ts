@@ -199,7 +199,7 @@ test('the list tells what is over, and keeps what the servers refuse to remove',
 
 sweep(
   phone,
-  screens.filter(({ path }) => path.includes('serv')),
+  Object.keys(screens).filter((path) => path.includes('serv')),
   () => {
     const serv_id = `serv_id=${serviceAt(70016).id_serv_order}`
     return { [CHOICE]: 'id=70016', [BUY]: serv_id, '/moduleAuction/pages/order/service_success': serv_id }

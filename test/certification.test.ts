@@ -5,7 +5,7 @@ import { fill, loseAnswer, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens)
+sweep(phone, Object.keys(screens))
 
 const CERT = '/moduleAuction/pages/cert/'
 const RUN = `${CERT}cert_apply_process_company`

@@ -5,7 +5,7 @@ import { usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens)
+sweep(phone, Object.keys(screens))
 
 /** What the widgets have handed over, a line each. */
 const got = (page: Page) => page.locator('output p').allInnerTexts()

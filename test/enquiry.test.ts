@@ -18,7 +18,7 @@ const sent = (code: string) =>
     .world()
     .part(enquiries)
     .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === code)!
-sweep(phone, screens, {
+sweep(phone, Object.keys(screens), {
   [FORM]: 'id=5',
   [BARGAIN]: 'id=90060',
   '/moduleIC/pages/list/enquiry_list_detail': 'id=90060&num=8',

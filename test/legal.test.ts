@@ -4,7 +4,7 @@ import { usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens)
+sweep(phone, Object.keys(screens))
 
 const PAPERS = [
   ['/subPages/views/personal/statement', '隐私声明', 'Kalvo隐私政策', 0],

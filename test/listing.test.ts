@@ -49,7 +49,7 @@ async function addPicture(page: Page): Promise<void> {
 const MINE = /publish_|category_choose|refresh/
 sweep(
   phone,
-  screens.filter(({ path }) => MINE.test(path)),
+  Object.keys(screens).filter((path) => MINE.test(path)),
   { [EDITOR]: 'id=48001' },
 )
 

@@ -48,7 +48,7 @@ async function listen(page: Page): Promise<() => Promise<unknown>> {
 
 sweep(
   phone,
-  screens.filter(({ path }) => [CENTRE, FIGURES].includes(path)),
+  Object.keys(screens).filter((path) => [CENTRE, FIGURES].includes(path)),
 )
 
 describe('what has been sent', () => {

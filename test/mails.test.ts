@@ -43,7 +43,7 @@ async function writeTo(as: string, record: object): Promise<Page> {
 
 sweep(
   phone,
-  screens.filter(({ path }) => [GROUP, SINGLE, TEMPLATES, TEMPLATE].includes(path)),
+  Object.keys(screens).filter((path) => [GROUP, SINGLE, TEMPLATES, TEMPLATE].includes(path)),
   { [SINGLE]: 'id=70001&id_mail=1', [TEMPLATE]: 'id=1' },
 )
 

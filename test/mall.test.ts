@@ -8,7 +8,7 @@ import { on, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens, {
+sweep(phone, Object.keys(screens), {
   '/moduleIC/pages/list/ic_search': 'code=STM32F103C8T6',
   '/moduleIC/pages/list/ic_search_cate': 'cate_val=A&cate_id=101&cate_name=集成电路',
   '/moduleIC/pages/goods/goods_details': 'id=30001',

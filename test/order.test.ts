@@ -7,9 +7,9 @@ import { on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens, () => {
+sweep(phone, Object.keys(screens), () => {
   const id = `id=${tradeIn(4).order.id_order}`
-  return Object.fromEntries(screens.map(({ path }) => [path, id]))
+  return Object.fromEntries(Object.keys(screens).map((path) => [path, id]))
 })
 
 const BOUGHT = '/moduleIC/pages/list/buyer_order_list'

@@ -5,7 +5,7 @@ import { fill, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens)
+sweep(phone, Object.keys(screens))
 
 const MINE = '/pages/personal/personal'
 

@@ -8,7 +8,7 @@ const phone = usePhone()
 const PLANS = '/subPages/views/ai_personal/'
 sweep(
   phone,
-  screens.filter(({ path }) => /buy_|took_/.test(path)),
+  Object.keys(screens).filter((path) => /buy_|took_/.test(path)),
   { [`${PLANS}buy_set_meal`]: 'id=901', [`${PLANS}took_set_meal`]: 'id=911', [`${PLANS}buy_success`]: 'id=7' },
 )
 

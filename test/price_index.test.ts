@@ -8,7 +8,7 @@ import { sweep } from './sweep'
 const phone = usePhone()
 sweep(
   phone,
-  screens.filter(({ path }) => /code_|modelChart/.test(path)),
+  Object.keys(screens).filter((path) => /code_|modelChart/.test(path)),
   {
     '/moduleIC/pages/expand/code_search': 'code=STM32F103C8',
     '/moduleIC/pages/expand/code_detail': 'id=100',

@@ -46,7 +46,7 @@ async function listen(page: Page): Promise<() => Promise<Record<string, unknown>
 
 sweep(
   phone,
-  screens.filter(({ path }) => path.includes('/expand_')),
+  Object.keys(screens).filter((path) => path.includes('/expand_')),
   { [DETAIL]: 'id=70001' },
 )
 

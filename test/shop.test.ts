@@ -7,7 +7,7 @@ import { fill, loseAnswer, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens, {
+sweep(phone, Object.keys(screens), {
   '/moduleIC/pages/list/store_pay': 'id=502',
   '/moduleIC/pages/list/store_pay_success': 'id=7&id_use=9',
   '/moduleIC/pages/list/margin_pay_success': 'id=7&id_use=9',

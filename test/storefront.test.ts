@@ -8,7 +8,7 @@ import { sweep } from './sweep'
 const phone = usePhone()
 sweep(
   phone,
-  screens.filter(({ path }) => /store_|shop_tj|istop|buy_label/.test(path)),
+  Object.keys(screens).filter((path) => /store_|shop_tj|istop|buy_label/.test(path)),
   {
     '/moduleIC/pages/list/store_buyer': 'id=2111',
     '/moduleIC/pages/list/store_fans': 'id=2102',

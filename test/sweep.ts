@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import type { Route } from '../src/shell/registry'
 import type { Path } from '../src/shell/routes'
 import type { usePhone } from './phone'
 
@@ -18,13 +17,13 @@ const LOADING = '.bones, .busy'
 type Queries = { [P in Path]?: string }
 
 /**
- * Every screen of a room stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
+ * Every screen of a room, by its path, stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
  * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=30001' }`. What only the world knows
  * comes from a function.
  */
 export function sweep(
   phone: ReturnType<typeof usePhone>,
-  room: Route[],
+  room: string[],
   queries: Queries | (() => Queries) = {},
 ): void {
   test.each(SERVERS)('every screen stands when the servers are $servers', async ({ as, bodies, silent }) => {
@@ -35,7 +34,7 @@ export function sweep(
     if (silent) await page.clock.install()
 
     const given = typeof queries === 'function' ? queries() : queries
-    const addresses = room.map(({ path }) => (given[path] ? `${path}?${given[path]}` : path))
+    const addresses = (room as Path[]).map((path) => (given[path] ? `${path}?${given[path]}` : path))
     const failed = await page.evaluate(openAll, addresses)
     // What nobody answers is given up after a minute; some screens then ask for something else.
     for (let minutes = 0; silent && minutes < 10; minutes++) {

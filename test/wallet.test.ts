@@ -7,7 +7,7 @@ import { fill, on, press, told, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, screens, {
+sweep(phone, Object.keys(screens), {
   '/moduleIC/pages/list/recharge_success': 'id=7',
   '/moduleIC/pages/bank/set_psd': 'id=7&type=1&phone=13800007704',
 })

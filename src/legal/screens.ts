@@ -1,22 +1,16 @@
-import type { Route } from '../shell/registry'
+import type { Room } from '../shell/registry'
 
-export const screens: Route[] = [
-  {
-    path: '/moduleAuction/pages/ic_goods_jieyong/settled_statement',
+export const screens = {
+  '/moduleAuction/pages/ic_goods_jieyong/settled_statement': {
     title: '商家入驻协议',
     view: () => import('./settled_statement.vue'),
   },
-  {
-    path: '/moduleAuction/pages/ic_goods_jieyong/order_xy',
-    title: '用户交易须知',
-    view: () => import('./order_xy.vue'),
-  },
-  {
-    path: '/moduleAuction/pages/ic_goods_jieyong/ensure_statement',
+  '/moduleAuction/pages/ic_goods_jieyong/order_xy': { title: '用户交易须知', view: () => import('./order_xy.vue') },
+  '/moduleAuction/pages/ic_goods_jieyong/ensure_statement': {
     title: '消费者保障服务协议',
     view: () => import('./ensure_statement.vue'),
   },
-  { path: '/subPages/views/personal/statement', title: '隐私声明', view: () => import('./statement.vue') },
-  { path: '/subPages/views/personal/protocol', title: '用户协议', view: () => import('./protocol.vue') },
-  { path: '/subPages/views/personal/gw_statement', title: '挂网声明', view: () => import('./gw_statement.vue') },
-]
+  '/subPages/views/personal/statement': { title: '隐私声明', view: () => import('./statement.vue') },
+  '/subPages/views/personal/protocol': { title: '用户协议', view: () => import('./protocol.vue') },
+  '/subPages/views/personal/gw_statement': { title: '挂网声明', view: () => import('./gw_statement.vue') },
+} satisfies Room

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { idle } from './idle'
 import { surely } from './surely'
 import { buildAhead, fetchView, screens } from './navigation'
-import { allRoutes, homeOf, type Route, routeOf, TABS } from './registry'
+import { allRoutes, type Route, routeOf, TABS } from './registry'
 
 let scrolled = -Infinity
 addEventListener('scroll', () => (scrolled = performance.now()), { capture: true, passive: true })
@@ -16,7 +16,7 @@ const fetched = new Set<Route>()
 
 async function fetchAhead(routes: Route[]): Promise<void> {
   for (const route of routes) {
-    if (!route.view || fetched.has(route)) continue
+    if (fetched.has(route)) continue
     fetched.add(route)
     await still()
     await idle(5)
@@ -40,7 +40,7 @@ export async function workAhead(): Promise<void> {
   if (connection?.saveData) return
   watch(
     () => screens.home(),
-    (home) => void fetchAhead(allRoutes().filter((route) => homeOf(route) === home)),
+    (home) => void fetchAhead(allRoutes().filter((route) => route.home === home)),
     { immediate: true },
   )
 }

@@ -10,10 +10,7 @@ vi.stubGlobal('history', { pushState: () => {} })
 const A = '/moduleIC/pages/list/enquiry_list'
 const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
-register(
-  ([TABS.mall, A, B] as const).map((path) => ({ path, title: '', view })),
-  TABS.mall,
-)
+register(Object.fromEntries([TABS.mall, A, B].map((path) => [path, { title: '', view }])), TABS.mall)
 
 /** What a component does in its setup, on a screen that has just been opened. */
 function on<T>(path: typeof A | typeof B, setup: () => T): T & { screen: Screen } {

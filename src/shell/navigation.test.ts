@@ -10,10 +10,7 @@ const A = '/moduleIC/pages/list/enquiry_list'
 const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
 const routes: Path[] = [...Object.values(TABS), A, B]
-register(
-  routes.map((path) => ({ path, title: '', view })),
-  TABS.mall,
-)
+register(Object.fromEntries(routes.map((path) => [path, { title: '', view }])), TABS.mall)
 
 const all = () => [...screens.roots(), ...screens.over()]
 const paths = () => all().map(({ route }) => route.path)
@@ -35,7 +32,7 @@ test('a route can lie on the stack several times, and a covered screen gives way
   const second = go(B)
   const third = go(A, { code: 'third' })
   first.replace(B, { code: undefined, type: 0 })
-  expect(screens.over().map(({ route, query }) => [route.path, query])).toEqual([
+  expect(screens.over().map(({ route, given }) => [route.path, given])).toEqual([
     [B, { type: '0' }],
     [B, {}],
     [A, { code: 'third' }],
@@ -132,7 +129,7 @@ test('what is opened before its room is known waits for it', async () => {
   registerSoon(() => coming)
   open(late)
   expect(paths()).not.toContain(late)
-  register([{ path: late, title: '', view }], TABS.mall)
+  register({ [late]: { title: '', view } }, TABS.mall)
   known()
   await vi.waitFor(() => expect(paths()).toContain(late))
 })

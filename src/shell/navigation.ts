@@ -1,8 +1,8 @@
 import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { ask, over, type Question, settle, toast } from './over'
 import { afterPaint, painting } from './painting'
-import { allKnown, homeOf, type Route, routeOf, TABS } from './registry'
-import type { Given, Path, Plain, QueryOf } from './routes'
+import { allKnown, type Route, routeOf, TABS } from './registry'
+import type { Path, Plain, QueryOf, Received } from './routes'
 import { type Answer, reasonOf } from './server'
 
 /**
@@ -54,7 +54,7 @@ interface Judging {
 const views = new Map<Route, Component>()
 
 export async function fetchView(route: Route): Promise<Component> {
-  const { default: view } = await (route.view ?? (() => import('./unbuilt.vue')))()
+  const { default: view } = await route.view()
   views.set(route, markRaw(view))
   return view
 }
@@ -71,7 +71,8 @@ function surviving<T>(run: () => T): T | undefined {
   }
 }
 
-export class Screen {
+/** `Q` is what its query holds, for who names its path: `useScreen('/pages/aiQA/agent')`. */
+export class Screen<Q = unknown> {
   private static count = 0
   readonly id = ++Screen.count
   private readonly handlers: Handlers = {
@@ -103,12 +104,15 @@ export class Screen {
   })
   built = false
   readonly loaded: Promise<void>
+  /** What `given` holds. What it doesn't is an empty text. */
+  readonly query: Q
 
   constructor(
     readonly route: Route,
-    readonly query: Query,
+    readonly given: Query,
   ) {
     markRaw(this)
+    this.query = new Proxy(given, { get: (texts, key: string) => texts[key] ?? '' }) as Q
     this.state.view = views.get(route)
     this.loaded = this.state.view ? Promise.resolve() : this.load()
   }
@@ -355,12 +359,12 @@ export const screens = {
   over: (): Screen[] => stack.filter((screen) => !screen.route.tab),
   top: (): Screen | undefined => stack.at(-1),
   /** The tab that the user is on. */
-  home: (): string | undefined => stack[0] && homeOf(stack[0].route),
+  home: (): Path | undefined => stack[0]?.route.home,
 }
 
-const textOf = (given: Given = {}): Query =>
+const textOf = (given?: unknown): Query =>
   Object.fromEntries(
-    Object.entries(given).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
+    Object.entries(given ?? {}).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
   )
 
 let last: { screen: Screen; address: string; time: number } | undefined
@@ -429,8 +433,17 @@ export function showAgain(): void {
 
 export const screenKey: InjectionKey<Screen> = Symbol('screen')
 
-/** The screen that a component stands on. */
-export const useScreen = (): Screen => inject(screenKey)!
+/**
+ * The screen that a component stands on. Who reads its query names its path, or each of those under which it can stand:
+ * `useScreen('/moduleIC/pages/goods/ship_seller').query.id`.
+ */
+export function useScreen(): Screen
+export function useScreen<P extends Path>(...paths: P[]): Screen<Received<P>>
+export function useScreen(...paths: Path[]): Screen {
+  const screen = inject(screenKey)!
+  if (paths.length && !paths.includes(screen.route.path)) throw new Error(`${screen.route.path} is not ${paths}`)
+  return screen
+}
 
 /** The system's back: first for what lies over the screen, then for the screen's own answer, then it closes. */
 export function systemBack(): boolean {
@@ -452,7 +465,7 @@ export function systemBack(): boolean {
 }
 
 /** The screens from the bottom up, in the form in which they can be kept and opened again. */
-export const openScreens = (): Kept[] => stack.map(({ route: { path }, query }) => ({ path, query }))
+export const openScreens = (): Kept[] => stack.map(({ route: { path }, given }) => ({ path, query: given }))
 export interface Kept {
   path: string
   query: Query
@@ -477,7 +490,7 @@ export function openAddress(address: string): boolean {
   if (!route) return false
   const given = Object.fromEntries(new URLSearchParams(query))
   if (route.tab) switchTab(route, given)
-  else if (!screens.top()) switchTab(routeOf(homeOf(route))!)
+  else if (!screens.top()) switchTab(routeOf(route.home)!)
   if (!route.tab) openRoute(route, given)
   return true
 }

@@ -1,17 +1,25 @@
 import type { Component } from 'vue'
 import type { Path } from './routes'
 
-export interface Route {
-  path: Path
+/** What a room's `screens.ts` says of a screen. */
+export interface Entry {
   title: string
-  /** The screen itself, loaded when it is first opened. Without one the screen is still to be built. */
-  view?: () => Promise<{ default: Component }>
+  /** The screen itself, loaded when it is first opened. */
+  view: () => Promise<{ default: Component }>
   /** The screen receives the pull-down refresh. */
   refresh?: true
   /** Wanted so often from a tab that its code is fetched with the tab's. */
   near?: true
+}
+/** The screens of a room, each under its path. */
+export type Room = { [P in Path]?: Entry }
+
+export interface Route extends Entry {
+  path: Path
+  /** The tab over which it opens when an address leads straight to it. */
+  home: Path
   /** One of the three tab roots. */
-  tab?: true
+  tab: boolean
 }
 
 export const TABS = {
@@ -21,18 +29,15 @@ export const TABS = {
 } as const
 
 const routes = new Map<string, Route>()
-const homes = new Map<Route, string>()
 
-/** Makes a room's screens known. `home` is the tab over which they open when an address leads straight to them. */
-export function register(screens: Route[], home: string): void {
-  for (const route of screens) {
-    const tab = Object.values<string>(TABS).includes(route.path)
-    const known = tab ? { ...route, tab } : route
-    routes.set(route.path, known as Route)
-    homes.set(known as Route, home)
-  }
+/** Makes a room's screens known, which open over the tab `home`. */
+export function register(screens: Room, home: Path): void {
+  const tabs: Path[] = Object.values(TABS)
+  for (const [path, entry] of Object.entries(screens) as [Path, Entry][])
+    routes.set(path, { ...entry, path, home, tab: tabs.includes(path) })
 }
 
+/** The screen that a text names, which may come from outside. */
 export const routeOf = (path: string): Route | undefined => routes.get(path.startsWith('/') ? path : `/${path}`)
 
 /** Most screens become known only when the start screen lives already. What leads to them before calls for them. */
@@ -43,5 +48,4 @@ export function registerSoon(call: () => Promise<unknown>): void {
 }
 export const allKnown = (): Promise<unknown> => others()
 
-export const homeOf = (route: Route): string => homes.get(route)!
 export const allRoutes = (): Route[] => [...routes.values()]

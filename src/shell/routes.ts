@@ -1,6 +1,6 @@
 /**
  * Every screen's address, with what its query takes. `open` and `replace` take nothing else, so that a wrong link or a
- * misspelt key does not compile. What stands here is registered in a room's `screens.ts`.
+ * misspelt key does not compile, and a screen finds nothing else in its `query`. Each stands in a room's `screens.ts`.
  */
 export interface Routes {
   // account
@@ -253,7 +253,6 @@ export interface Routes {
 
 type None = Record<string, never>
 type Value = string | number
-export type Given = Record<string, Value | undefined>
 /** The record that the screen shows. */
 type Id = { id: Value }
 /** A text that filters a list. */
@@ -283,8 +282,15 @@ export type Path = keyof Routes
 /** The screens that open without a query. */
 export type Plain = { [P in Path]: Record<never, never> extends Routes[P] ? P : never }[Path]
 /** What stands behind the path in `open` and `replace`. Of a wrong path the compiler says so, not that its query is missing. */
-export type QueryOf<P extends Path> = [P] extends [Plain]
-  ? [query?: Routes[P]]
-  : [Path] extends [P]
-    ? [query?: Given]
-    : [query: Routes[P]]
+export type QueryOf<P extends Path> = [P] extends [Plain] ? [query?: Every<P>] : [query: Every<P>]
+/** A path that may be one of several is given what each of them takes. */
+type Every<P extends Path> = (P extends Path ? (query: Routes[P]) => void : never) extends (query: infer Q) => void
+  ? Q
+  : never
+
+type KeyOf<Q> = Q extends unknown ? (string extends keyof Q ? never : keyof Q) : never
+type ValueOf<Q, K> = Q extends unknown ? (K extends keyof Q ? NonNullable<Q[K]> : never) : never
+/** What the screen itself finds in its query: texts. One that wasn't given is empty. */
+export type Received<P extends Path> = {
+  readonly [K in KeyOf<Routes[P]> & string]: `${ValueOf<Routes[P], K> & Value}` | ''
+}

@@ -1,7 +1,7 @@
 import { type LoadedOrder, useOrder } from '../../trade/order/order'
 import { RETURN_SHIPMENT } from '../../trade/order/pictures'
 import { orderScreen, type Side } from '../../trade/order/state'
-import { useScreen } from '../../shell/navigation'
+import type { Screen } from '../../shell/navigation'
 
 /** The groups of the photos that prove a return, the waybill first. */
 export const RETURNED = RETURN_SHIPMENT.map(({ group }) => group)
@@ -10,11 +10,10 @@ export const RETURNED = RETURN_SHIPMENT.map(({ group }) => group)
  * The order of a return, for the screen of one of its steps. It is shown in whatever state it was opened; once it has gone
  * on, the screen of its new state takes this one's place. `actionOrder` can lead elsewhere from the beginning.
  */
-export function useStep(side: Side, actionOrder?: (order: LoadedOrder) => unknown) {
-  const screen = useScreen()
+export function useStep(screen: Screen<{ id: string }>, side: Side, actionOrder?: (order: LoadedOrder) => unknown) {
   let seen: number | undefined
 
-  return useOrder(side, {
+  return useOrder(screen, side, {
     stays: true,
     actionOrder: (order) => {
       const { id_order: id, state_order } = order

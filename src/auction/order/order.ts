@@ -1,7 +1,7 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue'
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
-import { LOST, useScreen } from '../../shell/navigation'
+import { LOST, type Screen } from '../../shell/navigation'
 import { type Answer, listOf, type Options, server } from '../../shell/server'
 import { store } from '../../shell/store'
 import { askUser, idOf, unknown } from '../../shell/who'
@@ -24,9 +24,8 @@ export type Trade = ReturnType<typeof useAuctionOrder>
  * The order that a screen is about, from `id` in its query, with its lot. `side` is whom the screen serves; who is here
  * may be the other one. It is read whenever the screen shows, after each step, and once when a deadline passes.
  */
-export function useAuctionOrder(side: Side) {
-  const screen = useScreen()
-  const { id = '' } = screen.query
+export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
+  const { id } = screen.query
 
   const order = shallowRef<AuctionOrder>()
   /** Why there is none. */

@@ -10,9 +10,9 @@ import { askService, type ServiceOrder } from './order'
  * is being bought (`buying`), the default contact stands in for one that is gone, and refusals are told.
  */
 export function useService(buying: boolean) {
-  const screen = useScreen()
+  const screen = useScreen('/moduleAuction/pages/order/service_buy', '/moduleAuction/pages/order/service_success')
   const [latest, latestContact] = [useLatest(), useLatest()]
-  const { serv_id = '' } = screen.query
+  const { serv_id } = screen.query
   const order = shallowRef<ServiceOrder>()
   /** Why there is none. */
   const fault = ref<string>()

@@ -37,7 +37,7 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
 
 /** Of two lists the one that shows, and the text that filters each: one in the query belongs to the list that it names. */
 export function useHalves() {
-  const { type, code = '' } = useScreen().query
+  const { type, code } = useScreen('/moduleIC/pages/list/enquiry_list', '/moduleIC/pages/list/offer_list').query
   const half = ref<1 | 2>(code && type !== '1' ? 2 : 1)
   return { half, first: half.value === 1 ? code : '', second: half.value === 2 ? code : '' }
 }

@@ -1,61 +1,61 @@
-import type { Path } from '../../shell/routes'
+import type { Screen } from '../../shell/navigation'
+import type { Routes } from '../../shell/routes'
+
+type Show = (screen: Screen, code: string, id: string) => void
 
 /** Which texts a search takes, and where it leads. */
 export interface SearchKind {
   reg: RegExp
   msg: string
-  /** The screen that shows the result, and what it is given beside the text. */
-  url: Path
-  query?: Record<string, string>
-  /** Under which the result screen takes the text; `code` where nothing is said. */
-  key?: string
+  /** Puts the result in the place of the search. `id` is what the search itself was opened with. */
+  show: Show
   /** An empty text leads on, to the whole list. */
   kong?: boolean
   /** Blanks count: the text goes on as it was typed. */
   typed?: boolean
 }
 
-const inList = (url: Path, query?: Record<string, string>): SearchKind => ({
-  reg: /^.{1,35}$/s,
-  msg: '请输入35位以内字符',
-  url,
-  query,
-  kong: true,
-})
-const inStore = (url: Path): SearchKind => ({ reg: /^.{3,10}$/s, msg: '请输入3-10位字符', url })
+const inList = (show: Show): SearchKind => ({ reg: /^.{1,35}$/s, msg: '请输入35位以内字符', show, kong: true })
+const inStore = (show: Show): SearchKind => ({ reg: /^.{3,10}$/s, msg: '请输入3-10位字符', show })
 
 /** By the word with which a list opens the search. */
-export const SEARCH_KINDS: Record<string, SearchKind> = {
-  ic: { reg: /^.{2,40}$/s, msg: '请输入2-40位字符', url: '/moduleIC/pages/list/ic_search' },
-  seek: inList('/moduleIC/pages/seek/seek_list'),
-  enquiry: inList('/moduleIC/pages/list/enquiry_list', { type: '1' }),
-  enquiry_away: inList('/moduleIC/pages/list/enquiry_list', { type: '2' }),
-  offer: inList('/moduleIC/pages/list/offer_list', { type: '1' }),
-  offer_away: inList('/moduleIC/pages/list/offer_list', { type: '2' }),
-  refresh: inList('/moduleIC/pages/list/refresh_list'),
-  refresh_or: inList('/moduleIC/pages/list/refresh_or_list'),
-  istop: inList('/moduleIC/pages/list/istop_list'),
-  istop_or: inList('/moduleIC/pages/list/istop_or_list', { type: '1' }),
-  istop_or2: inList('/moduleIC/pages/list/istop_or_list', { type: '2' }),
+const KINDS: Record<Routes['/subPages/views/category/search_item']['type'], SearchKind> = {
+  ic: {
+    reg: /^.{2,40}$/s,
+    msg: '请输入2-40位字符',
+    show: (screen, code) => screen.replace('/moduleIC/pages/list/ic_search', { code }),
+  },
+  seek: inList((screen, code) => screen.replace('/moduleIC/pages/seek/seek_list', { code })),
+  enquiry: inList((screen, code) => screen.replace('/moduleIC/pages/list/enquiry_list', { type: 1, code })),
+  enquiry_away: inList((screen, code) => screen.replace('/moduleIC/pages/list/enquiry_list', { type: 2, code })),
+  offer: inList((screen, code) => screen.replace('/moduleIC/pages/list/offer_list', { type: 1, code })),
+  offer_away: inList((screen, code) => screen.replace('/moduleIC/pages/list/offer_list', { type: 2, code })),
+  refresh: inList((screen, code) => screen.replace('/moduleIC/pages/list/refresh_list', { code })),
+  refresh_or: inList((screen, code) => screen.replace('/moduleIC/pages/list/refresh_or_list', { code })),
+  istop: inList((screen, code) => screen.replace('/moduleIC/pages/list/istop_list', { code })),
+  istop_or: inList((screen, code) => screen.replace('/moduleIC/pages/list/istop_or_list', { type: 1, code })),
+  istop_or2: inList((screen, code) => screen.replace('/moduleIC/pages/list/istop_or_list', { type: 2, code })),
   store: {
     reg: /^\d{1,18}$/,
     msg: '请输入18位以内的数字',
-    url: '/moduleIC/pages/list/store_deposit_list',
+    show: (screen, code) => screen.replace('/moduleIC/pages/list/store_deposit_list', { code }),
     kong: true,
   },
   code_price_search: {
     reg: /^.{3,100}$/s,
     msg: '请输入3位以上字符',
-    url: '/subPages/views/modelChart/modelChart',
+    show: (screen, code) => screen.replace('/subPages/views/modelChart/modelChart', { code }),
   },
   expand_search: {
     reg: /^.{2,100}$/s,
     msg: '请输入2位以上字符',
-    url: '/moduleIC/pages/expand/expand_search',
-    key: 'str',
+    show: (screen, str) => screen.replace('/moduleIC/pages/expand/expand_search', { str }),
     typed: true,
   },
-  store_seller: inStore('/moduleIC/pages/list/store_seller'),
-  /** Comes with the id of the store, and takes it on. */
-  store_buyer: { ...inStore('/moduleIC/pages/list/store_buyer'), typed: true },
+  store_seller: inStore((screen, code) => screen.replace('/moduleIC/pages/list/store_seller', { code })),
+  store_buyer: {
+    ...inStore((screen, code, id) => screen.replace('/moduleIC/pages/list/store_buyer', { id, code })),
+    typed: true,
+  },
 }
+export const SEARCH_KINDS = new Map<string, SearchKind>(Object.entries(KINDS))

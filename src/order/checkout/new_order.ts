@@ -9,7 +9,7 @@ import { type Draft, ordered } from './draft'
 
 /** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */
 export function useNewOrder(trade: LoadedTrade) {
-  const screen = useScreen()
+  const screen = useScreen('/moduleIC/pages/goods/confirm_order_buyer')
   let draft = trade.id_order ? undefined : ordered.read()
   /** `null`: none is chosen. */
   const address_info = shallowRef<Address | null>()

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Bargain, Quotation } from '../quotation/record'
 import { useLatest } from '../../shell/guards'
-import { LOST, useScreen } from '../../shell/navigation'
+import { LOST, type Screen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
 import { useParty } from './party'
@@ -22,19 +22,19 @@ export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotatio
 
 /**
  * The order that a screen is about, from `id` in its query, for the side that the screen serves:
- * `const trade = useOrder('buyer')`, then `<OrderPage :trade="trade">`. `actionOrder` runs after every load.
+ * `const trade = useOrder(screen, 'buyer')`, then `<OrderPage :trade="trade">`. `actionOrder` runs after every load.
  *
  * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`. A
  * closed one is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again whenever the
  * screen comes back to the front.
  */
 export function useOrder(
+  screen: Screen<{ id: string }>,
   side: Side,
   { actionOrder, stays, leaves }: { actionOrder?: (order: LoadedOrder) => unknown; stays?: true; leaves?: true } = {},
 ) {
-  const screen = useScreen()
   /** A new order has none until it has been made. */
-  const id_order = ref(screen.query.id ?? '')
+  const id_order = ref(screen.query.id)
   const latest = useLatest()
 
   const order = shallowRef<LoadedOrder>()

@@ -14,10 +14,7 @@ const PAY = '/moduleIC/pages/list/balance_recharge'
 const OVER = '/moduleIC/pages/list/account_balance'
 vi.stubGlobal('history', { pushState: () => {}, replaceState: () => {} })
 const view = () => Promise.resolve({ default: {} })
-register(
-  ([...Object.values(TABS), PAY, OVER] as const).map((path) => ({ path, title: '', view })),
-  TABS.mall,
-)
+register(Object.fromEntries([...Object.values(TABS), PAY, OVER].map((path) => [path, { title: '', view }])), TABS.mall)
 
 const paid = { state_pay: 2, pay_no: '4200' }
 /** What the server says of a payment: its record, null for none, nothing for no answer. The last one holds on. */
