@@ -75,6 +75,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   let wechat: string | undefined
   const reset = () => {
     for (const line of [...world.lines.values()].flatMap((here) => [...here])) line.terminate()
+    world.end()
     world = newWorld()
     missing.length = 0
     inner = build(world, missing)
@@ -114,6 +115,13 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     if (!Number.isFinite(moment)) throw new Error('now and advance are numbers of milliseconds')
     world.setClock(moment)
     return c.json({ now: world.now() })
+  })
+  app.post('/sandbox/bank', async (c) => {
+    const { lead } = await c.req.json<{ lead?: number }>()
+    if (!(lead! >= 0))
+      throw new Error('lead is how many milliseconds the bank knows of a payment before its order does')
+    world.bankLead = lead!
+    return c.json({})
   })
   app.post('/sandbox/reset', (c) => {
     reset()

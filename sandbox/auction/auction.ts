@@ -4,7 +4,7 @@ import { divisionName } from '../../src/common/region/region'
 import { settings } from '../../src/settings'
 import { DAY } from '../world/orders'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
-import { bid, runAuctions, wakeRivals } from './bidding'
+import { bid, runAuctions, wakeRivals, withdraw } from './bidding'
 import { registerDeposit } from './deposits'
 import { faceOf, FOUND, type KeptLot, LATE, lotOf, lotRecord, lots, STOP } from './lots'
 import { seedBidder } from './seeds'
@@ -163,7 +163,10 @@ export function auctions(app: Hono, world: World): void {
   app.post('/buysaler/unstore/goods/:lot', follow(false))
 }
 
-/** By hand and for tests: which lots there are, a deposit that has been found, a qualification that has been given. */
+/**
+ * By hand and for tests: which lots there are, a deposit that has been found, a qualification that has been given, a lot
+ * that is taken out of its auction.
+ */
 function controls(app: Hono, world: World): void {
   app.get('/sandbox/auctions', (c) =>
     c.json(
@@ -182,6 +185,12 @@ function controls(app: Hono, world: World): void {
     const [{ company }, lot] = [world.person(String(as)), lotOf(world, id)]
     if (!company || !lot) throw new Error('as is somebody with a company, id a lot')
     registerDeposit(world, company.company_id, lot)
+    return c.json({})
+  })
+  app.post('/sandbox/auctions/withdraw', async (c) => {
+    const lot = lotOf(world, (await fieldsOf(c)).id)
+    if (!lot || ![6, 7].includes(lot.state_goods)) throw new Error('id is a lot whose auction runs or is still to come')
+    withdraw(world, lot)
     return c.json({})
   })
   app.post('/sandbox/auctions/qualification', async (c) => {

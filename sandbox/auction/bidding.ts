@@ -60,6 +60,7 @@ export function runAuctions(world: World): void {
 /** Bidding for a lot on the shelf begins at its time. */
 export function awaitStart(world: World, lot: KeptLot): void {
   world.after(lot.ltm_auction_start - world.now(), () => {
+    if (lot.state_goods !== 7) return
     lot.state_goods = 6
     run(world, lot)
   })
@@ -72,6 +73,7 @@ function run(world: World, lot: KeptLot): void {
 
 function awaitEnd(world: World, lot: KeptLot): void {
   world.after(lot.ltm_auction_end - world.now(), () => {
+    if (lot.state_goods !== 6) return
     if (world.now() < lot.ltm_auction_end) return awaitEnd(world, lot) // a late bid has put it off
     const sold = !!leaderOf(lot.bids)
     lot.state_goods = sold ? 8 : 10
@@ -79,4 +81,10 @@ function awaitEnd(world: World, lot: KeptLot): void {
     if (sold) sell(world, lot)
     if (lot.again) run(world, another(world, lot))
   })
+}
+
+/** Takes a lot out of its auction before the end: nobody has won it, and the deposits go back. */
+export function withdraw(world: World, lot: KeptLot): void {
+  lot.state_goods = 10
+  settleDeposits(world, lot)
 }

@@ -60,9 +60,9 @@ export function registerDeposit(world: World, company: number, lot: KeptLot): vo
   take(world, world.part(deposits), company, lot, world.now())
 }
 
-/** When bidding is over, who hasn't won gets his deposit back within a day. */
+/** When bidding is over, who hasn't won gets his deposit back within a day. Nobody has won what was not sold. */
 export function settleDeposits(world: World, lot: KeptLot): void {
-  const winner = leaderOf(lot.bids)?.id_auction
+  const winner = lot.state_goods === 8 ? leaderOf(lot.bids)?.id_auction : undefined
   const kept = world.part(deposits)
   for (const deposit of kept.all) {
     if (deposit.lot !== lot || deposit.state_deposit !== 1) continue

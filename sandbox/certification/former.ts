@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import type { Application } from '../../src/certification/api'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
-import { found, mayTrade, tellReviewed } from './partner'
+import { found, mayTrade, payFirst, tellReviewed } from './partner'
 
 const REVIEW = 8_000
 const DAY = 86_400_000
@@ -83,6 +83,7 @@ export function formerCertification(app: Hono, world: World): void {
       if (Number(money_to_verify) === Number(kept.amount)) {
         kept.identify_state = 4
         certify(world, person, kept)
+        payFirst(world, person)
       } else if (!(kept.left = (kept.left ?? TRIES) - 1)) kept.identify_state = -3
       return ok(c, { identify_state: kept.identify_state, at_ltm_commit: kept.at_ltm_commit })
     })

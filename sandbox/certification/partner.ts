@@ -1,11 +1,15 @@
 import type { Hono } from 'hono'
 import type { CertFile } from '../../src/certification/materials/fields'
 import { notify } from '../world/notices'
-import { holderOf, purseOf } from '../world/purses'
+import { accountOf, holderOf, move, outside, purseOf } from '../world/purses'
 import { type Company, fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** In ms: a person who tries it should not have to wait for a working day. */
 const REVIEW = 8_000
+/** The same for the contract, which waits for its signature on the PC site. */
+const SIGNING = 15_000
+/** In fen, what the bank pays into the account of a new company: enough to order with, and to quote. */
+const FIRST_MONEY = { balance: 5_000_000, deposit: 500_000 }
 
 /** By the person who hands them in. */
 export const files = () => new Map<number, CertFile>()
@@ -81,8 +85,7 @@ export function partnerCertification(app: Hono, world: World): void {
   app.post('/sandbox/sign', async (c) => {
     const person = world.person(String((await fieldsOf(c)).as))
     if (!person.company) return no(c, '尚未通过审核，没有可签的合同')
-    person.company.sign_status = 2
-    mayTrade(person)
+    sign(world, person)
     return ok(c)
   })
 }
@@ -91,15 +94,43 @@ export function partnerCertification(app: Hono, world: World): void {
 function review(world: World, person: Person, file: CertFile): void {
   const refused = String(file.corporationName || file.retailerName).includes('退回')
   if (refused) refuseFile(file)
-  else acceptFile(world, person, file)
-  tellReviewed(world, person, !refused)
+  else {
+    acceptFile(world, person, file)
+    world.after(SIGNING, () => sign(world, person))
+  }
+  tellReviewed(world, person, !refused, '沙箱稍后会替您在PC版完成在线签约')
 }
 
-export function tellReviewed(world: World, person: Person, passed: boolean): void {
+/** Who has come so far can trade from now on. */
+function sign(world: World, person: Person): void {
+  if (!person.company || person.company.sign_status === 2) return
+  person.company.sign_status = 2
+  mayTrade(person)
+  payFirst(world, person)
+}
+
+export function tellReviewed(world: World, person: Person, passed: boolean, next = '请查看并完成最后一步'): void {
   const told = passed
-    ? { type_msg: 31, content_msg: '企业实名认证审核通过', text: '请查看并完成最后一步' }
+    ? { type_msg: 31, content_msg: '企业实名认证审核通过', text: next }
     : { type_msg: 32, content_msg: '企业实名认证审核未通过', text: '请查看原因，修改后重新提交' }
   notify(world, holderOf(person), { ...told, id_ref: person.user.id })
+}
+
+/** An enterprise tops its account up on the PC site alone, which the sandbox doesn't have: its bank begins with a sum. */
+export function payFirst(world: World, person: Person): void {
+  const holder = holderOf(person)
+  const { topUps, cards } = purseOf(world, holder)
+  if (topUps.length) return // it was certified the older way before
+  for (const [pocket, amount] of Object.entries(FIRST_MONEY) as [keyof typeof FIRST_MONEY, number][]) {
+    move(world, amount, [world.part(outside), 'cards'], [accountOf(world, holder), pocket])
+    const id = world.id()
+    topUps.unshift({
+      ...{ id, txSN: `CZ${id}`, createTime: world.now(), amount, servFee: 0, status: '30' },
+      ...{ type: pocket === 'deposit' ? 1 : 3, bindingTxSN: cards[0]?.bindingTxSN },
+    })
+  }
+  const text = '银行已转入首笔款项：账户余额 ¥50,000，保证金 ¥5,000。现在可以开通店铺、报价和下单'
+  notify(world, holder, { type_msg: 31, content_msg: '企业实名认证已完成', text, id_ref: person.user.id })
 }
 
 export const refuseFile = (file: CertFile): CertFile =>

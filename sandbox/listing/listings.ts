@@ -133,13 +133,14 @@ export function listings(app: Hono, world: World): void {
     own(
       c,
       (listing) => {
+        if (listing.state_goods === 2) return moved(c, listing, 2) // handed in twice
         const submitted = (listing.ltm_submit = world.now())
         world.after(REVIEW, () => {
           if (listing.state_goods === 2 && listing.ltm_submit === submitted) review(listing)
         })
         return moved(c, listing, 2)
       },
-      [1, 3, 4, 5, -1],
+      [1, 2, 3, 4, 5, -1],
     ),
   )
   /** The reviewer finds the category too: by the part number, or by the one that begins most like it. */

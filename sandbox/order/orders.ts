@@ -1,7 +1,7 @@
 import type { Context, Hono } from 'hono'
 import { mayDelete, type Side } from '../../src/trade/order/state'
 import { seedOrders } from '../world/first_orders'
-import { TASK_TIMES } from '../world/order_moves'
+import { isPaying, move, TASK_TIMES } from '../world/order_moves'
 import { sideOf, type Trade, tradeOf, trades } from '../world/orders'
 import { holderOf } from '../world/purses'
 import { no, ok, signedIn, type World } from '../world/world'
@@ -56,7 +56,10 @@ export function orders(app: Hono, world: World): void {
 
   app.post('/icorder/delete/:id', (c) =>
     withTrade(c, world, (trade, side) => {
-      if (!mayDelete(side, trade.order.state_order)) return no(c, '该状态不能删除')
+      const { state_order } = trade.order
+      if (!mayDelete(side, state_order)) return no(c, '该状态不能删除')
+      if (isPaying(world, trade)) return no(c, '银行正在处理付款，请稍后再试')
+      if (state_order === 1) move(world, trade, -1) // what is in no list of its buyer's can't be paid either
       trade.deleted.push(side)
       return ok(c)
     }),

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { Side } from '../../src/trade/order/state'
-import { absent, isPaying, letTimeRun, move, punish } from '../world/order_moves'
+import { absent, isPaying, letAbsentAct, letTimeRun, move, punish } from '../world/order_moves'
 import type { Trade } from '../world/orders'
 import { fieldsOf, no, ok, type World } from '../world/world'
 import { withTrade } from './orders'
@@ -31,7 +31,12 @@ export function orderSteps(app: Hono, world: World): void {
       move(world, trade, trade.order.state_order === 3 ? 11 : -1)
     }),
   )
-  app.get('/icorder/remind/delivery/:id/2', (c) => step(c, 'buyer', [3], (trade) => void (trade.unread = true)))
+  app.get('/icorder/remind/delivery/:id/2', (c) =>
+    step(c, 'buyer', [3], (trade) => {
+      trade.unread = true
+      letAbsentAct(world, trade)
+    }),
+  )
   app.post('/icorder/receive/:id', (c) =>
     step(c, 'buyer', [4, 32, 36], (trade) => {
       const disputed = trade.order.state_order === 36 ? trade.disputes.at(-1) : undefined
@@ -83,17 +88,19 @@ export function orderSteps(app: Hono, world: World): void {
   })
   app.post('/icorder/apply/money', async (c) => {
     const { id_order } = await fieldsOf(c)
-    const settle = (trade: Trade) => {
-      const here = trade.log.at(-1)
-      world.after(4_000, () => trade.log.at(-1) === here && move(world, trade, 6))
-    }
-    return step(c, 'seller', [5], settle, id_order)
+    return step(c, 'seller', [5], askMoney, id_order)
   })
+  const askMoney = (trade: Trade) => {
+    const here = trade.log.at(-1)
+    world.after(4_000, () => trade.log.at(-1) === here && move(world, trade, 6))
+  }
 
   const plays = world.part(absent)
   plays.set(3, ['seller', shipAnyhow])
   plays.set(11, ['seller', (_, trade) => move(world, trade, -1)])
   plays.set(4, ['buyer', receiveOrReturn])
+  // Other money comes by itself.
+  plays.set(5, ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
 }
 
 /** Every second delivery is not what the absent buyer had ordered. */

@@ -15,12 +15,22 @@ const MEMBERSHIPS: Fee[] = [
 ]
 const DEPOSITS: Fee[] = [3_000_000, 5_000_000, 10_000_000].map((price, n) => ({ id: 511 + n, id_use: DEPOSIT, price }))
 
-/** Opens a store, or lets it run on. Its time is added to what is left of the former one. */
-function openStore(world: World, id_company: number, level: number, months: number): number {
+/** Which store a package opens: only from 30 on can it sell online. */
+const LEVELS: Record<number, number> = { 1: 1, 2: 30, 40: 40 }
+
+/**
+ * Opens a store, or lets it run on. Its time is added to what is left of the former one, and a lesser package counts only
+ * when that has ended.
+ */
+function openStore(world: World, id_company: number, id_use: number, months: number): number {
   const store = world.part(market).stores.get(id_company)!
+  const level = LEVELS[id_use]!
+  const count = () => void Object.assign(store, { level, num_star: { 1: 3, 40: 5 }[level] ?? 4 })
+  if (isOpen(store, world) && level < store.level) world.after(store.ltm_expire - world.now(), count)
+  else count()
   const end = new Date(Math.max(store.ltm_expire, world.now()))
   end.setMonth(end.getMonth() + months)
-  Object.assign(store, { state: 2, level, ltm_expire: end.getTime(), num_star: level === 1 ? 3 : level === 40 ? 5 : 4 })
+  Object.assign(store, { state: 2, ltm_expire: end.getTime() })
   return store.ltm_expire
 }
 

@@ -35,7 +35,7 @@ export function seedShops(world: World): void {
     if (!state) continue
     const store = newStore(company_id, company_name, world.now() - 380 * DAY)
     if (state === '2') {
-      Object.assign(store, { state: 2, level: 2, ltm_expire: world.now() + Number(days) * DAY })
+      Object.assign(store, { state: 2, level: 30, ltm_expire: world.now() + Number(days) * DAY })
       person.roles.push(9)
     }
     stores.set(company_id, store)

@@ -84,7 +84,12 @@ export function stores(app: Hono, world: World): void {
       if (!isPicture(shop_img) || !/\/(png|jpeg|webp|gif)$/.test(shop_img.type)) return no(c, '请上传图片')
       if (shop_img.size > MOST_BYTES) return no(c, '图片大小不能超过2M')
       if (!(slot >= 1 && slot <= 10)) return no(c, '图片位置有误')
-      pictures.set(id, [...without(id, slot), { index_pic: slot, url_pic: keepFile(world, shop_img) }])
+      const all = [...without(id, slot), { index_pic: slot, url_pic: keepFile(world, shop_img) }]
+      // The first one is taken for the logo, whichever has arrived first.
+      pictures.set(
+        id,
+        all.sort((a, b) => a.index_pic - b.index_pic),
+      )
       return ok(c)
     }).text()
     return c.text(answer)

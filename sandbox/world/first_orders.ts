@@ -233,6 +233,7 @@ function bring(world: World, trade: Trade, state: number, ago: number, returned:
   }
   if (way.includes(34))
     trade.pictures.push(...photosOf([11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
+  if (way.includes(4)) trade.goods = 'gone' // long before today's stock was counted
   settleStock(world, trade)
   letTimeRun(world, trade)
 }

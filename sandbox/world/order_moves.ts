@@ -5,9 +5,9 @@ import type { Side } from '../../src/trade/order/state'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { notify } from './notices'
-import { addTrade, DAY, type Trade } from './orders'
+import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { forfeit, paymentOf, type Purchase, refundOrder, releaseOrder } from './payments'
-import { holderOf } from './purses'
+import { holderOf, purseOf } from './purses'
 import type { Person, World } from './world'
 
 /** How long each step may take: GET `/icorder/task/times`. */
@@ -25,8 +25,9 @@ const BY_TIME: Record<number, (order: Order, since: number) => Next | undefined>
   1: ({ ltm_pay_end }) => [ltm_pay_end, -8],
   22: ({ ltm_pay_end }) => [ltm_pay_end, -8],
   // A transfer is matched by hand.
-  2: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 2_000, 3]),
+  2: ({ type_pay }, since) => [since + (type_pay === 1 ? 8 * HOUR : 2_000), 3],
   3: ({ ltm_receive }) => [ltm_receive, 9],
+  11: ({ ltm_receive }) => [ltm_receive, 9],
   4: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + TASK_TIMES.LTM_RCV_END, 5],
   // Who was paid by transfer has to ask for his money.
   5: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 6]),
@@ -36,7 +37,7 @@ const BY_TIME: Record<number, (order: Order, since: number) => Next | undefined>
 }
 
 /** Whom a new state concerns, and what he is told. */
-const NEWS: Record<number, [to: Side, title: string]> = {
+const NEWS: Record<number, [to: Side | 'both', title: string]> = {
   21: ['seller', '买家发起议价'],
   22: ['buyer', '卖家已确认议价单'],
   3: ['seller', '买家已付款，请发货'],
@@ -54,8 +55,8 @@ const NEWS: Record<number, [to: Side, title: string]> = {
   35: ['buyer', '退货结束，货款已退回'],
   31: ['seller', '买家发起争议'],
   36: ['buyer', '卖家发起争议'],
-  [-5]: ['buyer', '争议已转入仲裁'],
-  [-51]: ['buyer', '仲裁已结束'],
+  [-5]: ['both', '争议已转入仲裁'],
+  [-51]: ['both', '仲裁已结束'],
 }
 
 /**
@@ -119,51 +120,65 @@ export function takeBack(world: World, trade: Trade): void {
   })
 }
 
-function letAbsentAct(world: World, trade: Trade): void {
+/** Whoever is at work does it himself. Once he has gone, it is done for him. */
+export function letAbsentAct(world: World, trade: Trade): void {
   const here = trade.log.at(-1)
   const [side, act] = world.part(absent).get(trade.order.state_order) ?? []
   if (!act) return
   const holder = side === 'buyer' ? trade.order.id_buyer : trade.order.id_saler
-  world.after(8_000, () => {
-    if (isHere(trade, here) && !world.isPlayed(holder)) act(world, trade)
-  })
+  const look = () =>
+    world.after(8_000, () => {
+      if (!isHere(trade, here)) return
+      if (world.isPlayed(holder)) look()
+      else act(world, trade)
+    })
+  look()
 }
 
 function tell(world: World, trade: Trade): void {
   const { state_order } = trade.order
-  if (NEWS[state_order]?.[0] === 'seller' || state_order === 1) trade.unread = true
+  if (['seller', 'both'].includes(NEWS[state_order]?.[0] ?? '') || state_order === 1) trade.unread = true
   tellState(world, trade, state_order)
 }
 
 /** Tells whom it concerns that an order has come into a state, now or in the past. */
-export function tellState(world: World, { order }: Trade, state: number, past?: number): void {
-  const [to, content_msg] = NEWS[state] ?? []
-  if (!content_msg) return
-  const told = {
-    type_msg: { 21: 85, 22: 86 }[state] ?? 40,
-    id_ref: order.id_order,
-    content_msg,
-    text: `订单 ${order.id_order} <b>${quotationOf(world, order)?.code ?? ''}</b>`,
-  }
-  if (to === 'seller') notify(world, order.id_saler, { ...told, push: 'ORDER' }, past)
-  else notify(world, order.id_buyer, told, past)
+export function tellState(world: World, trade: Trade, state: number, past?: number): void {
+  const [to, title] = NEWS[state] ?? []
+  if (to && title) tellOf(world, trade, to, title, { type_msg: { 21: 85, 22: 86 }[state], past })
+}
+
+/** Tells one side of an order, or both, that something has happened to it. */
+export function tellOf(
+  world: World,
+  { order }: Trade,
+  to: Side | 'both',
+  content_msg: string,
+  { type_msg = 40, past }: { type_msg?: number; past?: number } = {},
+): void {
+  const { id_order, id_saler, id_buyer } = order
+  const text = `订单 ${id_order} <b>${quotationOf(world, order)?.code ?? ''}</b>`
+  const told = { type_msg, id_ref: id_order, content_msg, text }
+  if (to !== 'buyer') notify(world, id_saler, { ...told, push: 'ORDER' }, past)
+  if (to !== 'seller') notify(world, id_buyer, told, past)
 }
 
 const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>
   world.part(enquiries).quotations.find(({ id }) => id === details[0]!.id_quotation)
 
-/** An order withholds its goods from the stock until they are shipped, or until it ends without. */
+/** An order withholds its goods from the stock until they are shipped, or until it ends without. Some come back. */
 export function settleStock(world: World, trade: Trade): void {
-  const { state_order, details } = trade.order
-  const holds = [1, 22, 2, 3, 11].includes(state_order)
-  if (holds === trade.held) return
-  trade.held = holds
-  const { id_goods, quantity } = details[0]!
+  const { order, log, ruling } = trade
+  const { id_goods, quantity } = order.details[0]!
+  const shipped = log.some(({ state_order }) => state_order === 4)
+  const back = order.state_order === 35 || (order.state_order === -51 && ruling?.refund_to === 1)
+  const holds = [1, 22, 2, 3, 11].includes(order.state_order)
+  const [former, now] = [trade.goods, holds ? 'held' : shipped && !back ? 'gone' : 'free'] as const
+  trade.goods = now
   const goods = world.part(market).goods.find(({ id }) => id === id_goods)
-  const pieces = quantity * piecesOf(quotationOf(world, trade.order)?.qty_unit)
-  if (!goods) return
-  goods.stock_withhold += holds ? pieces : -pieces
-  if (state_order === 4) goods.stock -= pieces
+  if (!goods || former === now) return
+  const pieces = quantity * piecesOf(quotationOf(world, order)?.qty_unit)
+  goods.stock_withhold += (Number(now === 'held') - Number(former === 'held')) * pieces
+  goods.stock -= (Number(now === 'gone') - Number(former === 'gone')) * pieces
 }
 
 // ---- Money ----
@@ -177,19 +192,25 @@ export const purchaseOf = ({ order }: Trade): Purchase => ({
   serv_fee: order.serv_fee,
 })
 
+/** The bank knows of a payment before the order does: its record says for some time that it waits to be paid. */
 export function paid(world: World, trade: Trade): void {
   const days = Number(quotationOf(world, trade.order)?.day_delivery)
-  Object.assign(trade.order, { type_pay: 2, ltm_receive: world.now() + days * DAY })
-  move(world, trade, 2)
+  const book = () => {
+    Object.assign(trade.order, { type_pay: 2, ltm_receive: world.now() + days * DAY })
+    move(world, trade, 2)
+  }
+  if (world.bankLead) world.after(world.bankLead, book)
+  else book()
 }
 
-/** Whether the bank is at work on a payment. Until it has told how that ended, nothing pays, renews or cancels. */
+/** Whether a payment is on its way. Until the order knows how that ended, nothing pays, renews or cancels it. */
 export const isPaying = (world: World, { order }: Trade): boolean =>
-  String(paymentOf(world, order.id_order)?.entry.status) === '20'
+  [1, 22].includes(order.state_order) && ['20', '30'].includes(String(paymentOf(world, order.id_order)?.entry.status))
 
-/** Takes so many hundredths of an order's amount from the seller's deposit, for the buyer. */
+/** Takes so many hundredths of an order's amount from the seller's deposit, for the buyer, if he has an e-account. */
 export function punish(world: World, trade: Trade, percent: number): void {
   const { amount, ...purchase } = purchaseOf(trade)
+  if (!purseOf(world, purchase.payer).account) return
   const fen = Math.floor((amount * percent) / 100)
   if (forfeit(world, { ...purchase, amount: fen })) trade.order.forfeit = fen
 }

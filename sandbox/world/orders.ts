@@ -21,8 +21,8 @@ export interface Trade {
   unread: boolean
   /** Who has taken it off his list. */
   deleted: Side[]
-  /** Its goods are put aside in the seller's stock. */
-  held: boolean
+  /** Where its goods are: free in the seller's stock, put aside there, or on their way and with the buyer. */
+  goods: 'free' | 'held' | 'gone'
 }
 
 /** All orders, the newest first: `world.part(trades)`. */
@@ -110,7 +110,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
       },
     ],
   }
-  const trade: Trade = { order, log: [], pictures: [], disputes: [], unread: false, deleted: [], held: false }
+  const trade: Trade = { order, log: [], pictures: [], disputes: [], unread: false, deleted: [], goods: 'free' }
   const others = world.part(trades)
   const place = others.findIndex((other) => other.order.ltm_create <= at)
   others.splice(place < 0 ? others.length : place, 0, trade)

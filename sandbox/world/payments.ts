@@ -18,8 +18,7 @@ export interface Purchase {
 /** Money from one purse to another: for an order, or out of a deposit. Both sides' statements show its entry. */
 export interface Payment {
   payer: number
-  /** Nobody when the platform keeps it. */
-  payee?: number
+  payee: number
   entry: Movement
   refund?: { amount: number; splitAmount: number; createTime: number }
   released?: boolean
@@ -91,7 +90,7 @@ export function bookPaid(world: World, purchase: Purchase, paymentWay: string, c
 /** Lets the seller have what he has earned, less the platform's share. False when there was nothing to release. */
 export function releaseOrder(world: World, id_order: number | string): boolean {
   const payment = paymentOf(world, id_order)
-  if (!payment?.payee || payment.released || !isPaid(payment.entry)) return false
+  if (!payment || payment.released || !isPaid(payment.entry)) return false
   payment.released = true
   const { amount, splitAmount = amount } = payment.entry
   const left = amount - (payment.refund?.amount ?? 0)
@@ -109,7 +108,7 @@ const isPaid = ({ status }: Movement) => ['30', '60', '70'].includes(String(stat
  */
 export function refundOrder(world: World, id_order: number | string, amount?: number): boolean {
   const payment = paymentOf(world, id_order)
-  if (!payment?.payee || payment.released || payment.entry.status !== '30') return false
+  if (!payment || payment.released || payment.entry.status !== '30') return false
   const { entry, payer } = payment
   const back = amount ?? entry.amount
   const bank = world.part(outside)
@@ -127,15 +126,11 @@ export function refundOrder(world: World, id_order: number | string, amount?: nu
 }
 
 /**
- * Takes from a seller's deposit what he owes for a broken order. It goes to the buyer's balance, or to the platform when
- * the buyer has no e-account. False when the deposit doesn't cover it: both statements say so.
+ * Takes from a seller's deposit what he owes for a broken order, into the buyer's balance. False when the deposit doesn't
+ * cover it: both statements say so.
  */
 export function forfeit(world: World, { id_order, payer, payee, amount }: Omit<Purchase, 'serv_fee'>): boolean {
-  const buyer = purseOf(world, payer).account
-  const from = accountOf(world, payee)
-  const done = buyer
-    ? move(world, amount, [from, 'deposit'], [buyer, 'balance'])
-    : move(world, amount, [from, 'deposit'], [world.part(outside), 'platform'])
+  const done = move(world, amount, [accountOf(world, payee), 'deposit'], [accountOf(world, payer), 'balance'])
   const entry: Movement = {
     ...entryOf(world, { id_order, payer, payee, amount, serv_fee: 0 }),
     type: 4,
@@ -145,6 +140,6 @@ export function forfeit(world: World, { id_order, payer, payee, amount }: Omit<P
     ...(done ? {} : { failedMsg: '保证金余额不足' }),
   }
   // The seller pays here.
-  world.part(payments).unshift({ payer: payee, payee: buyer && payer, entry })
+  world.part(payments).unshift({ payer: payee, payee: payer, entry })
   return done
 }

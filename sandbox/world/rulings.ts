@@ -1,6 +1,6 @@
 import type { Dispute } from '../../src/trade/order/record'
 import type { Side } from '../../src/trade/order/state'
-import { move, punish, takeBack } from './order_moves'
+import { move, punish, takeBack, tellOf } from './order_moves'
 import type { Trade } from './orders'
 import { refundOrder, releaseOrder } from './payments'
 import type { World } from './world'
@@ -15,10 +15,11 @@ const GOES_ON: Record<Dispute['type'], (world: World, trade: Trade) => void> = {
   3: takeBack,
 }
 
-/** Ends the latest dispute with these words, and lets the order go on. */
-export function settleDispute(world: World, trade: Trade, result: string): void {
+/** Ends the latest dispute with these words, of which both sides hear, and lets the order go on. */
+export function settleDispute(world: World, trade: Trade, result: string, title = '争议已撤销'): void {
   const dispute = trade.disputes.at(-1)!
   dispute.result = result
+  tellOf(world, trade, 'both', title)
   GOES_ON[dispute.type](world, trade)
 }
 
@@ -30,7 +31,8 @@ export function examine(world: World, trade: Trade, ms = 20_000): void {
   whileHere(world, trade, ms, () => {
     const dispute = trade.disputes.at(-1)!
     const by: Side = dispute.type === 1 ? 'buyer' : 'seller'
-    if (turn(world) !== by) return settleDispute(world, trade, '经核实，争议理由不成立，订单继续进行。')
+    if (turn(world) !== by)
+      return settleDispute(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行')
     dispute.result = '双方协商未果，转入仲裁。'
     move(world, trade, -5)
     arbitrate(world, trade, by)
@@ -40,11 +42,11 @@ export function examine(world: World, trade: Trade, ms = 20_000): void {
 /** The ruling, and the money that follows it. */
 export function arbitrate(world: World, trade: Trade, winner: Side, ms = 20_000): void {
   whileHere(world, trade, ms, () => {
-    trade.ruling = RULINGS[winner]
     if (winner === 'buyer') {
       punish(world, trade, 3)
       refundOrder(world, trade.order.id_order)
     } else releaseOrder(world, trade.order.id_order)
+    trade.ruling = { ...RULINGS[winner], has_forfeit: trade.order.forfeit ? 1 : 0 }
     move(world, trade, -51)
   })
 }

@@ -155,6 +155,9 @@ function seedPeople(): Person[] {
   ]
 }
 
+/** What a timer can wait for. A longer time would be none at all. */
+const LONGEST = 2 ** 31 - 1
+
 /** Everything that the servers know, fresh at every start and after every reset. */
 export class World {
   readonly people = seedPeople()
@@ -175,6 +178,8 @@ export class World {
   push: (to: number, message: PushMessage) => void = () => {}
   /** Who listens on which WebSocket path. */
   readonly lines = new Map<string, Set<Line>>()
+  /** How long the bank knows of a payment before its order does, in ms. */
+  bankLead = 3_000
   private skew = 0
   private count = 0
 
@@ -202,8 +207,14 @@ export class World {
     this.wake(ms)
   }
 
+  /** Nothing that was to come happens any more: another world has taken this one's place. */
+  end(): void {
+    this.due.clear()
+    this.push = () => {}
+  }
+
   private wake(ms: number): void {
-    setTimeout(() => this.tick(), ms).unref()
+    setTimeout(() => this.tick(), Math.min(ms, LONGEST)).unref()
   }
 
   private tick(): void {
