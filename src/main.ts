@@ -41,6 +41,7 @@ async function start(): Promise<void> {
       const known = fetchScreens()
       ;(await surely(() => import('./shell/app'))).launch()
       await known
+      ;(await import('./screens')).watchPayments()
       await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )

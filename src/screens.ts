@@ -14,7 +14,10 @@ import { screens as prospecting } from './prospecting/screens'
 import './look.css'
 import { type Entry, register, TABS } from './shell/registry'
 import type { Path } from './shell/routes'
+import { askRoles, unknown } from './shell/who'
 import { screens as shop } from './shop/screens'
+import { flushRole } from './shop/api'
+import { watchPaid } from './trade/payment/paid'
 import { screens as wallet } from './wallet/screens'
 
 const overMall = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
@@ -36,3 +39,15 @@ export function registerScreens(): void {
   register(overMall, TABS.mall)
   register(overPersonal, TABS.personal)
 }
+
+/** From the start of the app on, what has been paid is delivered, each thing by the room that knows how. */
+export const watchPayments = (): void =>
+  watchPaid({
+    async storePackage(_, took) {
+      if (!took(await flushRole())) return false
+      void askRoles()
+      return true
+    },
+    prospecting: async () => (await askRoles()) !== unknown,
+    consulting: async (id_order, took) => (await import('./auction/api')).confirmWon(id_order, took),
+  })

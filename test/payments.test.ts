@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { services } from '../sandbox/auction/service_book'
 import type { SaleName } from '../src/trade/payment/payments'
-import { on, press, type Received, told, usePhone } from './phone'
+import { on, press, reads, type Received, told, usePhone } from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleIC/pages/list/'
@@ -62,7 +62,7 @@ const SOLD: Record<SaleName, Sold> = {
     as: 'buyer',
     route: async () => `${ORDER}order?id=${wonOrder()}`,
     taps: ['确认竞买商品', '微信支付'],
-    again: ['确认竞买商品'],
+    again: [], // the app confirms it by itself
     done: '待付款/收货',
   },
 }
@@ -99,6 +99,50 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })
 
+test('a store that was paid for and left at once is not offered again, and opens as soon as the servers know', async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  await phone.next('/wechat/pay/query/icshop', { body: { res: 's' }, times: 0 })
+  const page = await phone.open('starter', `${LIST}store_pay?id=502`)
+  const taken = page.waitForResponse('**/sandbox/paid/*')
+  await press(page, '微信支付')
+  await taken
+  await press(page, '返回')
+  await on(page, '个人资料')
+  await press(page, '切换卖家')
+  await press(page, '收到询价')
+  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+
+  await phone.next('/wechat/pay/query/icshop', { body: { res: 's', data: { state_pay: 2, pay_no: '4200' } }, times: 0 })
+  await press(page, '收到询价')
+  await on(page, '收到询价')
+  expect(phone.world().person('starter').roles).toContain(9)
+  expect(await sent('/wechat/pay/getapp')).toBe(1)
+})
+
+test('a lot whose fee was paid is confirmed although the phone has ended the app, wherever it starts again', async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  const id = wonOrder()
+  const order = phone.world().part(auctionOrders).get(id)!
+  await phone.next('/wechat/pay/query/consult', { drop: true, times: 0 })
+  const page = await phone.open('buyer', `${ORDER}order?id=${id}`)
+  await press(page, '确认竞买商品')
+  await reads(page, '应收咨询费')
+  await phone.next(`/consult/payment/${id}`, { body: { res: 's', data: { ...order.fee, pay_flag: 1 } }, times: 0 })
+  const taken = page.waitForResponse('**/sandbox/paid/*')
+  await press(page, '微信支付')
+  await taken
+  await page.close()
+  expect(order.state_flow).toBe(1)
+
+  await phone.next('/wechat/pay/query/consult', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
+  const again = await phone.open('buyer', `${LIST}balance_recharge`, {
+    storageState: await page.context().storageState(),
+  })
+  await told(again, '支付成功')
+  expect(order.state_flow).toBe(2)
+})
+
 test('a top-up that lies on the stack twice is paid once, and goes on where it is tapped again', async () => {
   const address = `${LIST}balance_recharge`
   const page = await phone.open('buyer', address)
@@ -107,14 +151,15 @@ test('a top-up that lies on the stack twice is paid once, and goes on where it i
     await press(page, '微信支付')
   }
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
-  await phone.next('/payment/create/user/recharge/payment', { delay: 4_000 })
+  await phone.next('/payment/create/user/recharge/payment', { delay: 2_000 })
   await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
-  const taken = page.waitForResponse('**/sandbox/paid/*')
+  const made = page.waitForResponse('**/payment/create/user/recharge/payment')
   await buy()
   await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
   await buy()
   await told(page, '正在支付，请勿重复支付')
-  await taken
+  await made
+  await page.waitForTimeout(300) // until the covered one has given up
   await press(page, '微信支付')
   await told(page, '您已付款，正在等待支付结果，请勿重复支付')
   const [{ body }] = (await phone.received('/wechat/pay/getapp')) as [Received]

@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
 import type { Bill, Flow as ShownFlow, LogEntry } from '../../src/auction/flows/record'
-import type { Fee } from '../../src/auction/order/record'
+import type { ConsultingFee } from '../../src/trade/payment/payments'
 import { leaderOf } from '../../src/auction/bidding/bids'
 import { HOUR } from '../world/orders'
 import { no, ok, type Person, signedIn, type World } from '../world/world'
@@ -21,7 +21,7 @@ function bills(world: World): KeptBill[] {
 }
 
 /** Somebody has paid the platform's fee for an order. */
-export function bookFee(world: World, company: number, { id, money }: Fee, id_payment: number): void {
+export function bookFee(world: World, company: number, { id, money }: ConsultingFee, id_payment: number): void {
   const bill = { id_payment, id_ref: id, ltm_pay: world.now(), company, money }
   world.part(bills).unshift({ ...bill, type_payment: 2, payment_dec: '平台咨询服务费' })
 }

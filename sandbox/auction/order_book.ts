@@ -1,5 +1,6 @@
 import { leaderOf } from '../../src/auction/bidding/bids'
-import type { AuctionOrder, Fee } from '../../src/auction/order/record'
+import type { AuctionOrder } from '../../src/auction/order/record'
+import type { ConsultingFee } from '../../src/trade/payment/payments'
 import { DAY, HOUR } from '../world/orders'
 import { rowsOf } from '../world/sellers'
 import type { World } from '../world/world'
@@ -8,7 +9,7 @@ import { addLot, type KeptLot, lotOf, lots, MINUTE, numberOf, RIVALS } from './l
 export interface KeptOrder extends AuctionOrder {
   id_order: number
   lot: KeptLot
-  fee?: Fee
+  fee?: ConsultingFee
 }
 
 /** How long a step may take; a dispute is settled by then. */

@@ -1,5 +1,6 @@
 import type { Context, Hono } from 'hono'
-import type { Fee, ListedOrder } from '../../src/auction/order/record'
+import type { ListedOrder } from '../../src/auction/order/record'
+import type { ConsultingFee } from '../../src/trade/payment/payments'
 import { notify } from '../world/notices'
 import { addBill } from '../world/sales'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
@@ -124,7 +125,7 @@ export function auctionSales(app: Hono, world: World): void {
   // ---- The consulting fee: a hundredth of the price, within bounds ----
 
   /** Whoever of the company looks at it can pay it, once. */
-  const putUp = (order: KeptOrder, fee: Fee, buyer: Person): void => {
+  const putUp = (order: KeptOrder, fee: ConsultingFee, buyer: Person): void => {
     const paid = ({ id_payment }: { id_payment: number | string }) => {
       fee.pay_flag = 2
       order.fee = fee

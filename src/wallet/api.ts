@@ -1,5 +1,7 @@
 import { type Answer, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
+import { arrived } from '../trade/payment/paid'
+import type { CoinPlan } from './coins/coins'
 
 /** The e-account at the partner bank. Amounts are in fen. */
 export interface Account {
@@ -40,6 +42,11 @@ export interface CoinBalance {
   state: number
 }
 
-/** The coins of a company, which its members spend, and those of a person. */
-export const askCompanyCoins = () => server.get<CoinBalance>('/company/balance/check')
-export const askOwnCoins = () => server.get<CoinBalance>('/user/balance/get')
+/** The coins of a company, which its members spend, and those of a person. What he has paid for is in them. */
+export const askCompanyCoins = () =>
+  arrived('companyCoins').then(() => server.get<CoinBalance>('/company/balance/check'))
+export const askOwnCoins = () => arrived('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
+
+/** What coins can be bought, for a company or for oneself. */
+export const askCoinPlans = (company: boolean) =>
+  server.get<CoinPlan[]>(`/${company ? 'company' : 'user'}/balance/recharge/money/list`)

@@ -1,46 +1,48 @@
 import { ref, shallowRef, watch } from 'vue'
 import { useLatest, useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
-import { begunPayment } from '../../trade/payment/begun'
-import { askPayment, isPaid } from '../../trade/payment/payments'
+import { arrived, begunPayment, isTaken } from '../../trade/payment/paid'
+import { askConsultingFee, type ConsultingFee, isPaid, orderConsulting } from '../../trade/payment/payments'
 import { useWechatPay } from '../../trade/payment/wechat_pay'
-import { FORM, type Trade } from './order'
-import type { Fee } from './record'
+import { confirmWon } from '../api'
+import type { Trade } from './order'
 
 /**
  * Before the buyer confirms what he has won, he pays the platform's consulting fee: `checkConsultPay` finds out whether
- * he has, and opens the box if not.
+ * he has, and opens the box if not. What he has paid is confirmed without him.
  */
 export function useConsulting(trade: Trade) {
   const screen = useScreen()
   const latest = useLatest()
   const pay = useWechatPay()
   const shown = ref(false)
-  const fee = shallowRef<Fee>()
+  const fee = shallowRef<ConsultingFee>()
 
-  const askFee = () => server.get<Fee | null>(`/consult/payment/${trade.id}`, {}, FORM)
+  screen.on('show', async () => {
+    if (await arrived('consulting')) await trade.load()
+  })
 
   const checkConsultPay = useOnce(async () => {
     if (go_pay.busy) return screen.banner('咨询费正在支付，请等待支付结果，请勿重复支付')
-    const answer = await latest(askFee())
+    const answer = await latest(askConsultingFee(trade.id))
     if (!screen.took(answer)) return
-    if (isPaid(answer.data)) return confirmPaid()
+    if (isPaid(answer.data)) return fun_order_confirm()
     if (answer.data) fee.value = answer.data
     else if (!(await creatConsult())) return
 
     // The platform may not have heard yet of a payment that WeChat knows.
-    const begun = begunPayment('consulting', trade.id).get()
-    if (begun?.stands === 'taken') return void go_pay()
-    const state = begun && (await latest(askPayment('consulting', begun.id_payment)))
-    if (isPaid(state?.data)) return confirmPaid()
+    const memory = begunPayment('consulting', trade.id)
+    const begun = memory.get()
+    if (begun && isTaken(begun)) return void go_pay()
+    const state = begun && (await latest(memory.ask(begun)))
+    if (isPaid(state?.data)) return fun_order_confirm()
     // If the server won't speak of that payment, the next step asks the user, who could never pay otherwise.
     if (!begun || (state?.res === 'f' && !state.response_status) || screen.took(state)) shown.value = true
   })
 
   /** Has the fee reckoned. */
   async function creatConsult(): Promise<boolean> {
-    const answer = await latest(server.post<Fee>(`/consult/order/${trade.id}/add/2`, undefined, FORM))
+    const answer = await latest(orderConsulting(trade.id))
     if (!screen.took(answer)) return false
     if (answer.data) fee.value = answer.data
     else screen.banner(LOST, 3)
@@ -49,37 +51,24 @@ export function useConsulting(trade: Trade) {
 
   const go_pay = useOnce(async () => {
     // It may have been paid on another device since the box opened.
-    const now = await latest(askFee())
+    const now = await latest(askConsultingFee(trade.id))
     if (!screen.took(now)) return
-    if (isPaid(now.data)) return confirmPaid()
+    if (isPaid(now.data)) return fun_order_confirm()
     const paid = await pay('consulting', {
       item: trade.id,
+      wanted: () => shown.value,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
-      also: {
-        pace: 2_000,
-        async ask() {
-          const answer = await askFee()
-          if (answer?.res === 'f') screen.banner(answer.msg)
-          return isPaid(answer?.data)
-        },
-      },
     })
-    if (paid) await confirmPaid()
+    if (paid) await trade.load() // it has been confirmed with the payment
   })
-
-  /** Whoever has paid before, perhaps on another device, may have confirmed there too. */
-  async function confirmPaid(): Promise<void> {
-    await trade.load()
-    if (Number(trade.order!.state_flow) === 1) await fun_order_confirm()
-  }
 
   async function fun_order_confirm(): Promise<void> {
     shown.value = false
-    const answer = await server.post('/buyers/order/confirm', { id_order: trade.id }, FORM)
-    if ((await trade.took(answer)) && !answer?.data) screen.banner(LOST, 3)
+    await confirmWon(trade.id, (answer) => screen.took(answer))
+    await trade.load()
   }
 
-  // Whose order has been closed meanwhile pays no fee for it.
+  // Whose order has been closed meanwhile pays no fee for it, nor does who has paid it.
   watch(
     () => Number(trade.order?.state_flow),
     (state) => state !== 1 && (shown.value = false),

@@ -2,16 +2,15 @@ import { computed, proxyRefs, ref, shallowRef } from 'vue'
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
 import { LOST, type Screen } from '../../shell/navigation'
-import { type Answer, listOf, type Options, server } from '../../shell/server'
+import { type Answer, listOf, server } from '../../shell/server'
 import { store } from '../../shell/store'
 import { askUser, idOf, unknown } from '../../shell/who'
+import { askAuctionOrder, FORM } from '../api'
 import { setClock } from '../lot/clock'
 import type { Bid, Lot, Terms } from '../lot/record'
 import type { AuctionOrder } from './record'
 import { type Side, sideOf, STATES } from './states'
 
-/** How everything about an order is asked for and sent. */
-export const FORM: Options = { header: 'cookie', type: 'form' }
 const RETRY = 3_000
 
 interface Picture {
@@ -47,7 +46,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     const [mine, sent] = [++turn, Date.now()]
     failed.value = undefined
     const user = askUser()
-    const answer = await server.get<AuctionOrder | null>(`/trade/get/order/${id}`, {}, FORM)
+    const answer = await askAuctionOrder(id)
     setClock(answer?.server_time, sent)
     const person = await user
     if (mine !== turn) return

@@ -33,12 +33,3 @@ export interface ListedOrder {
   money_order?: number
   money_unit: number
 }
-
-/** What the platform takes before the buyer may confirm. */
-export interface Fee {
-  id: number | string
-  /** In 1/1,000 yuan, whatever the order's currency. */
-  money: number
-  /** 2: paid. */
-  pay_flag?: number | string
-}

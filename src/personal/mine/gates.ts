@@ -5,6 +5,7 @@ import { ask, tell, toast } from '../../shell/over'
 import type { Plain } from '../../shell/routes'
 import { certifiedAs, store } from '../../shell/store'
 import { askRoles, askUser, type Known, unknown } from '../../shell/who'
+import { arrived, WAITS } from '../../trade/payment/paid'
 
 /** What the gates look at, as the tab's last load found it. What it could not find is asked for at the tap. */
 export interface Standing {
@@ -81,7 +82,11 @@ export function useGates(standing: Standing) {
     if (FOR_STORES.includes(key)) {
       const roles = await rolesNow()
       if (roles === unknown) return
-      if (!roles.includes(WITH_STORE)) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
+      // He may have paid for one, and left before the platform knew.
+      const paid = roles.includes(WITH_STORE) || (await latest(arrived('storePackage')))
+      if (!screen.state.shown) return
+      if (paid === false) return screen.banner(WAITS)
+      if (!paid) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
     }
     screen.open(path[key])
   }

@@ -1,4 +1,5 @@
 import { server } from '../../shell/server'
+import { orderPriceIndex, orderProspecting } from '../../trade/payment/payments'
 
 /** A yearly plan. Amounts are in 1/1,000 yuan: what is shown, and what WeChat is asked for. */
 export interface Plan {
@@ -13,20 +14,16 @@ export interface CustomPlan {
   state: number
 }
 
-interface Ordered {
-  id_order: number | string
-}
-
 /** The two kinds of plan, by the name of their payment. */
 export const PLANS = {
   priceIndex: {
     per: '/年/人',
     ask: () => server.get<Plan[]>('/icpq/order/metas'),
-    order: (id: Plan['id']) => server.post<Ordered>('/icpq/order/create', String(id)),
+    order: orderPriceIndex,
   },
   prospecting: {
     per: '/年',
     ask: () => server.get<Plan[]>('/epcorder/prices'),
-    order: (id: Plan['id']) => server.post<Ordered>(`/epcorder/create/${id}`),
+    order: orderProspecting,
   },
 }

@@ -2,7 +2,7 @@ import type { Store } from '../../trade/store/store'
 import { LOST, useScreen } from '../../shell/navigation'
 import { server } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
-import { askStore } from '../api'
+import { askStore, flushRole } from '../api'
 
 /** What both the choice of a package and its payment do on the way to an open store. */
 export function useStoreOpening() {
@@ -35,12 +35,12 @@ export function useStoreOpening() {
      * is told only once.
      */
     async refreshRoles(): Promise<void> {
-      let answer = await server.get('/icshop/flushrole')
+      let answer = await flushRole()
       // "Try again" would make him pay again.
       if (screen.took(answer, { lost: '正在开通店铺，请稍候' })) return
       while (answer?.res !== 's') {
         await screen.wait(1_500)
-        answer = await server.get('/icshop/flushrole')
+        answer = await flushRole()
       }
     },
   }

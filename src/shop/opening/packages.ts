@@ -12,15 +12,6 @@ export interface Fee {
   price_desc?: string
 }
 
-/** A fee as it is to be paid. */
-export interface FeePayment {
-  id_payment: number | string
-  id_use?: number
-  /** 1, together with `ltm_pay`: it is settled already, by a coupon. */
-  pay_no?: number | string
-  ltm_pay?: number
-}
-
 interface Membership {
   /** Its names among the packages, on the bill and on the receipt. */
   name: string
@@ -77,6 +68,7 @@ export const featuresOf = (id_use: number) =>
   FEATURES.slice(0, membershipOf(id_use)?.gives ?? plain.gives).map((text, n) => ({ text, more: n >= plain.gives }))
 
 export const askPackages = () => server.get<Fee[]>('/icshop/fees/shop')
+export const askDeposits = () => server.get<Fee[]>('/icshop/fees/deposit')
 
 /** The way to an open store. */
 export const STEPS = ['选择开通套餐', '支付', '开通成功']

@@ -1,10 +1,17 @@
 import { useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
-import { askPayment, isPaid, NONE, type Ordered, type PaymentRecord } from '../../trade/payment/payments'
+import {
+  askLastStorePayment,
+  askPayment,
+  isPaid,
+  NONE,
+  type Ordered,
+  orderStoreFee,
+  type PaymentRecord,
+} from '../../trade/payment/payments'
 import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { useStoreOpening } from '../opening/opening'
-import { DEPOSIT, type Fee, type FeePayment, membershipOf } from '../opening/packages'
+import { DEPOSIT, type Fee, membershipOf } from '../opening/packages'
 
 /** What WeChat calls a deposit. */
 const DEPOSITS = { storePackage: 'IC保证金', storeDeposit: '保证金充值费用' }
@@ -20,7 +27,7 @@ export function useStorePayment(sale: keyof typeof DEPOSITS) {
   async function order(fee: Fee['id']): Promise<Ordered | undefined> {
     const company = await latest(companyOf())
     if (!company) return undefined
-    const last = await latest(server.get<PaymentRecord | null>(`/anon/icshop/last/panyment/${company.company_id}`))
+    const last = await latest(askLastStorePayment(company.company_id))
     if (!screen.took(last)) return undefined
     if (last.data && !hasExpired(last.data)) {
       const answer = await latest(askPayment(sale, last.data.id_payment))
@@ -30,7 +37,7 @@ export function useStorePayment(sale: keyof typeof DEPOSITS) {
     }
 
     if (sale === 'storePackage' && !(await latest(ensureStore()))) return undefined
-    const made = await latest(server.get<FeePayment>(`/icshop/create/payment/${fee}`))
+    const made = await latest(orderStoreFee(fee))
     if (!screen.took(made)) return undefined
     return made.data ? { id_ref: made.data.id_payment, id_use: made.data.id_use } : void screen.banner(NONE)
   }

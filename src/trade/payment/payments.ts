@@ -1,17 +1,20 @@
 import { $counter } from '../../common/money'
-import { aiServer, type HeaderSet, type Options, server } from '../../shell/server'
+import { settings } from '../../settings'
+import { aiServer, type Answer, connect, ctx, type HeaderSet, type Options, server } from '../../shell/server'
+
+type Id = number | string
 
 /** One attempt to pay for something that the platform sells. Amounts are in 1/1,000 yuan. */
 export interface PaymentRecord {
-  id_payment: number | string
-  id_ref?: number | string
+  id_payment: Id
+  id_ref?: Id
   money?: number
   /** 2: paid, once there is a `pay_no` too. */
-  state_pay?: number | string
+  state_pay?: Id
   /** The same of the consulting fee. */
-  pay_flag?: number | string
+  pay_flag?: Id
   /** What the AI service has in their place. 3: paid. */
-  state?: number | string
+  state?: Id
   pay_no?: string
   ltm_pay?: number
   ltm_expire?: number
@@ -34,9 +37,13 @@ export interface Sale {
   money?: true
   /** Its thing is bought once for good. The payment stays known, for the thing's own record may lag behind it. */
   single?: true
+  /** Covering its screen ends the questions whether it has been paid, and not only closing it. */
+  shy?: true
   /** Asks once whether it has been paid; otherwise again and again, every so many milliseconds. */
   once?: true
   pace?: number
+  /** Another way to learn that it has been paid, by what is bought. */
+  also?: { pace: number; ask: (item: Id) => Promise<Answer<Partial<PaymentRecord> | null> | undefined> }
   header?: HeaderSet
   /** Tells what the server says against the question. */
   loud?: true
@@ -55,8 +62,8 @@ const FEES = {
 
 /** Everything that is paid through WeChat. */
 export const SALES = {
-  companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', money: true },
-  ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan' },
+  companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', money: true, shy: true },
+  ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan', shy: true },
   storePackage: { kind: 'icshop', fee: 'milli', address: true },
   storeDeposit: { kind: 'icshop', fee: 'yuan' },
   priceIndex: { kind: 'icquery', body: '购买查价套餐', fee: 'milli', address: true },
@@ -67,6 +74,7 @@ export const SALES = {
     body: '平台咨询服务费',
     single: true,
     pace: 5_000,
+    also: { pace: 2_000, ask: (id_order) => askConsultingFee(id_order) },
     header: 'cookie',
     loud: true,
     renews: true,
@@ -78,11 +86,53 @@ export type SaleName = keyof typeof SALES
 
 const serverOf = ({ ai }: Sale) => (ai ? aiServer : server)
 
-/** What a thing's order tells of its payment. */
-export type Ordered = Partial<PaymentRecord> & { id_ref: number | string }
-
 /** The server has agreed, and given nothing to pay with. */
 export const NONE = '创建支付失败，请重新点击支付'
+
+// ---- What is paid is ordered first, each thing in its own way ----
+
+export const orderCompanyCoins = (plan: Id) =>
+  server.post<{ id: Id; money: number }>(`/company/balance/create/recharge/log/${plan}`)
+export const orderOwnCoins = (plan: Id) => server.post<{ id_payment: Id }>(`/user/balance/payment/create/${plan}`)
+
+/** A membership or a deposit as it is to be paid. */
+export interface FeePayment {
+  id_payment: Id
+  id_use?: number
+  /** 1, together with `ltm_pay`: it is settled already, by a coupon. */
+  pay_no?: Id
+  ltm_pay?: number
+}
+export const orderStoreFee = (fee: Id) => server.get<FeePayment>(`/icshop/create/payment/${fee}`)
+/** The last payment of a company for its store, as long as nobody has read its receipt. */
+export const askLastStorePayment = (id_company: Id) =>
+  server.get<PaymentRecord | null>(`/anon/icshop/last/panyment/${id_company}`)
+
+export const orderPriceIndex = (plan: Id) => server.post<{ id_order: Id }>('/icpq/order/create', String(plan))
+export const orderProspecting = (plan: Id) => server.post<{ id_order: Id }>(`/epcorder/create/${plan}`)
+
+/** On the AI service the order is its own payment. */
+export const orderBeans = (paySetMealId: Id) => aiServer.post<{ id: Id }>('/payment/create', { paySetMealId })
+
+/** What the platform takes before the buyer of a lot may confirm. */
+export interface ConsultingFee {
+  id: Id
+  /** In 1/1,000 yuan, whatever the order's currency. */
+  money: number
+  /** 2: paid. */
+  pay_flag?: Id
+}
+const FORM: Options = { header: 'cookie', type: 'form' }
+export const askConsultingFee = (id_order: Id) =>
+  server.get<ConsultingFee | null>(`/consult/payment/${id_order}`, {}, FORM)
+/** Has it reckoned, also anew. */
+export const orderConsulting = (id_order: Id) =>
+  server.post<ConsultingFee>(`/consult/order/${id_order}/add/2`, undefined, FORM)
+
+// ---- Then all go the same way ----
+
+/** What a thing's order tells of its payment. */
+export type Ordered = Partial<PaymentRecord> & { id_ref: Id }
 
 /** Begins a payment for what has been ordered. */
 export function makePayment(name: SaleName, { id_ref, money }: Ordered) {
@@ -107,7 +157,7 @@ export function askPrepay(
 }
 
 /** How a payment stands. Its record is missing in `data` when the server knows of none. */
-export function askPayment(name: SaleName, out_trade_no: number | string) {
+export function askPayment(name: SaleName, out_trade_no: Id) {
   const sale: Sale = SALES[name]
   const { kind, query = kind, header } = sale
   const asked = { type: 'APP', out_trade_no }
@@ -128,12 +178,18 @@ export async function askReceipt(id_payment: string): Promise<PaymentRecord | un
   return answer?.res === 's' ? answer.data : undefined
 }
 
+/** The device's public address as the look-up service sees it; empty when it doesn't answer. */
+export async function askAddress(): Promise<string> {
+  const service = connect(settings.addressService || `${ctx}/public/address`)
+  return (await service.get<never, { query?: string }>('', {}, { header: 'none' }))?.query ?? ''
+}
+
 export interface Prepay {
   appid: string
   nonce_str: string
   mch_id: string
   prepay_id: string
-  time: number | string
+  time: Id
   sign: string
 }
 

@@ -5,8 +5,8 @@ import { wechat } from '../../platform/wechat'
 import { screenKey, open, type Screen, screens } from '../../shell/navigation'
 import { over, settle } from '../../shell/over'
 import { register, TABS } from '../../shell/registry'
-import { type Answer, server } from '../../shell/server'
-import { type Begun, begunPayment } from './begun'
+import { aiServer, type Answer, server } from '../../shell/server'
+import { type Begun, begunPayment } from './paid'
 import type { SaleName } from './payments'
 import { useWechatPay } from './wechat_pay'
 
@@ -44,6 +44,8 @@ beforeEach(() => {
     const data = states.length > 1 ? states.shift() : states[0]
     return data === undefined ? undefined : { res: 's', data }
   }) as never)
+  vi.spyOn(aiServer, 'post').mockImplementation((...request) => server.post(...request))
+  vi.spyOn(aiServer, 'get').mockImplementation((...request) => server.get(...request))
 })
 afterEach(() => {
   while (over.questions.length) settle(true)
@@ -90,11 +92,13 @@ test.each([
   const done = pay(name, { item: 1, order: async () => ({ id_ref: 5, money: 50_000 }), ...purchase })
   await vi.advanceTimersByTimeAsync(5_000)
   expect(await done).toMatchObject({ id_payment: 7 })
-  expect(sent.filter(([path]) => path).slice(0, 3)).toEqual([
+  expect(sent.filter(([path]) => path).slice(0, 2)).toEqual([
     [`/payment/create/${kind}/payment`, { id_ref: 5, ...record }],
     ['/wechat/pay/getapp', { out_trade_no: 7, ...prepay }],
-    [`/wechat/pay/query/${kind}`, undefined],
   ])
+  // Of the consulting fee its own record tells too, and sooner.
+  const asked = name === 'consulting' ? '/consult/payment/1' : `/wechat/pay/query/${kind}`
+  expect(sent.at(-1)![0]).toBe(asked)
 })
 
 const coins: SaleName = 'ownCoins'
@@ -113,11 +117,14 @@ test.each<{
   /** Whether it ends as paid, how often a payment was made and WeChat opened, and what is remembered then. */
   then: [paid: boolean, made: number, opened: number, after?: Begun['stands']]
   told?: string
+  /** He reads that he hasn't paid now, but before. */
+  former?: true
 }>([
   { when: 'nothing was begun', says: [paid], then: [true, 1, 1] },
-  { when: 'a fee is paid: it stays known', sale: fee, says: [paid], then: [true, 1, 1, 'paid'] },
-  { when: 'a fee is known as paid', sale: fee, before: 'paid', says: [lost], then: [true, 0, 0, 'paid'] },
-  { when: 'the app ended, and the money had gone', before: 'open', says: [paid], then: [true, 0, 0] },
+  { when: 'a fee is paid: it stays known', sale: fee, says: [paid], then: [true, 1, 1, 'done'] },
+  { when: 'a fee is known as paid', sale: fee, before: 'done', says: [lost], then: [true, 0, 0, 'done'], former: true },
+  { when: 'it is tapped again as soon as it has come', before: 'done', says: [lost], then: [true, 0, 0], former: true },
+  { when: 'the app ended, and the money had gone', before: 'open', says: [paid], then: [true, 0, 0], former: true },
   { when: 'the app ended, and it had not', before: 'open', says: [null, paid], then: [true, 0, 1] },
   {
     when: 'the app ended, and nobody answers',
@@ -126,20 +133,33 @@ test.each<{
     then: [false, 0, 0, 'open'],
     told: '网络',
   },
-  { when: 'WeChat had the money', before: 'taken', says: [null, lost, paid], then: [true, 0, 0], told: '您已付款' },
+  {
+    when: 'WeChat had the money',
+    before: 'taken',
+    says: [null, lost, paid],
+    then: [true, 0, 0],
+    told: '您已付款',
+    former: true,
+  },
   {
     when: 'the same of a fee',
     sale: fee,
     before: 'taken',
     says: [null],
-    then: [false, 0, 0, 'taken'],
+    then: [false, 0, 0, 'late'],
     told: '您已付款',
   },
   { when: 'WeChat fails, and the money has gone', says: [paid], refusal: fails, then: [true, 1, 1] },
-  { when: 'WeChat fails', says: [null], refusal: fails, then: [false, 1, 1, 'open'], told: '支付失败' },
+  { when: 'WeChat fails', says: [null], refusal: fails, then: [false, 1, 1, 'made'], told: '支付失败' },
   { when: 'WeChat fails, and nobody answers', says: [lost], refusal: fails, then: [false, 1, 1, 'open'], told: '网络' },
   { when: 'it is refused', says: [null], prepay: { res: 'f', msg: '维护中' }, then: [false, 1, 0], told: '维护中' },
-  { when: 'it is refused as paid', says: [paid], prepay: { res: 'f', msg: '已支付' }, then: [true, 1, 0] },
+  {
+    when: 'it is refused as paid',
+    says: [paid],
+    prepay: { res: 'f', msg: '已支付' },
+    then: [true, 1, 0],
+    former: true,
+  },
   {
     when: 'there is nothing to pay with',
     says: [null],
@@ -147,7 +167,7 @@ test.each<{
     then: [false, 1, 0],
     told: '创建支付失败',
   },
-])('when $when', async ({ sale = coins, before, says, refusal, prepay, then, told }) => {
+])('when $when', async ({ sale = coins, before, says, refusal, prepay, then, told, former }) => {
   const memory = begunPayment(sale, 1)
   if (before) memory.keep({ id_payment: 7 }, before)
   states = says
@@ -161,7 +181,7 @@ test.each<{
   expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual(
     then.length === 4 ? then : [...then, undefined],
   )
-  expect(words).toEqual(told ? [expect.stringContaining(told)] : [])
+  expect(words).toEqual([told, former && '本次未付款'].filter(Boolean).map((text) => expect.stringContaining(text!)))
 })
 
 test('when the server refuses to speak of an earlier payment, the user decides whether to pay anew', async () => {
@@ -197,7 +217,7 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   const { screen, pay } = begin()
   states = [null, { state_pay: 2 }, undefined, paid]
   const then = vi.fn()
-  void pay('ownCoins', { item: 1, order }).then(then)
+  void pay('priceIndex', { item: 1, order }).then(then)
   await vi.advanceTimersByTimeAsync(4_500)
   open(OVER)
   screens.top()!.ready()
@@ -208,6 +228,41 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   expect(then).toHaveBeenCalledWith(expect.objectContaining({ id_payment: 7 }))
   expect(made()).toBe(1)
   expect(screen.state.shown).toBe(true)
+})
+
+test('coins are not waited for on a covered screen, whose button is free then; nor does WeChat open over another', async () => {
+  const { pay } = begin()
+  states = [null]
+  const paying = pay('ownCoins', { item: 1, order })
+  await vi.advanceTimersByTimeAsync(2_000)
+  open(OVER)
+  screens.top()!.ready()
+  expect(await paying).toBeUndefined()
+  screens.top()!.back()
+
+  let answer = (_: { id_ref: number }) => {}
+  const other = pay('ownCoins', { item: 2, order: () => new Promise((done) => (answer = done)) })
+  open(OVER)
+  screens.top()!.ready()
+  answer({ id_ref: 5 })
+  expect(await other).toBeUndefined()
+  expect(wechat.pay).toHaveBeenCalledTimes(1)
+  screens.top()!.back()
+})
+
+test('beans that have come late: who has seen them buys anew, whoever has not is led to what he has paid', async () => {
+  const { pay } = begin()
+  const buy = async (has?: number) => {
+    const done = pay('beans', { item: 'p1', has, order })
+    await vi.advanceTimersByTimeAsync(1_000)
+    return [!!(await done), vi.mocked(wechat.pay).mock.calls.length]
+  }
+  states = [{ state: 1 }, { state: 3 }]
+  expect(await buy(8)).toEqual([false, 1])
+  expect(await buy(8)).toEqual([true, 1])
+  states = [{ state: 1 }, { state: 3 }]
+  expect(await buy(8)).toEqual([false, 2])
+  expect(await buy(108)).toEqual([true, 3])
 })
 
 test('one payment at a time: a second screen waits for the first, and begins when that has closed', async () => {

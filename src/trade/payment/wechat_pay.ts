@@ -1,13 +1,12 @@
 import { wechat } from '../../platform/wechat'
-import { settings } from '../../settings'
 import { useLatest } from '../../shell/guards'
 import { during } from '../../shell/loading'
-import { type Screen, useScreen } from '../../shell/navigation'
+import { type Screen, screens, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
-import { type Answer, connect, ctx } from '../../shell/server'
-import { type Begun, begunPayment } from './begun'
+import type { Answer } from '../../shell/server'
+import { asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
 import {
-  askPayment,
+  askAddress,
   askPrepay,
   isPaid,
   makePayment,
@@ -26,6 +25,8 @@ export interface Purchase {
   item: number | string
   /** In 1/1,000 yuan. */
   price?: number
+  /** How much of it the user has, as far as he has been told: who has seen it come buys anew. */
+  has?: number
   /** What WeChat says is being paid for, unless the sale says it. */
   body?: string | ((payment: PaymentRecord) => string)
   /**
@@ -33,18 +34,20 @@ export interface Purchase {
    * that it has been paid. Nothing when it can't be had; why has been said.
    */
   order: (anew: boolean) => Promise<Ordered | undefined>
-  /** Another way to learn that it has been paid. */
-  also?: { pace: number; ask: () => Promise<boolean> }
+  /** Whether its sheet is still open. Who has closed that doesn't find himself in WeChat a moment later. */
+  wanted?: () => boolean
 }
 
 interface Deal extends Purchase {
   name: SaleName
   sale: Sale
   memory: ReturnType<typeof begunPayment>
+  /** The server has the money. */
+  paid?: true
+  /** WeChat has been in front for it. */
+  opened?: true
 }
 
-/** WeChat has the money, and the server doesn't know it yet. */
-export const WAITS = '您已付款，正在等待支付结果，请勿重复支付'
 const FAILED = '支付失败'
 
 /** The screen that is on its way to WeChat. No other pays meanwhile: the same thing may lie on the stack twice. */
@@ -59,9 +62,10 @@ let leading: Screen | undefined
  *       if (paid) screen.replace(RECEIPT, { id: paid.id_payment })
  *     })
  *
- * `useOnce` keeps the button closed, for it ends only when the outcome is known. Nothing is ever paid twice: a payment is
- * remembered from its beginning until its outcome is known, and whoever taps again, on another screen or after a new start
- * of the app, goes on with that one. Nothing is given when it has not been paid; why has been said.
+ * `useOnce` keeps the button closed, for it ends only when the outcome is known, and what was paid for has been done
+ * (`paid.ts`, which goes on with it when the screen is left). Nothing is ever paid twice: a payment is remembered from its
+ * beginning, and whoever taps again, on another screen or after a new start of the app, goes on with that one. Nothing is
+ * given when it has not been paid; why has been said.
  *
  * `aloud` is for screens without a banner, and without a button that could show that it goes on.
  */
@@ -90,18 +94,35 @@ export function useWechatPay(aloud = false) {
     leading = screen
     const deal: Deal = { ...purchase, name, sale: SALES[name], memory: begunPayment(name, purchase.item) }
     const payment = await lead(deal).finally(free)
-    if (!payment || (payment.stands === 'taken' && !(await hear(deal, payment)))) return undefined
-    if (deal.sale.single) deal.memory.keep(payment, 'paid')
+    if (!payment) return undefined
+    if (payment.stands !== 'done') {
+      asking.set(payment.id_payment, screen)
+      const there = await finish(deal, payment)
+      asking.delete(payment.id_payment)
+      if (!there) return undefined
+    }
+    if (deal.sale.single) deal.memory.keep(payment, 'done')
     else deal.memory.forget(payment)
+    if (deal.opened) return payment
+    if (payment.had !== undefined && Number(purchase.has) > payment.had) return pay(name, purchase)
+    setTimeout(() => screens.top()?.banner('上次支付成功，本次未付款', 1)) // on the screen to which this leads
     return payment
+  }
+
+  /** From the moment in which WeChat has the money until what was bought is there. */
+  async function finish(deal: Deal, payment: Begun): Promise<boolean> {
+    if (!deal.paid && !(await hear(deal, payment))) return false
+    deal.memory.keep(payment, 'taken') // until it has been delivered
+    const took = (answer: Answer | undefined) => screen.took(answer, { say, lost: WAITS })
+    while (!(await deliver(payment, took))) await screen.wait(1_500)
+    return true
   }
 
   /** To the moment in which WeChat has the money. What has been begun before is asked for, and gone on with. */
   async function lead(deal: Deal): Promise<Begun | undefined> {
     const { sale, memory, price } = deal
     const former = memory.get()
-    if (former?.stands === 'taken' && !sale.once) say(WAITS)
-    if (former && former.stands !== 'open') return former
+    if (former?.stands === 'done' || (former && isTaken(former))) return former
 
     if (sale.address && !address) void askAddress().then((found) => (address = found))
     const paid = former ? await hasPaid(deal, former, true) : false
@@ -109,48 +130,58 @@ export function useWechatPay(aloud = false) {
     // A service can have become another kind since, with another price: that one has a payment of its own.
     const known = memory.get()
     const payment = known && (!sale.single || known.price === price) ? known : await begin(deal)
-    if (payment?.stands !== 'open') return payment
+    if (!payment || deal.paid) return payment
+    if (!isWanted(deal)) return undefined
     if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
     return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
   }
 
-  async function begin({ name, memory, price, order }: Deal, anew = false): Promise<Begun | undefined> {
-    const ordered = await here(order(anew))
+  const isWanted = ({ wanted }: Deal): boolean => screen.state.shown && (wanted?.() ?? true)
+
+  async function begin(deal: Deal, anew = false): Promise<Begun | undefined> {
+    const { name, memory, price, has: had } = deal
+    const ordered = await here(deal.order(anew))
     if (!ordered) return undefined
-    if (isPaid(ordered)) return { ...(ordered as PaymentRecord), stands: 'paid' }
-    if (ordered.id_payment) return memory.keep({ ...(ordered as PaymentRecord), price }, 'open')
+    if (isPaid(ordered)) return found(deal, ordered as PaymentRecord)
+    if (ordered.id_payment) return memory.keep({ ...(ordered as PaymentRecord), price, had }, 'made')
     const made = await here(makePayment(name, ordered))
     if (!took(made)) return undefined
     if (!made.data) return void say(NONE)
-    return memory.keep({ ...ordered, ...made.data, price }, 'open')
+    return memory.keep({ ...ordered, ...made.data, price, had }, 'made')
+  }
+
+  /** The server has the money: what it was for is still to be done. */
+  function found(deal: Deal, payment: PaymentRecord): Begun {
+    deal.paid = true
+    return deal.memory.keep(payment, 'taken')
   }
 
   /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
-  async function hasPaid(
-    { name, sale, memory }: Deal,
-    payment: Begun,
-    before = false,
-  ): Promise<Begun | false | undefined> {
-    const answer = await here(askPayment(name, payment.id_payment))
+  async function hasPaid(deal: Deal, payment: Begun, before = false): Promise<Begun | false | undefined> {
+    const answer = await here(deal.memory.ask(payment))
     // The server won't speak of a payment of before: the user decides, or he could never pay for the thing.
     if (before && answer?.res === 'f' && !answer.response_status) {
       const text = [answer.msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
       if (!(await screen.ask({ title: '提示', text }))) return undefined
-      memory.forget(payment)
+      deal.memory.forget(payment)
       return false
     }
     if (!took(answer)) return undefined
-    return isPaid(answer.data, sale) && { ...payment, stands: 'paid' }
+    return isPaid(answer.data, deal.sale) && found(deal, payment)
   }
 
   async function openWechat(deal: Deal, payment: Begun): Promise<Begun | undefined> {
     const { name, price, body, memory } = deal
+    if (!isWanted(deal)) return undefined
     const told = typeof body === 'function' ? body(payment) : body
     const prepay = await here(askPrepay(name, payment, { body: told, price, address }))
     if (!prepay || prepay.response_status) return void took(prepay)
     if (prepay.res === 's') renewals = 0
     if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
 
+    if (!isWanted(deal)) return undefined
+    deal.opened = true
+    memory.keep(payment, 'open')
     try {
       await wechat.pay(wechatOrder(prepay.data))
       return memory.keep(payment, 'taken')
@@ -170,41 +201,58 @@ export function useWechatPay(aloud = false) {
     if (!isSpent(deal, refusal)) return void (took(refusal) && say(NONE))
     if (!agreed && renewals > 1) return void say('系统异常')
     const anew = await begin(deal, true)
-    if (!anew) return undefined
+    if (!anew || deal.paid) return anew
     if (agreed) return void say(NONE)
     renewals++
     return openWechat(deal, anew)
   }
 
   /** Whether the server has the money that WeChat has taken. Of some sales it is asked once, of the others until it has. */
-  async function hear({ name, sale, also }: Deal, { id_payment }: Begun): Promise<boolean> {
-    if (!sale.once) return askUntilPaid(name, id_payment, also)
-    const answer = await here(askPayment(name, id_payment))
+  async function hear(deal: Deal, payment: Begun): Promise<boolean> {
+    const { sale, memory } = deal
+    if (!sale.once) return askUntilPaid(deal, payment)
+    const answer = await here(memory.ask(payment))
     const paid = isPaid(answer?.data, sale)
     if (!answer) await tell('刷新数据失败')
     else if (!paid) say(WAITS)
     return paid
   }
 
-  /** Ends once it has been paid, and never when the screen closes before. */
-  function askUntilPaid(name: SaleName, id_payment: number | string, also: Purchase['also']): Promise<true> {
-    const { pace = 1_500, loud }: Sale = SALES[name]
+  /**
+   * Ends once it has been paid, and never when the screen closes before. While it is covered nobody asks; some sales end
+   * then.
+   */
+  function askUntilPaid({ sale, memory, opened, item }: Deal, payment: Begun): Promise<boolean> {
+    const { pace = 1_500, also, shy } = sale
+    let said = 0
+    const wait = () => {
+      if (Date.now() - said < 10_000) return // it still stands there
+      said = Date.now()
+      say(WAITS)
+    }
+    if (!opened) wait()
     return new Promise((done) => {
       let over = false
-      const repeat = async (ms: number, ask: () => Promise<boolean>) => {
+      const end = (paid: boolean) => {
+        over = true
+        off()
+        done(paid)
+      }
+      const off = shy ? screen.on('hide', () => end(false)) : () => {}
+      const repeat = async (ms: number, ask: () => Promise<Answer<Partial<PaymentRecord> | null> | undefined>) => {
         while (!over) {
           await screen.wait(ms)
           if (!screen.state.shown) await new Promise<void>((go) => resting.push(go))
-          over = over || (await ask())
+          if (over) return
+          const answer = await ask()
+          if (over) return
+          if (isPaid(answer?.data)) end(true)
+          else if (sale.loud && answer?.res === 'f') say(answer.msg)
+          else wait()
         }
-        done(true)
       }
-      if (also) void repeat(also.pace, also.ask)
-      void repeat(pace, async () => {
-        const answer = await askPayment(name, id_payment)
-        if (loud && answer?.res === 'f') say(answer.msg)
-        return isPaid(answer?.data)
-      })
+      if (also) void repeat(also.pace, () => also.ask(item))
+      void repeat(pace, () => memory.ask(payment))
     })
   }
 
@@ -214,13 +262,3 @@ export function useWechatPay(aloud = false) {
 /** What had been ordered can't be paid any more, in the server's two ways to say so. */
 const isSpent = ({ sale }: Deal, { res, msg }: Answer): boolean =>
   !!sale.renews && (res === 's' ? msg === '10700' : !msg)
-
-/** The device's public address as the look-up service sees it; empty when it doesn't answer. */
-async function askAddress(): Promise<string> {
-  const answer = await connect(settings.addressService || `${ctx}/public/address`).get<never, { query?: string }>(
-    '',
-    {},
-    { header: 'none' },
-  )
-  return answer?.query ?? ''
-}

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { device } from '../../platform/device'
+import { storage } from '../../platform/storage'
+import { type Screen, screens } from '../../shell/navigation'
+import { aiServer, server } from '../../shell/server'
+import { arrived, asking, type Begun, begunPayment, watchPaid } from './paid'
+
+const PAID = { state_pay: 2, pay_no: '4200' }
+/** What the server says of a payment; nothing: no answer. The last one holds on. */
+let says: (object | null | undefined)[] = []
+const kept = new Map<string, string>()
+const asked = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/wechat/pay/query/')).length
+const read = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/payment/get/')).length
+const banner = vi.fn()
+const storePackage = vi.fn()
+let comeBack = () => {}
+
+/** The app starts anew; what the device has kept is there. */
+async function start(): Promise<void> {
+  watchPaid({ storePackage })
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  kept.clear()
+  banner.mockClear()
+  storePackage.mockReset().mockResolvedValue(true)
+  vi.spyOn(storage, 'get').mockImplementation((key) => kept.get(key) ?? '')
+  vi.spyOn(storage, 'set').mockImplementation((key, value) => void kept.set(key, value))
+  vi.spyOn(device, 'onResume').mockImplementation((run) => (comeBack = run))
+  vi.spyOn(screens, 'top').mockReturnValue({ banner, state: {} } as unknown as Screen)
+  vi.spyOn(server, 'get').mockImplementation((async (path: string) => {
+    if (path === '/get/user') return { user: { id: 1 } }
+    if (!path.startsWith('/wechat')) return { res: 's' }
+    const data = says.length > 1 ? says.shift() : says[0]
+    return data === undefined ? undefined : { res: 's', data }
+  }) as never)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const begun = (stands: Begun['stands'], sale: Begun['sale'] = 'storePackage') => {
+  const memory = begunPayment(sale, 1)
+  memory.keep({ id_payment: 7 }, stands)
+  return memory
+}
+
+test('what was paid and left is delivered for whoever depends on it, and told once', async () => {
+  await start()
+  const memory = begun('taken')
+  says = [null, PAID]
+  expect(await arrived('ownCoins')).toBeUndefined()
+  expect(await arrived('storePackage')).toBe(false)
+  expect(await Promise.all([arrived('storePackage'), arrived('storePackage')])).toEqual([true, true])
+  expect(await arrived('storePackage')).toBeUndefined()
+  expect([asked(), storePackage.mock.calls.length, banner.mock.calls.length, read()]).toEqual([2, 1, 1, 1])
+  expect(memory.get()?.stands).toBe('done')
+  vi.advanceTimersByTime(10_001) // then the same is bought anew
+  expect(memory.get()).toBeUndefined()
+})
+
+test.each<[when: string, stands: Begun['stands'], says: (object | null | undefined)[], asked: number, told: number]>([
+  ['it was paid', 'open', [PAID], 1, 1],
+  ['it was not', 'open', [null, PAID], 1, 0],
+  ['nobody answers at first', 'open', [undefined, PAID], 2, 1],
+  ['it was broken off', 'made', [PAID], 0, 0],
+  ['WeChat had the money', 'taken', [null, PAID], 2, 1],
+])('the phone has ended the app, and %s', async (_, stands, given, questions, told) => {
+  begun(stands)
+  says = given
+  for (let starts = 0; starts < 3; starts++) await start()
+  expect([asked(), banner.mock.calls.length]).toEqual([questions, told])
+})
+
+test('beans are asked for once, also when the phone has ended the app before', async () => {
+  begun('taken', 'beans')
+  const ask = vi.spyOn(aiServer, 'get').mockResolvedValue({ res: 's', data: {} })
+  await start()
+  await start()
+  expect(ask).toHaveBeenCalledTimes(1)
+})
+
+test('it is done on the return to the app, and without any; never while its own screen asks, and until it is done', async () => {
+  await start()
+  says = [PAID]
+  const state = { shown: true }
+  asking.set(7, { state } as Screen)
+  begun('taken')
+  comeBack()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(asked()).toBe(0)
+  state.shown = false
+  storePackage.mockResolvedValueOnce(false)
+  comeBack()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([asked(), banner.mock.calls.length]).toEqual([1, 0])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([asked(), banner.mock.calls.length]).toEqual([2, 1])
+})

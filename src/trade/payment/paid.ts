@@ -1,0 +1,151 @@
+import { remembered } from '../../common/remembered'
+import { device } from '../../platform/device'
+import { type Screen, screens, showAgain } from '../../shell/navigation'
+import type { Answer } from '../../shell/server'
+import { renewSession } from '../../shell/user'
+import { askPayment, askReceipt, isPaid, type PaymentRecord, type Sale, type SaleName, SALES } from './payments'
+
+/**
+ * What was paid through WeChat is delivered, whatever became of the screen. As long as that is there, it asks for its
+ * payment itself (`wechat_pay.ts`). For all others the app asks: at its start, on each return to it, now and then, and by
+ * `arrived` whenever something depends on one.
+ */
+export interface Begun extends PaymentRecord {
+  sale: SaleName
+  /** What is bought: the id of its plan, fee or order. */
+  item: string
+  /** What it cost then. */
+  price?: number
+  /** How much of it the user had before, as far as he had been told. */
+  had?: number
+  /**
+   * `made`: not paid, as far as anybody says. `open`: WeChat is in front, and nobody knows. `taken`: the money has gone,
+   * and what was bought isn't there yet. `late`: the same of what is asked for only once, and that has been done. `done`:
+   * it is there.
+   */
+  stands: 'made' | 'open' | 'taken' | 'late' | 'done'
+}
+
+/** Whether the money has gone, while what it was for isn't there yet. */
+export const isTaken = ({ stands }: Pick<Begun, 'stands'>): boolean => stands === 'taken' || stands === 'late'
+export const WAITS = '您已付款，正在等待支付结果，请勿重复支付'
+
+const payments = () => remembered<Begun>('wechat')
+
+/** So long the news of a payment stands in the banner, and whoever buys the same again has only been too quick for it. */
+const NEWS = 10_000
+
+/** The last payment for one thing. */
+export function begunPayment(sale: SaleName, item: number | string) {
+  const thing = `${sale} ${item}`
+  const own = payments()
+  const { single, once, ai }: Sale = SALES[sale]
+  const memory = {
+    /** What is there already is known only while that is news; but for good where nobody buys twice. */
+    get(): Begun | undefined {
+      const last = own.get(thing)
+      return last?.stands === 'done' && !single && Date.now() - last.since > NEWS ? undefined : last
+    },
+    keep(payment: PaymentRecord & Partial<Begun>, stands: Begun['stands']): Begun {
+      const begun = { ...payment, sale, item: String(item), stands }
+      own.keep(thing, begun)
+      if (stands === 'taken') lookLater()
+      return begun
+    },
+    /** Unless a later one has been begun since. */
+    forget({ id_payment }: PaymentRecord): void {
+      if (own.get(thing)?.id_payment === id_payment) own.forget(thing)
+    },
+    /** Asks for a payment once, and remembers when it has not been paid. */
+    async ask(payment: Begun): Promise<Answer<PaymentRecord | null> | undefined> {
+      const answer = await askPayment(sale, payment.id_payment)
+      const last = own.get(thing)
+      if (answer?.res === 's' && !isPaid(answer.data, { ai }) && last?.id_payment === payment.id_payment) {
+        if (last.stands === 'open') memory.keep(last, 'made')
+        if (last.stands === 'taken' && once) memory.keep(last, 'late')
+      }
+      return answer
+    },
+  }
+  return memory
+}
+
+type Took = (answer: Answer | undefined) => boolean
+
+/**
+ * What the app itself has to do once the server has the money, by the sale; `screens.ts` has the table. True when nothing
+ * is left to do. It may be done twice, for others can find out too that it has been paid.
+ */
+export type Deliveries = { [Name in SaleName]?: (item: string, took: Took) => Promise<boolean> }
+let deliveries: Deliveries = {}
+
+/** Who wants the same work done for a payment meanwhile waits for the same end. */
+function shared<More extends unknown[]>(run: (payment: Begun, ...more: More) => Promise<boolean>): typeof run {
+  const running = new Map<PaymentRecord['id_payment'], Promise<boolean>>()
+  return (payment, ...more) => {
+    const { id_payment } = payment
+    const work = running.get(id_payment) ?? run(payment, ...more).finally(() => running.delete(id_payment))
+    running.set(id_payment, work)
+    return work
+  }
+}
+
+export const deliver = shared(async ({ sale, item }, took: Took) => (await deliveries[sale]?.(item, took)) ?? true)
+
+/** The screens that ask for a payment themselves, and say there what has become of it. */
+export const asking = new Map<PaymentRecord['id_payment'], Screen>()
+
+/** What has been paid, and nobody else asks for. */
+const onTheWay = () =>
+  payments()
+    .all()
+    .filter(({ stands, id_payment }) => stands === 'taken' && !asking.get(id_payment)?.state.shown)
+
+/** Asks once for a payment, and tells whether what it was for is there now. */
+const look = shared(async (payment) => {
+  const { sale, item, id_payment } = payment
+  const { ai, also }: Sale = SALES[sale]
+  const memory = begunPayment(sale, item)
+  const paid = isPaid((await memory.ask(payment))?.data, { ai }) || isPaid((await also?.ask(item))?.data)
+  if (!paid || !(await deliver(payment, (answer) => answer?.res === 's'))) return false
+  const last = memory.get()
+  if (last?.id_payment !== id_payment || last.stands === 'done') return true // its user has been told elsewhere
+  memory.keep(payment, 'done')
+  if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
+  screens.top()?.banner('支付成功', 1)
+  return true
+})
+
+/**
+ * For whatever depends on something that may have been paid for: whether it has arrived now. Undefined when none was on its
+ * way.
+ */
+export async function arrived(sale: SaleName): Promise<boolean | undefined> {
+  const paid = onTheWay().filter((payment) => payment.sale === sale)
+  return paid.length ? (await Promise.all(paid.map(look))).every(Boolean) : undefined
+}
+
+async function lookAround(left: Begun[] = []): Promise<void> {
+  const paid = [...left, ...onTheWay()]
+  if (paid.length && (await renewSession()) && (await Promise.all(paid.map(look))).includes(true)) showAgain()
+  lookLater()
+}
+
+let next: ReturnType<typeof setTimeout> | undefined
+
+/** Some things don't wait for their user to ask: a lot is lost with its deadline. The longer it takes, the rarer. */
+function lookLater(): void {
+  clearTimeout(next)
+  const since = payments()
+    .all()
+    .flatMap((payment) => (payment.stands === 'taken' ? payment.since : []))
+  if (since.length) next = setTimeout(lookAround, Math.max(NEWS, Date.now() - Math.max(...since)))
+}
+
+/** From the start of the app on. What the phone's end has left open is asked for once; what was broken off, never. */
+export function watchPaid(given: Deliveries): void {
+  deliveries = given
+  const open = ({ stands }: Begun) => stands === 'open'
+  void lookAround(payments().all().filter(open))
+  device.onResume(() => void lookAround())
+}
