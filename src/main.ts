@@ -2,6 +2,7 @@ import { createApp, createSSRApp } from 'vue'
 import { surely } from './shell/surely'
 import { screens as assistant } from './assistant/screens'
 import './look/start.css'
+import { device } from './platform/device'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
 import { startNavigation } from './shell/history'
@@ -39,12 +40,22 @@ async function start(): Promise<void> {
   requestAnimationFrame(() =>
     setTimeout(async () => {
       const known = fetchScreens()
-      ;(await surely(() => import('./shell/app'))).launch()
+      await begin()
       await known
       ;(await import('./screens')).watchPayments()
       await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )
+}
+
+/** The launch. In Android's shell the user is asked first: it tells others about him. */
+async function begin(): Promise<void> {
+  const { launch } = await surely(() => import('./shell/app'))
+  if (device.native && device.kind === 'android') {
+    const { privacyAgreed } = await import('./shell/privacy')
+    if (!(await privacyAgreed())) return
+  }
+  launch()
 }
 
 /** Does over what the user has written and tapped while the screen could only be looked at. */

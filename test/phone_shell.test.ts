@@ -3,7 +3,7 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writ
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { alive, fill, on, press, usePhone } from './phone'
 
 const phone = usePhone()
@@ -34,6 +34,7 @@ function playShell(): void {
     return { version: '4.7.72', display: 'granted' }
   }
   const listen = async (plugin: string, _: string, { eventName }: { eventName: string }, told: Told) => {
+    shell.calls.push({ name: `${plugin}.addListener` })
     ;(heard[`${plugin}.${eventName}`] ??= []).push(told)
     return eventName
   }
@@ -80,6 +81,21 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   const tell = (event: string, data: object) =>
     page.evaluate(([e, d]) => window.shell.tell(e, d), [event, data] as const)
 
+  // Nobody else hears of the user before he has agreed, and reading the papers is no answer.
+  const asked = page.getByRole('dialog', { name: '用户协议和隐私声明' })
+  for (const paper of ['《用户服务协议》', '《隐私声明》']) {
+    await asked.getByRole('link', { name: paper }).click()
+    await on(page, paper === '《隐私声明》' ? '隐私声明' : '用户协议')
+    expect(await asked.count()).toBe(0)
+    await tell('App.backButton', {})
+  }
+  await asked.waitFor()
+  await tell('App.backButton', {})
+  await expect.poll(() => calls('App.exitApp')).toHaveLength(1)
+  expect(await calls('PushNotifications.addListener')).toHaveLength(0)
+  await page.reload()
+  await asked.getByRole('button', { name: '同意', exact: true }).click()
+
   await page.getByRole('button', { name: '允许', exact: true }).click()
   await expect.poll(() => calls('NativeSettings.open')).toHaveLength(1)
   await page.getByText('立即登录').click()
@@ -104,28 +120,30 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   expect(await calls('App.exitApp')).toHaveLength(0)
   await tell('App.backButton', {})
   await expect.poll(() => calls('App.exitApp')).toHaveLength(1)
+
+  await page.reload()
+  await expect.poll(() => calls('PushNotifications.addListener')).not.toHaveLength(0)
+  expect(await asked.count()).toBe(0)
 })
 
 /** Makes a shell around an empty page, and lays the page into it once more. Reads from it. */
 async function makeShell(shell: 'android' | 'ios') {
   const folder = mkdtempSync(join(tmpdir(), 'kalvo-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
   for (const name of ['package.json', 'capacitor.config.ts']) cpSync(name, join(folder, name))
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'))
   mkdirSync(join(folder, 'dist'))
   writeFileSync(join(folder, 'dist/index.html'), '<!doctype html><head></head>')
   const script = `import { lay } from '${resolve('tools/shell.mjs')}'; lay('${shell}'); lay('${shell}')`
   await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { cwd: folder })
-  return {
-    read: (path: string) => readFileSync(join(folder, shell, path), 'utf8'),
-    remove: () => rmSync(folder, { recursive: true }),
-  }
+  return (path: string) => readFileSync(join(folder, shell, path), 'utf8')
 }
 
 const times = (text: string, piece: string | RegExp) => text.split(piece).length - 1
 const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
 
 test("Android's shell is one that its store takes", async () => {
-  const { read, remove } = await makeShell('android')
+  const read = await makeShell('android')
   const gradle = read('app/build.gradle')
   expect(gradle).toContain(`versionName "${version}"`)
   expect(Number(/versionCode (\d+)/.exec(gradle)![1])).toBeGreaterThanOrEqual(4772)
@@ -146,11 +164,10 @@ test("Android's shell is one that its store takes", async () => {
     CapacitorCookies: { disabled: true },
     SystemBars: { style: 'LIGHT', initialViewportFitValueHint: 'cover' },
   })
-  remove()
 })
 
 test("iOS' shell is one that its store takes", async () => {
-  const { read, remove } = await makeShell('ios')
+  const read = await makeShell('ios')
   const project = read('App/App.xcodeproj/project.pbxproj')
   expect(times(project, `MARKETING_VERSION = ${version};`)).toBe(2)
   expect(times(project, /CURRENT_PROJECT_VERSION = 4\d{3};/)).toBe(2)
@@ -165,5 +182,4 @@ test("iOS' shell is one that its store takes", async () => {
     expect(times(delegate, piece), piece).toBe(1)
   const { plugins } = JSON.parse(read('App/App/capacitor.config.json'))
   expect(plugins.PushNotifications).toEqual({ presentationOptions: ['banner', 'list', 'sound'] })
-  remove()
 })

@@ -2,18 +2,16 @@ import { settings } from '../settings'
 import { device } from './device'
 
 interface CarrierPlugin {
-  /** Whether the user has accepted the privacy policy in the first-start prompt. */
-  consented(): Promise<{ value: boolean }>
   prefetch(): Promise<void>
 }
 
-/** The carrier's one-tap sign-in, which can be made ready ahead of time. */
+/** The carrier's one-tap sign-in, which can be made ready ahead of time: where the user was asked, at the first start. */
 export const carrier = {
   async prefetch(): Promise<void> {
-    if (!device.native) return
+    if (!device.native || device.kind !== 'android') return
     const { registerPlugin } = await import('@capacitor/core')
-    const plugin = registerPlugin<CarrierPlugin>(settings.carrierPlugin)
-    const consent = await plugin.consented().catch(() => undefined)
-    if (consent?.value) await plugin.prefetch().catch(() => {})
+    await registerPlugin<CarrierPlugin>(settings.carrierPlugin)
+      .prefetch()
+      .catch(() => {})
   },
 }

@@ -6,6 +6,8 @@ export interface Question {
   /** The words of the two buttons; `cancel: false` leaves only one. */
   confirm?: string
   cancel?: string | false
+  /** Words of the text that lead away from the question, and so end it like a no. */
+  links?: Record<string, () => void>
 }
 
 /** What lies over every screen. `over.vue` draws it, and is loaded when there is something to draw. */
