@@ -1,4 +1,4 @@
-import { usePages } from '../shell/guards'
+import { type PagesOptions, usePages } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
 
 interface Item {
@@ -13,11 +13,14 @@ export function useShrinking<Sent extends Item, Row extends Item>(
   size: number,
   ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | undefined>,
   show: (arrived: Sent[]) => Row[],
-  /** Whether a shown row is still in the server's list. */
-  belongs: (row: Row) => boolean = () => true,
+  options: Pick<PagesOptions<Row>, 'atBottom'> & {
+    /** Whether a shown row is still in the server's list. */
+    belongs?: (row: Row) => boolean
+  } = {},
 ) {
+  const { belongs = () => true } = options
   const screen = useScreen()
-  const { rows, state, reload, more } = usePages(load)
+  const { rows, state, reload, more } = usePages(load, options)
 
   async function load(page: number): Promise<{ rows: Row[]; last: boolean } | undefined> {
     let next = page === 1 ? 1 : Math.floor(rows.value.filter(belongs).length / size) + 1

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { usePages } from '../shell/guards'
+import { type PagesOptions, usePages } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
 import { type Answer, listOf } from '../shell/server'
 
@@ -7,7 +7,7 @@ import { type Answer, listOf } from '../shell/server'
 export function useUnfolding<Sent, Row>(
   ask: () => Promise<Answer<Sent[] | null> | undefined>,
   show: (sent: NonNullable<Sent>) => Row,
-  size = 10,
+  { size = 10, ...options }: Pick<PagesOptions<Row>, 'atBottom'> & { size?: number } = {},
 ) {
   const screen = useScreen()
   let all: NonNullable<Sent>[] = []
@@ -25,6 +25,6 @@ export function useUnfolding<Sent, Row>(
       all = listOf(answer.data)
     }
     return { rows: all.slice(from, to).map(show), last: to >= all.length }
-  })
+  }, options)
   return { ...pages, why }
 }

@@ -60,16 +60,24 @@ export function useLatest() {
 /** What stands below the rows of a list, or in their place; `face.vue` draws it. */
 export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
 
+export interface PagesOptions<Row> {
+  /**
+   * For lists that grow at their top: what has come in since moves others to the next page, and none of them may be there
+   * twice.
+   */
+  idOf?: (row: Row) => unknown
+  /** Whether the list ends where the screen does: not in a sheet, and of two lists only the one that shows. */
+  atBottom?: () => boolean
+}
+
 /**
- * A list that comes page by page. `ask` gives the rows of a page, and whether it is the last one; or else the answer that
- * brought none, so that `face` tells why. A page that failed is asked for again, and rows of an earlier load never join a later one.
- *
- * `idOf` is for lists that grow at their top: what has come in since moves others to the next page, and none of them may
- * be there twice.
+ * A list that comes page by page: the next one when the user arrives at the bottom. `ask` gives the rows of a page, and
+ * whether it is the last one; or else the answer that brought none, so that `face` tells why. A page that failed is asked
+ * for again, and rows of an earlier load never join a later one.
  */
 export function usePages<Row>(
   ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | Answer | undefined>,
-  idOf?: (row: Row) => unknown,
+  { idOf, atBottom = () => true }: PagesOptions<Row> = {},
 ) {
   const screen = useScreen()
   const latest = useLatest()
@@ -107,6 +115,7 @@ export function usePages<Row>(
     state.value = rows.value.length ? 'more' : 'loading'
     await load(next)
   }
+  screen.on('bottom', () => atBottom() && more())
 
   return {
     rows,

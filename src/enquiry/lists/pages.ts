@@ -17,7 +17,7 @@ export const askPage = <Sent>(path: string, page: number, code: string) =>
 /** A list of enquiries or quotations, made ready by `show` as they arrive. */
 export function useList<Sent extends { id: number }, Row extends { id: number }>(
   path: string,
-  code: string,
+  { code, atBottom }: { code: string; atBottom: () => boolean },
   show: (arrived: Sent[]) => Row[],
 ) {
   /** Why there is no list. */
@@ -30,7 +30,7 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
     return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
   }
 
-  const { rows, state, reload, more, take } = useShrinking(SIZE, ask, show)
+  const { rows, state, reload, more, take } = useShrinking(SIZE, ask, show, { atBottom })
   void reload()
   return { rows, state, why, more, take }
 }
@@ -39,5 +39,6 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
 export function useHalves() {
   const { type, code } = useScreen('/moduleIC/pages/list/enquiry_list', '/moduleIC/pages/list/offer_list').query
   const half = ref<1 | 2>(code && type !== '1' ? 2 : 1)
-  return { half, first: half.value === 1 ? code : '', second: half.value === 2 ? code : '' }
+  const list = (of: 1 | 2) => ({ code: half.value === of ? code : '', atBottom: () => half.value === of })
+  return { half, first: list(1), second: list(2) }
 }

@@ -1,9 +1,10 @@
 import { ref } from 'vue'
 import { useShrinking } from '../../common/shrinking'
 import type { Listing } from '../../trade/listing/listing'
+import type { PagesOptions } from '../../shell/guards'
 import { handleResponseData, listOf, server } from '../../shell/server'
 
-interface Asked {
+interface Asked extends Pick<PagesOptions<Listing>, 'atBottom'> {
   size: number
   /** What each request tells beside the page. */
   query: () => object
@@ -11,10 +12,10 @@ interface Asked {
 }
 
 /** The company's own listings, page by page. */
-export function useListings(path: string, { size, query, belongs }: Asked) {
+export function useListings(path: string, { size, query, ...options }: Asked) {
   /** Why there is no list. */
   const why = ref<string>()
-  const pages = useShrinking(size, ask, (arrived: Listing[]) => arrived, belongs)
+  const pages = useShrinking(size, ask, (arrived: Listing[]) => arrived, options)
 
   async function ask(page: number) {
     const body = { ...query(), page_no: page, page_size: size }

@@ -3,7 +3,7 @@ import { useUnfolding } from '../../common/unfolding'
 import { askListing, type Listing, type PriceTier } from '../../trade/listing/listing'
 import { PUBLIC, storeOf } from '../../trade/store/store'
 import { askFollowed } from '../../trade/store/follows'
-import { usePages } from '../../shell/guards'
+import { type PagesOptions, usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 
@@ -21,7 +21,7 @@ export interface FollowedStore {
 }
 
 /** Goods come page by page, each with its number alone: their records follow. */
-export function useFollowedListings() {
+export function useFollowedListings(options: PagesOptions<FollowedListing>) {
   const screen = useScreen()
   return usePages<FollowedListing>(async (page) => {
     const query = { pageIndex: page, pageSize: SIZE }
@@ -37,15 +37,19 @@ export function useFollowedListings() {
       return row
     })
     return { rows, last: page >= Number(answer.data?.totalPage ?? 0) }
-  })
+  }, options)
 }
 
 /** Stores come all at once, and are shown ten by ten. */
-export const useFollowedStores = () =>
-  useUnfolding(askFollowed, ({ id_ic_shop }) => {
-    const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
-    void storeOf(id_ic_shop, PUBLIC).then((found) => {
-      row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
-    })
-    return row
-  })
+export const useFollowedStores = (options: PagesOptions<FollowedStore>) =>
+  useUnfolding(
+    askFollowed,
+    ({ id_ic_shop }) => {
+      const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
+      void storeOf(id_ic_shop, PUBLIC).then((found) => {
+        row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
+      })
+      return row
+    },
+    options,
+  )

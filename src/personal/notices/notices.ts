@@ -15,11 +15,9 @@ export function useNotices(state: Notice['state_msg']) {
   const why = ref<string>()
   let stop = () => {}
 
-  const {
-    rows,
-    state: face,
-    reload,
-  } = usePages<Notice>(async () => {
+  const { rows, state: face, reload } = usePages(ask, { atBottom: () => false })
+
+  async function ask(): Promise<{ rows: Notice[]; last: boolean } | undefined> {
     const answer = await server.get<Notice[] | null>('/biz/msg/by/state', { state })
     why.value = answer?.msg || answer?.message
     if (answer?.res === 'f' && rows.value.length) screen.banner(answer.msg) // otherwise the face says it
@@ -27,7 +25,7 @@ export function useNotices(state: Notice['state_msg']) {
     const all = listOf(answer.data)
     for (const notice of all) if (notice.type_msg === 11) void settleRejection(notice)
     return { rows: all.filter(kindOf).map((notice) => shallowReactive(notice)), last: true }
-  })
+  }
 
   /** An auction item was rejected, and this message has no card. Once that is put right, it counts as read. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
