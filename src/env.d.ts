@@ -16,8 +16,8 @@ declare global {
   }
 
   interface Window {
-    /** What was tapped before the app was alive; see `index.html`. */
-    early?: HTMLElement
+    /** The tap that hit a control before the app was alive; see `index.html`. */
+    early?: MouseEvent
     /** Put there by the phone shells before the page's own scripts run. */
     Capacitor?: { isNativePlatform(): boolean; getPlatform(): 'ios' | 'android' | 'web' }
   }

@@ -6,6 +6,7 @@ import { device } from './platform/device'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
 import { startNavigation } from './shell/history'
+import { onlyMeant } from './shell/meant'
 import { screens } from './shell/navigation'
 import { register, registerSoon, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
@@ -17,6 +18,7 @@ const fetchScreens = (): Promise<void> =>
   (others ??= surely(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
 
 async function start(): Promise<void> {
+  onlyMeant()
   register(assistant, TABS.assistant)
   registerSoon(fetchScreens)
   await storage.open()
@@ -67,7 +69,7 @@ function wake(): void {
     field.value = written
     for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))
   }
-  window.early?.click()
+  window.early?.target!.dispatchEvent(window.early) // with its place: a second tap there is watched
 }
 
 void start()

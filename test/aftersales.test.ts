@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { accountOf } from '../sandbox/world/purses'
 import { screens } from '../src/aftersales/screens'
-import { fill, press, told, usePhone } from './phone'
+import { fill, loseAnswer, press, reads, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -11,8 +11,6 @@ const [BUYER, SELLER] = [2101, 2102]
 const GOODS = '/moduleIC/pages/goods/'
 const INVOICES = '/moduleAuction/pages/ic_goods_jieyong/'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
-const says = (page: Page, text: string) => top(page).getByText(text).first().waitFor()
 const agree = (page: Page, name: string) =>
   page.locator('.van-dialog').getByRole('button', { name, exact: true }).click()
 
@@ -54,14 +52,14 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await press(seller, '重新加载')
   await expect.poll(() => top(seller).locator('.shots img').count()).toBe(3)
   const buyer = await opened('buyer', 'wait_agree', trade)
-  await says(buyer, '等待卖家同意退货，')
-  await says(seller, '申请整批退回')
+  await reads(buyer, '等待卖家同意退货，')
+  await reads(seller, '申请整批退回')
   await press(seller, '同意退货')
-  await says(seller, '已同意退货申请，等待买家上传退货物流信息')
+  await reads(seller, '已同意退货申请，等待买家上传退货物流信息')
 
   // He finds his order where the seller has moved it.
   await buyer.reload()
-  await says(buyer, '剩余上传物流信息时间：')
+  await reads(buyer, '剩余上传物流信息时间：')
   await press(buyer, '下一步')
   await told(buyer, '请上传物流凭证')
   await addPhoto(buyer, 0)
@@ -72,12 +70,12 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await addPhoto(buyer, 2)
   expect([11, 12, 13].map((group) => places(trade, group))).toEqual([[1, 2], [1], [1]])
   await press(buyer, '下一步')
-  await says(buyer, '等待卖家收货')
+  await reads(buyer, '等待卖家收货')
 
   await seller.reload()
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
-  await says(seller, '订单货款已退还买家')
+  await reads(seller, '订单货款已退还买家')
   expect(trade.order.state_order).toBe(35)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   const { money_order } = trade.order
@@ -89,12 +87,12 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
 test('a transfer is paid back by hand: both sides are told, until the money has arrived', async () => {
   const trade = tradeIn(34, ({ order }) => order.state_payment)
   const buyer = await opened('buyer', 'wait_return_receipt', trade)
-  await says(buyer, '货款将在1-3工作日内原路退回，请查收。')
+  await reads(buyer, '货款将在1-3工作日内原路退回，请查收。')
   const seller = await opened('seller', 'wait_return_receipt', trade)
-  await says(seller, '等待平台退回货款')
+  await reads(seller, '等待平台退回货款')
   await phone.ask('/sandbox/clock', { advance: 24 * 3_600_000 + 1_000 })
   expect(trade.order).toMatchObject({ state_order: 35, state_payment: 3 })
-  await says(await opened('buyer', 'return_price', trade), '退货结束')
+  await reads(await opened('buyer', 'return_price', trade), '退货结束')
 })
 
 test('the platform finds for the buyer who complained: his money comes back, and a forfeit with it', async () => {
@@ -111,25 +109,25 @@ test('the platform finds for the buyer who complained: his money comes back, and
   await told(buyer, '请上传争议图片')
   await addPhoto(buyer, 0)
   await press(buyer, '提交争议')
-  await says(buyer, '买家有争议，客服正在介入…')
-  await says(buyer, '待平台处理')
+  await reads(buyer, '买家有争议，客服正在介入…')
+  await reads(buyer, '待平台处理')
 
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(-5)
   // The app was in the background meanwhile.
   await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await says(buyer, '双方协商未果，转入仲裁。')
+  await reads(buyer, '双方协商未果，转入仲裁。')
   const waiting = await opened('seller', 'arbitrate_result', trade)
-  await says(waiting, '买家有争议，客服介入中，正在等待仲裁...')
+  await reads(waiting, '买家有争议，客服介入中，正在等待仲裁...')
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await waiting.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await says(waiting, '仲裁反馈图')
+  await reads(waiting, '仲裁反馈图')
   const seller = await opened('seller', 'arbitrate_result', trade)
   const { money_order } = trade.order
   const forfeit = Math.floor((money_order * 3) / 100)
-  await says(seller, '订单货款将退还买家')
-  await says(seller, `¥${(forfeit / 100).toFixed(2)}`)
+  await reads(seller, '订单货款将退还买家')
+  await reads(seller, `¥${(forfeit / 100).toFixed(2)}`)
   expect(moved(before)).toEqual([money_order + forfeit, 0, -money_order, -forfeit])
   expect(await top(seller).getByRole('button', { name: '发票' }).count()).toBe(0)
 })
@@ -142,12 +140,12 @@ test('a dispute without reason ends it: the order goes on, and nobody can withdr
   await fill(seller, { 请使用文字简单描述您的争议内容: '批号与订单一致' })
   await addPhoto(seller, 0)
   await press(seller, '提交争议')
-  await says(seller, '卖家有争议，客服正在介入…')
+  await reads(seller, '卖家有争议，客服正在介入…')
   await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).waitFor()
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(33)
   const later = await opened('seller', 'dispute_result', trade)
-  await says(later, '【争议结束】')
+  await reads(later, '【争议结束】')
   expect(await top(later).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
 })
 
@@ -156,27 +154,24 @@ test('either side ends a dispute by itself, once', async () => {
   const buyer = await opened('buyer', 'dispute_result', mine)
   await press(buyer, '撤销争议，确认收货')
   await agree(buyer, '确定')
-  await says(buyer, '交易结束')
+  await reads(buyer, '交易结束')
   expect(mine.order.state_order).toBe(5)
 
   const other = await opened('buyer', 'dispute_result', his)
   await press(other, '取消退货，确认收货')
   await agree(other, '确认收货')
-  await says(other, '交易结束')
+  await reads(other, '交易结束')
   expect(his.order.state_order).toBe(5)
   await other.goBack()
   await other.goBack()
-  await says(other, '【争议结束】')
+  await reads(other, '【争议结束】')
   expect(await top(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
 })
 
 test('a photo whose answer was lost keeps its place', async () => {
   const trade = tradeIn(33)
   const page = await opened('buyer', 'wait_goods', trade)
-  await page.route('**/icorder/picfile/**', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/icorder/picfile/**', loseAnswer)
   await addPhoto(page, 0)
   await told(page, '网络出错，请重试')
   await page.unroute('**/icorder/picfile/**')
@@ -207,13 +202,13 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await buyer.getByRole('button', { name: '确定', exact: true }).click()
   await press(buyer, '提交申请')
   await told(buyer, '申请服务费发票成功')
-  await says(buyer, '您的货物已发出')
+  await reads(buyer, '您的货物已发出')
   expect(trade.tax).toMatchObject({ money: money_order, addr_company: '北京市 北京市 东城区高新南一道 66 号' })
 
   const seller = await phone.open('seller', `${GOODS}wait_receipt_seller?id=${id_order}`)
   await press(seller, '开增值税票')
-  await says(seller, '91440300MA5FHT2101')
-  await says(seller, `¥${(money_order / 100).toFixed(2)}`)
+  await reads(seller, '91440300MA5FHT2101')
+  await reads(seller, `¥${(money_order / 100).toFixed(2)}`)
   await press(seller, '确认修改')
   await told(seller, '您已选择发票链接方式')
   const link = 'https://kalvo.test/a b?x=1&y=#2'
@@ -221,7 +216,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await press(seller, '确认修改')
   await told(seller, '上传成功')
   expect(trade.tax).toMatchObject({ tax_file: link, type_tax_file: 1 })
-  await says(seller, '等待买家确认收货')
+  await reads(seller, '等待买家确认收货')
 
   await press(seller, '开增值税票')
   await top(seller).getByRole('radio', { name: /图片/ }).click()
@@ -239,7 +234,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
 
 test('a seller asks for the invoice of his fees, and no fee is invoiced twice', async () => {
   const page = await phone.open('seller', `${INVOICES}request_invoice_seller?id=${tradeIn(6).order.id_order}`)
-  await says(page, '1265.50')
+  await reads(page, '1265.50')
   await fill(page, { 请填写准确的公司全称: '澜', 请填写准确的账号: '7', 请填写公司电话: '1', 请填写税号: '9' })
   await press(page, '提交申请')
   await told(page, '请填写开户行')
@@ -254,7 +249,7 @@ test('a seller asks for the invoice of his fees, and no fee is invoiced twice', 
   const [sent] = await phone.received('/icorder/tax/create/detail')
   expect(sent?.body).toMatchObject({ type_tax: 2, addr_company: '海外科技园', money: '' })
   const again = await phone.open('seller', `${INVOICES}request_invoice_seller?id=1`)
-  await says(again, '0.00')
+  await reads(again, '0.00')
 })
 
 sweep(phone, Object.keys(screens), () => {

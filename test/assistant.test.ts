@@ -1,7 +1,7 @@
-import type { Locator, Page, Route } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/assistant/screens'
-import { on, usePhone } from './phone'
+import { loseAnswer, on, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -18,11 +18,6 @@ async function tapTwice(page: Page, control: Locator): Promise<void> {
     await page.touchscreen.tap(x + width / 2, y + height / 2)
     await page.waitForTimeout(wait)
   }
-}
-/** The service does it, and its answer gets lost. */
-async function lose(route: Route): Promise<void> {
-  await route.fetch()
-  await route.abort()
 }
 /** The answer that is being given is complete now, and comes with the next poll. */
 const finish = () => phone.ask('/sandbox/clock', { advance: 60_000 })
@@ -142,7 +137,7 @@ test('an answer whose connection is lost can be taken up again, and says nothing
 
 test('a question whose word gets lost is answered when the service has taken it, and else stands ready to be sent', async () => {
   const page = await phone.open('buyer')
-  await page.route('**/agent/app/ask', lose, { times: 1 })
+  await page.route('**/agent/app/ask', loseAnswer, { times: 1 })
   await ask(page, '丝印 A1SHB 是什么')
   await page.getByText('查询丝印').waitFor()
   expect(await page.getByLabel('提问').inputValue()).toBe('')
@@ -308,7 +303,7 @@ test('conversations are renamed, deleted, and read by others', async () => {
   expect(await row.count()).toBe(1)
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '删除对话' }).click()
-  await page.route('**/agent/chat/del', lose)
+  await page.route('**/agent/chat/del', loseAnswer)
   await page.getByRole('button', { name: '删除', exact: true }).click()
   await row.waitFor({ state: 'hidden' })
   await page.getByText('让我们一起试试AI搜索吧！').waitFor({ state: 'attached' })

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { bid } from '../sandbox/auction/bidding'
 import { lotOf, RIVALS } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
-import { on, press, reads, say, toasted, top, usePhone } from './phone'
+import { loseAnswer, on, press, reads, say, toasted, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -144,10 +144,7 @@ test('who got no answer to his bid learns whether it stands', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   await press(page, '点击报价')
   const path = '**/buyers/competitive/70001'
-  await page.route(path, async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route(path, loseAnswer)
   await entry(page).fill('6.05')
   await press(page, '报价')
   await say(page, '出价')

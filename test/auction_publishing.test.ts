@@ -5,7 +5,7 @@ import { registerDeposit } from '../sandbox/auction/deposits'
 import { lotOf } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
 import { settings } from '../src/settings'
-import { on, press, say, told, top, usePhone } from './phone'
+import { loseAnswer, on, press, say, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -103,10 +103,7 @@ test('what was refused or never answered leaves the list as the servers know it'
   await press(page, '撤回修改')
   await say(page, '确定')
   await told(page, '审核员正在处理')
-  await page.route('**/goods/revoke/submission/70011', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/goods/revoke/submission/70011', loseAnswer)
   await press(page, '撤回修改')
   await say(page, '确定')
   await told(page, '网络出错，请重试')
@@ -136,10 +133,7 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
 
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__day:not(.off, .van-calendar__day--disabled)').nth(8).click()
-  await page.route('**/goods/puton/**', async (route) => {
-    await route.fetch()
-    await route.abort() // it is there all the same
-  })
+  await page.route('**/goods/puton/**', loseAnswer) // it is there all the same
   await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 1 })
   await press(page, '确定')
   await say(page, '确定')

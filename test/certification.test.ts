@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/certification/screens'
-import { fill, loseAnswer, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -9,7 +9,6 @@ sweep(phone, Object.keys(screens))
 
 const CERT = '/moduleAuction/pages/cert/'
 const RUN = `${CERT}cert_apply_process_company`
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const lastCode = () => phone.world().codes[0]!.code
 const step = (page: Page, name: string) => top(page).locator('.steps .now', { hasText: name }).waitFor()

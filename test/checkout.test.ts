@@ -4,14 +4,13 @@ import { addressesOf } from '../sandbox/world/addresses'
 import { trades } from '../sandbox/world/orders'
 import { payments } from '../sandbox/world/payments'
 import { accountOf } from '../sandbox/world/purses'
-import { fill, loseAnswer, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const CART = '/moduleAuction/pages/ic_goods_jieyong/buy_car'
 const CHECKOUT = '/moduleIC/pages/goods/confirm_order_buyer'
 const BUYER = 2101
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const lot = (page: Page, code: string, n = 0) => top(page).locator('.lot', { hasText: code }).nth(n)
 const sent = async (path: string) => (await phone.received(path)).length
 const tradeIn = (state: number) =>

@@ -4,7 +4,7 @@ import { addressesOf } from '../sandbox/world/addresses'
 import { carts } from '../sandbox/world/carts'
 import { enquiries, type KeptQuotation } from '../sandbox/world/enquiries'
 import { screens } from '../src/enquiry/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -26,7 +26,6 @@ sweep(phone, Object.keys(screens), {
   '/moduleIC/pages/goods/have_stock': 'id=90061&ls_id=1&code=LM358DR&index=0',
 })
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const cards = (page: Page) => top(page).locator('main:visible .card:not(.bones)')
 const choose = async (page: Page, row: RegExp, name: string) => {
   await top(page).getByRole('button', { name: row }).click()
@@ -52,10 +51,7 @@ test('from a search to an answer in the cart', async () => {
   await top(page).getByText('4家').waitFor()
   await writeRest(page)
   // The answer gets lost. The enquiry is there all the same, and goes out once.
-  await page.route('**/enquiry/do', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/enquiry/do', loseAnswer)
   await press(page, '下一步')
   await on(page, '我的询价')
   expect(await cards(page).first().textContent()).toContain('0 个已报价')
@@ -178,10 +174,7 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   await page.getByRole('button', { name: '取消' }).last().click()
   expect(await phone.received('/icorder/create')).toEqual([])
   // The order is made, but its answer gets lost.
-  await page.route('**/icorder/create', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/icorder/create', loseAnswer)
   await page.getByRole('button', { name: '确认创建议价单' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await on(page, '我的订单')

@@ -2,14 +2,12 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { enquiries } from '../sandbox/world/enquiries'
 import { trades } from '../sandbox/world/orders'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, say, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const INBOX = '/moduleIC/pages/list/offer_list'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const cards = (page: Page) => top(page).locator('main:visible .card:not(.bones)')
-const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 /** Opens the shelf for a line of the quotation form. */
 const toShelf = async (page: Page, line = 0) => {
   await top(page)
@@ -44,10 +42,7 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await top(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
   await deliverIn(seller, '7天')
   // The quotation is made, but its answer gets lost.
-  await seller.route('**/quotation/do', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await seller.route('**/quotation/do', loseAnswer)
   await top(seller).getByRole('button', { name: '下一步' }).dblclick()
   await say(seller, '确定')
   await told(seller, '报价成功')

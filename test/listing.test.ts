@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
 import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/listing/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, say, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -11,8 +11,6 @@ const OWN = '/moduleIC/pages/goods/publish_list'
 const EDITOR = '/moduleIC/pages/goods/publish_ic'
 const REFRESH = '/moduleIC/pages/list/refresh_list'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
-const say = (page: Page, answer: string) => page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 const toEnd = (page: Page) =>
   page.evaluate(() => {
     for (const scroller of document.querySelectorAll('.screen:not(.under) > .page')) scroller.scrollTop = 99_999
@@ -145,10 +143,7 @@ test('a listing that has left the list, or its filter, lets none of those behind
     .goods.filter(({ id_company, state_goods }) => id_company === 2102 && state_goods === 5)
   expect(left).toHaveLength(9)
   // It goes on sale, but the answer gets lost.
-  await page.route('**/ic/puton/*', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/ic/puton/*', loseAnswer)
   await cards.nth(0).getByRole('button', { name: '上架' }).click()
   await say(page, '确')
   await told(page, '上架成功！')

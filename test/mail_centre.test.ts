@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { addMailing, mailingsOf, midnight } from '../sandbox/prospecting/mail_book'
 import { addressesOf, type Kept, prospects } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -11,7 +11,6 @@ const CENTRE = '/subPages/views/ai_personal/mail_center'
 const FIGURES = '/moduleIC/pages/expand/email_sta'
 const DAY = 86_400_000
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const cards = (page: Page) => top(page).locator('.page article.card')
 const card = (page: Page, text: string) => cards(page).filter({ hasText: text })
 const sheet = (page: Page) => top(page).getByRole('dialog')
@@ -164,10 +163,7 @@ describe('writing again', () => {
     await top(page)
       .getByText(/共\d+封邮件/)
       .waitFor()
-    await page.route('**/epcmail/send/mail/1', async (route) => {
-      await route.fetch()
-      await route.abort()
-    })
+    await page.route('**/epcmail/send/mail/1', loseAnswer)
     await press(page, '发送邮件')
     await told(page, '邮件可能已经发出')
     await press(page, '返回')

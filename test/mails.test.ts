@@ -4,7 +4,7 @@ import { mailingsOf, templatesOf } from '../sandbox/prospecting/mail_book'
 import { addressesOf, prospects } from '../sandbox/prospecting/prospects'
 import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/prospecting/screens'
-import { alive, fill, on, press, told, usePhone } from './phone'
+import { alive, fill, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -14,7 +14,6 @@ const SINGLE = '/subPages/views/ai_personal/send_email'
 const TEMPLATES = '/subPages/views/ai_personal/mail_template_list'
 const TEMPLATE = '/subPages/views/ai_personal/mail_template'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const dialog = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text })
 const answer = async (page: Page, text: string, name: string) => {
   await dialog(page, text).waitFor()

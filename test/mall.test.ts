@@ -4,7 +4,7 @@ import { searches } from '../sandbox/mall/mall'
 import { RECOMMENDED } from '../sandbox/world/sellers'
 import { market } from '../sandbox/world/market'
 import { screens } from '../src/mall/screens'
-import { on, usePhone } from './phone'
+import { on, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -19,7 +19,6 @@ const MALL = '/pages/ic_index/ic_components'
 const SEARCH = '/moduleIC/pages/list/ic_search'
 
 const rows = (page: Page) => page.locator('.screen:not(.under) article')
-const top = (page: Page) => page.locator('.screen:not(.under)')
 
 /** What the enquiry form would find. */
 const handedOver = (page: Page, as: string) =>

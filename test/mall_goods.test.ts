@@ -1,7 +1,6 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
-import { on, press, told, usePhone } from './phone'
+import { on, press, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const GOODS = '/moduleIC/pages/goods/goods_details'
@@ -11,7 +10,6 @@ const offerOf = (id_company: number) =>
     .world()
     .part(market)
     .goods.find((one) => one.id_company === id_company)!
-const top = (page: Page) => page.locator('.screen:not(.under)')
 const answer = (data: unknown) => ({ body: { res: 's', data } })
 
 test('a category leads to its stores, three at a time, and to what they have', async () => {

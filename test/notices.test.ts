@@ -5,13 +5,12 @@ import { market } from '../sandbox/world/market'
 import { notices, notify } from '../sandbox/world/notices'
 import { move } from '../sandbox/world/order_moves'
 import { trades } from '../sandbox/world/orders'
-import { fill, on, press, usePhone } from './phone'
+import { fill, on, press, top, usePhone } from './phone'
 
 const phone = usePhone()
 const MESSAGES = '/subPages/views/personal/my_mes'
 const TODO = '/subPages/views/personal/not_do_page'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const card = (page: Page, text: string) => top(page).locator('li:visible', { hasText: text })
 const tradeIn = (state: number) =>
   phone

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { move } from '../sandbox/world/order_moves'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
-import { on, press, told, usePhone } from './phone'
+import { loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -16,7 +16,6 @@ const BOUGHT = '/moduleIC/pages/list/buyer_order_list'
 const SOLD = '/moduleIC/pages/list/seller_order_list'
 const WAITS = '/moduleIC/pages/goods/wait_ship_buyer'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const card = (page: Page, { order }: Trade) => top(page).locator('.drawn', { hasText: order.id_order })
 /** The order between the two people that is in this state. */
 const tradeIn = (state: number) =>
@@ -104,10 +103,7 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
   await page.getByRole('button', { name: '是', exact: true }).click()
   await on(page, '等待收货')
 
-  await page.route('**/icorder/receive/*', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/icorder/receive/*', loseAnswer)
   await press(page, '确认收货')
   await page.locator('.van-dialog').getByRole('button', { name: '确认收货' }).click()
   await on(page, '交易结束')

@@ -1,16 +1,14 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { services } from '../sandbox/auction/service_book'
 import type { SaleName } from '../src/trade/payment/payments'
-import { on, press, reads, type Received, told, usePhone } from './phone'
+import { on, press, reads, type Received, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleIC/pages/list/'
 const ORDER = '/moduleAuction/pages/order/'
 const PLANS = '/subPages/views/ai_personal/'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const sent = async (path: string) => (await phone.received(path)).length
 const wonOrder = () =>
   [...phone.world().part(auctionOrders).values()].find((one) => one.state_flow === 1 && one.id_company_buyer === 2101)!

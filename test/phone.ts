@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContext, chromium, type Page, type Route } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium, type Locator, type Page, type Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, inject } from 'vitest'
 import { type Sandbox, startSandbox } from '../sandbox/server'
 
@@ -18,6 +18,54 @@ export interface Received {
 
 /** The start screen can be seen a moment before the app has taken it over. */
 export const alive = (page: Page) => page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!)
+
+/** Where the finger was last, in the page. */
+declare const finger: { x: number; y: number } | undefined
+
+/** Whoever looks before he taps leaves what has just come up in the place of his last tap that long. */
+const LOOKS = 800
+
+/** Waits until the control can be tapped, and looks at it when it lies where the last tap was. */
+async function look(control: Locator): Promise<void> {
+  const element = await control.elementHandle()
+  try {
+    await element!.waitForElementState('stable')
+    await element!.waitForElementState('enabled')
+    const again = await element!.evaluate((it) => {
+      it.scrollIntoView({ block: 'nearest' })
+      const { x, y, width, height } = it.getBoundingClientRect()
+      return typeof finger === 'object' && Math.hypot(x + width / 2 - finger.x, y + height / 2 - finger.y) < 30
+    })
+    if (again) await control.page().waitForTimeout(LOOKS)
+  } catch {
+    // It has been drawn anew meanwhile.
+  }
+}
+
+/**
+ * Playwright taps as soon as something is there, and writes into what nobody has tapped. The app takes such taps for
+ * impatience. So the hand of the roads is a person's. `dblclick`, `page.mouse` and `page.touchscreen` stay impatient.
+ */
+function teach(page: Page): void {
+  const hand = Object.getPrototypeOf(page.locator('*')) as Locator & { taught?: boolean }
+  if (hand.taught) return
+  const { click, dblclick, fill } = hand
+  Object.assign(hand, {
+    taught: true,
+    async click(this: Locator, options?: Parameters<typeof click>[0]) {
+      if (!options?.force && !options?.timeout) await look(this)
+      return click.call(this, options)
+    },
+    async dblclick(this: Locator, options?: Parameters<typeof dblclick>[0]) {
+      await look(this)
+      return dblclick.call(this, options)
+    },
+    async fill(this: Locator, ...args: Parameters<typeof fill>) {
+      if (!(await this.evaluate((field) => field === document.activeElement))) await this.click()
+      return fill.call(this, ...args)
+    },
+  })
+}
 
 /** A phone in front of a sandbox of its own. Every test starts with a fresh world, and none may leave an error. */
 export function usePhone() {
@@ -64,7 +112,11 @@ export function usePhone() {
       await context.addInitScript(
         () => void Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
       )
+      await context.addInitScript(() =>
+        addEventListener('click', ({ x, y }) => Object.assign(window, { finger: { x, y } }), true),
+      )
       const page = await context.newPage()
+      teach(page)
       page.setDefaultTimeout(15_000)
       page.setDefaultNavigationTimeout(30_000)
       page.on('pageerror', (error) => errors.push(String(error.stack ?? error)))

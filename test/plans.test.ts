@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/prospecting/screens'
-import { on, press, type Received, told, usePhone } from './phone'
+import { on, press, told, top, type Received, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -13,7 +13,6 @@ sweep(
 )
 
 const CHART = '/subPages/views/modelChart/modelChart'
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const orders = async () => (await phone.received('/icpq/order/create')).length

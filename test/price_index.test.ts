@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall/mall'
 import { screens } from '../src/prospecting/screens'
-import { on, press, usePhone } from './phone'
+import { on, press, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -18,7 +18,6 @@ sweep(
 
 const SEARCH = '/moduleIC/pages/expand/code_search'
 const CHART = '/subPages/views/modelChart/modelChart'
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
 const find = async (page: Page, code: string) => {
   await top(page).getByRole('searchbox').fill(code)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { favouritesOf, lastMails, prospects, prospectsIn } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
-import { on, press, told, usePhone } from './phone'
+import { on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -10,7 +10,6 @@ const SEARCH = '/moduleIC/pages/expand/expand_search'
 const DETAIL = '/moduleIC/pages/expand/expand_detail'
 const FAVOURITES = '/moduleIC/pages/expand/expand_attention'
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const cards = (page: Page) => top(page).locator('article')
 const sheet = (page: Page) => page.getByRole('dialog', { name: '群发邮件' })
 const answer = (page: Page, text: string) => sheet(page).getByRole('radio', { name: text })

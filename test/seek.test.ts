@@ -1,21 +1,15 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const HALL = '/moduleIC/pages/seek/seek_list'
 const DETAIL = '/moduleIC/pages/seek/seek_detail'
 
-const top = (page: Page) => page.locator('.screen:not(.under)')
 const titles = (page: Page) => top(page).locator('article h3').allTextContents()
 const asked = async (path: string) => (await phone.received(path)).map((request) => request.path.split('?')[1])
 const confirm = (page: Page) => page.getByRole('button', { name: '确定' }).click()
-/** The server does it, and its answer gets lost: what was sent stands there all the same, and once. */
-async function lose(route: Route): Promise<void> {
-  await route.fetch()
-  await route.abort()
-}
 
 test('the hall: pages, an order of its own, and what is searched for', async () => {
   const page = await phone.open('', HALL)
@@ -82,7 +76,7 @@ test('a request is published once everything in it is sound', async () => {
   await press(page, 'SOIC-8')
   await top(page).getByRole('button', { name: '批号' }).click()
   await press(page, '不限年份')
-  await page.route('**/purchase/add', lose)
+  await page.route('**/purchase/add', loseAnswer)
   await top(page).getByRole('button', { name: '下一步' }).dblclick()
   await told(page, '发布求购成功')
   await on(page, '我发布的求购')
@@ -130,7 +124,7 @@ test('a seller answers a request', async () => {
   await told(page, '请输入留言内容')
   await press(page, '留言')
   await page.getByLabel('留言内容').fill('另有 2000 片')
-  await page.route(`**/purchase/reply/${id}`, lose)
+  await page.route(`**/purchase/reply/${id}`, loseAnswer)
   await press(page, '确定')
   await told(page, '留言成功')
   await top(page).locator('article', { hasText: '另有 2000 片' }).waitFor()

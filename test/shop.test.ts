@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
 import { market } from '../sandbox/world/market'
 import { screens } from '../src/shop/screens'
-import { fill, loseAnswer, press, told, usePhone } from './phone'
+import { fill, loseAnswer, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -15,7 +15,6 @@ sweep(phone, Object.keys(screens), {
 
 const LIST = '/moduleIC/pages/list/'
 const OPENER = 2150
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 /** Several screens on the way to a store are called alike; their bars tell them apart. */
 const on = (page: Page, title: string) => top(page).getByRole('heading', { name: title, level: 1 }).waitFor()
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()

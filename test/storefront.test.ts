@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/listing/screens'
-import { on, press, told, usePhone } from './phone'
+import { loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -21,7 +21,6 @@ const SELLER = 2102
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const coins = () => purseOf(phone.world(), SELLER).coins.money
@@ -75,10 +74,7 @@ test('a label is paid once, though its answer gets lost', async () => {
   await told(page, '请仔细阅读并同意协议')
   await top(page).getByRole('checkbox').click()
   await press(page, '立即购买')
-  await page.route('**/byBalance', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/byBalance', loseAnswer)
   await page.getByRole('dialog').getByRole('button', { name: '确认支付' }).dblclick()
   await told(page, '购买成功')
   expect(before - coins()).toBe(500_000)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { changeCoins } from '../sandbox/world/coins'
 import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/wallet/screens'
-import { fill, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -13,7 +13,6 @@ sweep(phone, Object.keys(screens), {
 })
 
 const BANK = '/moduleIC/pages/bank/'
-const top = (page: Page) => page.locator('.screen:not(.under, .screen-leave-active)')
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const lastCode = () => phone.world().codes[0]!.code
 const TRADER = 2112
@@ -99,10 +98,7 @@ test('no second withdrawal starts before the first one has its answer, also when
 test('what the bank has done stands on the screen, also when its answer got lost', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   await top(page).getByText('8000.00').waitFor()
-  await page.route('**/zjpay/unfreeze/deposit', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/zjpay/unfreeze/deposit', loseAnswer)
   await press(page, '保证金解冻')
   await answer(page, '确定')
   await top(page).getByText('20680.00').waitFor()

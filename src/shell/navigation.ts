@@ -1,4 +1,5 @@
 import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
+import { forget } from './meant'
 import { ask, over, type Question, settle, toast } from './over'
 import { afterPaint, painting } from './painting'
 import { allKnown, type Route, routeOf, TABS } from './registry'
@@ -447,6 +448,7 @@ export function useScreen(...paths: Path[]): Screen {
 
 /** The system's back: first for what lies over the screen, then for the screen's own answer, then it closes. */
 export function systemBack(): boolean {
+  forget()
   const question = over.questions[0]
   if (question) {
     if (question.cancel !== false) settle(false)

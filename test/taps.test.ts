@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { usePhone } from './phone'
+
+const phone = usePhone()
+
+/** What becomes of the button that was tapped, how long that stands when the next tap comes, and whether this one counts. */
+const SECOND_TAPS: [situation: string, becomes: (it: HTMLElement) => void, ms: number, counts: boolean][] = [
+  ['on the same button', () => {}, 50, true],
+  ['on another one', (it) => (it.outerHTML = '<button>删除</button>'), 600, false],
+  ['on another one that could be read', (it) => (it.outerHTML = '<button>删除</button>'), 750, true],
+  ['on other words', (it) => (it.textContent = '取消订单'), 600, false],
+  ['on another figure', (it) => (it.textContent = '提交 2'), 50, true],
+  ['on what works', (it) => it.setAttribute('aria-disabled', 'true'), 600, false],
+  ['on a field', (it) => (it.outerHTML = '<input />'), 300, false],
+  ['on a field that could be seen', (it) => (it.outerHTML = '<input />'), 450, true],
+  ['on a tick, which can be taken back', (it) => (it.outerHTML = '<button role="checkbox">全选</button>'), 50, true],
+  ['on a screen that slides away', (it) => it.parentElement!.classList.add('screen-leave-active'), 900, false],
+]
+
+test('a second tap in the same place counts only for what could have been seen there', async () => {
+  const page = await phone.open('')
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await page.evaluate(() => {
+    const stage = document.body.appendChild(document.createElement('div'))
+    stage.id = 'stage'
+    stage.style.cssText = 'position: fixed; inset: 0; z-index: 9999'
+    document.head.append(document.createElement('style'))
+    document.head.lastElementChild!.textContent = '#stage * { position: absolute; inset: 200px 100px 500px }'
+  })
+  const taps = () => page.evaluate(() => Number(document.querySelector<HTMLElement>('#stage')!.dataset.taps))
+  const begin = () =>
+    page.evaluate(() => {
+      const stage = document.querySelector<HTMLElement>('#stage')!
+      stage.className = ''
+      stage.innerHTML = '<button>提交 1</button>'
+      stage.dataset.taps = '0'
+      stage.onclick = () => (stage.dataset.taps = String(Number(stage.dataset.taps) + 1))
+    })
+  const tap = (dx = 0) => page.touchscreen.tap(180 + dx, 250)
+
+  const counted: Record<string, boolean> = {}
+  for (const [situation, becomes, ms] of SECOND_TAPS) {
+    await page.clock.runFor(11_000) // nobody remembers the last one
+    await begin()
+    await tap()
+    await page.clock.runFor(2_000) // a slow answer
+    await page.locator('#stage > *').evaluate(becomes as (it: Element) => void)
+    await page.clock.runFor(ms)
+    await tap(10)
+    counted[situation] = (await taps()) === 2
+  }
+  expect(counted).toEqual(Object.fromEntries(SECOND_TAPS.map(([situation, , , counts]) => [situation, counts])))
+
+  // At once it counts elsewhere, by key, and for what the user has moved there himself.
+  const ways: (() => Promise<unknown>)[] = [
+    () => tap(40),
+    () => page.locator('#stage > *').press('Enter'),
+    () => page.mouse.wheel(0, 10).then(() => tap()),
+  ]
+  for (const way of ways) {
+    await page.clock.runFor(11_000)
+    await begin()
+    await tap()
+    await page.locator('#stage > *').evaluate((it) => (it.outerHTML = '<button>删除</button>'))
+    await way()
+    await expect.poll(taps).toBe(2)
+  }
+})
