@@ -59,6 +59,7 @@ async function reviewed(page: Page): Promise<void> {
 
 test('a company is certified: card, amount, papers, review, and its contract on the PC', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_new`)
+  await page.clock.install()
   await top(page).getByText('完全免费').waitFor()
   await top(page)
     .getByRole('button', { name: /^实名认证/ })
@@ -119,7 +120,6 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   const [saved] = await phone.received('/zj/add/update/cert')
   expect(saved!.body).toMatchObject({ userType: 12, allLicenceExpiryDate: '99991231' })
 
-  await page.clock.install()
   await press(page, '提交审核')
   await top(page).getByText('(预计一个工作日完成审核)').waitFor()
   await reviewed(page)

@@ -25,26 +25,39 @@ declare const finger: { x: number; y: number } | undefined
 /** Whoever looks before he taps leaves what has just come up in the place of his last tap that long. */
 const LOOKS = 800
 
+/** In the page: whether the finger has last tapped where this lies; nothing while something else lies over it. */
+function seen(it: Element): boolean | undefined {
+  const middle = () => {
+    const { x, y, width, height } = it.getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  const open = () => it.contains(document.elementFromPoint(middle().x, middle().y))
+  const { y } = middle()
+  if (!open()) it.scrollIntoView({ block: 'center' })
+  if (middle().y !== y) it.dispatchEvent(new WheelEvent('wheel', { bubbles: true })) // no list moves by itself
+  if (!open()) return undefined
+  return typeof finger === 'object' && Math.hypot(middle().x - finger.x, middle().y - finger.y) < 30
+}
+
 /** Waits until the control can be tapped, and looks at it when it lies where the last tap was. */
-async function look(control: Locator): Promise<void> {
+async function look(control: Locator, until = Date.now() + 10_000): Promise<void> {
   const element = await control.elementHandle()
   try {
     await element!.waitForElementState('stable')
     await element!.waitForElementState('enabled')
-    const again = await element!.evaluate((it) => {
-      it.scrollIntoView({ block: 'nearest' })
-      const { x, y, width, height } = it.getBoundingClientRect()
-      return typeof finger === 'object' && Math.hypot(x + width / 2 - finger.x, y + height / 2 - finger.y) < 30
-    })
+    const again = await element!.evaluate(seen)
     if (again) await control.page().waitForTimeout(LOOKS)
+    if (again !== undefined) return
   } catch {
     // It has been drawn anew meanwhile.
   }
+  if (Date.now() < until) await look(control, until)
 }
 
 /**
  * Playwright taps as soon as something is there, and writes into what nobody has tapped. The app takes such taps for
  * impatience. So the hand of the roads is a person's. `dblclick`, `page.mouse` and `page.touchscreen` stay impatient.
+ * `page.clock` is installed before the first tap, or the page's time jumps back.
  */
 function teach(page: Page): void {
   const hand = Object.getPrototypeOf(page.locator('*')) as Locator & { taught?: boolean }
@@ -113,7 +126,7 @@ export function usePhone() {
         () => void Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
       )
       await context.addInitScript(() =>
-        addEventListener('click', ({ x, y }) => Object.assign(window, { finger: { x, y } }), true),
+        addEventListener('click', ({ detail, x, y }) => detail && Object.assign(window, { finger: { x, y } }), true),
       )
       const page = await context.newPage()
       teach(page)
