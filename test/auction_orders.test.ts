@@ -118,8 +118,7 @@ test('a fee that was paid before the phone ended the app is not paid again', asy
   await press(page, '微信支付')
   await expect.poll(() => inState(1).fee!.pay_flag).toBe(2)
   await page.reload()
-  await press(page, '确认竞买商品')
-  await reads(page, '待付款/收货')
+  await reads(page, '待付款/收货') // the app has found it, and confirmed the order by itself
   expect(await sent('/payment/create/')).toBe(1)
 })
 

@@ -51,12 +51,11 @@ export function useConsulting(trade: Trade) {
 
   const go_pay = useOnce(async () => {
     // It may have been paid on another device since the box opened.
-    const now = await latest(askConsultingFee(trade.id))
+    const now = await screen.here(askConsultingFee(trade.id))
     if (!screen.took(now)) return
     if (isPaid(now.data)) return fun_order_confirm()
     const paid = await pay('consulting', {
       item: trade.id,
-      wanted: () => shown.value,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
     })
     if (paid) await trade.load() // it has been confirmed with the payment

@@ -56,14 +56,15 @@ export function begunPayment(sale: SaleName, item: number | string) {
     forget({ id_payment }: PaymentRecord): void {
       if (own.get(thing)?.id_payment === id_payment) own.forget(thing)
     },
-    /** Asks for a payment once, and remembers when it has not been paid. */
+    /** Asks for a payment once, and remembers what has come out. */
     async ask(payment: Begun): Promise<Answer<PaymentRecord | null> | undefined> {
       const answer = await askPayment(sale, payment.id_payment)
       const last = own.get(thing)
-      if (answer?.res === 's' && !isPaid(answer.data, { ai }) && last?.id_payment === payment.id_payment) {
-        if (last.stands === 'open') memory.keep(last, 'made')
-        if (last.stands === 'taken' && once) memory.keep(last, 'late')
-      }
+      if (answer?.res !== 's' || last?.id_payment !== payment.id_payment) return answer
+      const paid = isPaid(answer.data, { ai })
+      if (paid && !isTaken(last) && last.stands !== 'done') memory.keep(last, 'taken')
+      if (!paid && last.stands === 'open') memory.keep(last, 'made')
+      if (!paid && last.stands === 'taken' && once) memory.keep(last, 'late')
       return answer
     },
   }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { storage } from '../../platform/storage'
 import { wechat } from '../../platform/wechat'
-import { screenKey, open, type Screen, screens } from '../../shell/navigation'
+import { LEFT, screenKey, open, type Screen, screens } from '../../shell/navigation'
 import { over, settle } from '../../shell/over'
 import { register, TABS } from '../../shell/registry'
 import { aiServer, type Answer, server } from '../../shell/server'
@@ -245,7 +245,7 @@ test('coins are not waited for on a covered screen, whose button is free then; n
   open(OVER)
   screens.top()!.ready()
   answer({ id_ref: 5 })
-  expect(await other).toBeUndefined()
+  await expect(other).rejects.toBe(LEFT)
   expect(wechat.pay).toHaveBeenCalledTimes(1)
   screens.top()!.back()
 })
@@ -268,12 +268,13 @@ test('beans that have come late: who has seen them buys anew, whoever has not is
 test('one payment at a time: a second screen waits for the first, and begins when that has closed', async () => {
   let answer = (_: { id_ref: number }) => {}
   const first = begin()
-  void first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (answer = done)) })
+  const left = first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (answer = done)) })
   const second = begin('above')
   expect(await second.pay('ownCoins', { item: 1, order })).toBeUndefined()
   expect(second.banner.mock.lastCall![0]).toBe('正在支付，请勿重复支付')
   first.screen.back()
   answer({ id_ref: 5 })
+  await expect(left).rejects.toBe(LEFT)
   void second.pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(5_000)
   expect([made(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])

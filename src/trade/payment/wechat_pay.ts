@@ -1,5 +1,4 @@
 import { wechat } from '../../platform/wechat'
-import { useLatest } from '../../shell/guards'
 import { during } from '../../shell/loading'
 import { type Screen, screens, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
@@ -34,8 +33,6 @@ export interface Purchase {
    * that it has been paid. Nothing when it can't be had; why has been said.
    */
   order: (anew: boolean) => Promise<Ordered | undefined>
-  /** Whether its sheet is still open. Who has closed that doesn't find himself in WeChat a moment later. */
-  wanted?: () => boolean
 }
 
 interface Deal extends Purchase {
@@ -65,16 +62,18 @@ let leading: Screen | undefined
  * `useOnce` keeps the button closed, for it ends only when the outcome is known, and what was paid for has been done
  * (`paid.ts`, which goes on with it when the screen is left). Nothing is ever paid twice: a payment is remembered from its
  * beginning, and whoever taps again, on another screen or after a new start of the app, goes on with that one. Nothing is
- * given when it has not been paid; why has been said.
+ * given when it has not been paid; why has been said. It belongs into a `useOnce`, which ends when its user leaves.
  *
  * `aloud` is for screens without a banner, and without a button that could show that it goes on.
  */
 export function useWechatPay(aloud = false) {
   const screen = useScreen()
-  const latest = useLatest()
-  /** WeChat never opens for somebody who has left. */
-  const here = <T>(work: Promise<T>) => latest(aloud ? during('加载中', work) : work)
-  const say = (text: string | undefined, way?: 2 | 3) => (aloud ? tell(text ?? '', '') : screen.banner(text, way))
+  /** WeChat never opens for somebody who has left, or closed the sheet. */
+  const here = <T>(work: Promise<T>) => screen.here(shown(work))
+  const shown = <T>(work: Promise<T>) => (aloud ? during('加载中', work) : work)
+  const say = (text: string | undefined, way?: 2 | 3) => {
+    if (screen.state.shown) void (aloud ? tell(text ?? '', '') : screen.banner(text, way))
+  }
   const took = <A extends Answer>(answer: A | undefined): answer is A => screen.took(answer, { say })
   /** Questions that wait until the screen shows again. */
   const resting: (() => void)[] = []
@@ -129,14 +128,11 @@ export function useWechatPay(aloud = false) {
     if (paid !== false) return paid
     // A service can have become another kind since, with another price: that one has a payment of its own.
     const known = memory.get()
-    const payment = known && (!sale.single || known.price === price) ? known : await begin(deal)
+    const payment = known && (!sale.single || known.price === price) ? known : await here(begin(deal))
     if (!payment || deal.paid) return payment
-    if (!isWanted(deal)) return undefined
     if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
     return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
   }
-
-  const isWanted = ({ wanted }: Deal): boolean => screen.state.shown && (wanted?.() ?? true)
 
   async function begin(deal: Deal, anew = false): Promise<Begun | undefined> {
     const { name, memory, price, has: had } = deal
@@ -144,7 +140,7 @@ export function useWechatPay(aloud = false) {
     if (!ordered) return undefined
     if (isPaid(ordered)) return found(deal, ordered as PaymentRecord)
     if (ordered.id_payment) return memory.keep({ ...(ordered as PaymentRecord), price, had }, 'made')
-    const made = await here(makePayment(name, ordered))
+    const made = await makePayment(name, ordered)
     if (!took(made)) return undefined
     if (!made.data) return void say(NONE)
     return memory.keep({ ...ordered, ...made.data, price, had }, 'made')
@@ -172,14 +168,12 @@ export function useWechatPay(aloud = false) {
 
   async function openWechat(deal: Deal, payment: Begun): Promise<Begun | undefined> {
     const { name, price, body, memory } = deal
-    if (!isWanted(deal)) return undefined
     const told = typeof body === 'function' ? body(payment) : body
     const prepay = await here(askPrepay(name, payment, { body: told, price, address }))
     if (!prepay || prepay.response_status) return void took(prepay)
     if (prepay.res === 's') renewals = 0
     if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
 
-    if (!isWanted(deal)) return undefined
     deal.opened = true
     memory.keep(payment, 'open')
     try {
@@ -200,7 +194,7 @@ export function useWechatPay(aloud = false) {
     const agreed = refusal.res === 's'
     if (!isSpent(deal, refusal)) return void (took(refusal) && say(NONE))
     if (!agreed && renewals > 1) return void say('系统异常')
-    const anew = await begin(deal, true)
+    const anew = await here(begin(deal, true))
     if (!anew || deal.paid) return anew
     if (agreed) return void say(NONE)
     renewals++
@@ -211,10 +205,10 @@ export function useWechatPay(aloud = false) {
   async function hear(deal: Deal, payment: Begun): Promise<boolean> {
     const { sale, memory } = deal
     if (!sale.once) return askUntilPaid(deal, payment)
-    const answer = await here(memory.ask(payment))
+    const answer = await shown(memory.ask(payment))
     const paid = isPaid(answer?.data, sale)
-    if (!answer) await tell('刷新数据失败')
-    else if (!paid) say(WAITS)
+    if (answer && !paid) say(WAITS)
+    if (!answer && screen.state.shown) await tell('刷新数据失败')
     return paid
   }
 
