@@ -31,6 +31,41 @@ const layers = {
   },
 }
 
+/** The addresses of the servers stand in `api.ts` alone, and a tap waits for its user by `screen.here`. */
+const asking = [
+  {
+    files: ['src/*/**'],
+    ignores: ['src/{platform,shell}/**', '**/api.ts', '**/*.test.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: '/shell/server$',
+              importNames: ['server', 'aiServer', 'connect'],
+              message: "Requests are functions of a room's api.ts.",
+            },
+          ],
+        },
+      ],
+    },
+  },
+  {
+    files: ['src/*/**'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector:
+            ':matches(CallExpression[callee.name="useOnce"], CallExpression[callee.property.name="send"]) AwaitExpression > CallExpression[callee.name=/^ask($|[A-Z])/]',
+          message: 'Who has left ends the tap here: `await screen.here(ask…)`.',
+        },
+      ],
+    },
+  },
+]
+
 export default defineConfigWithVueTs(
   { ignores: ['dist', 'android', 'ios', 'node_modules'] },
   vue.configs['flat/essential'],
@@ -45,5 +80,6 @@ export default defineConfigWithVueTs(
     },
   },
   { files: ['tools/**', 'sandbox/**'], rules: { 'no-console': 'off' } },
+  ...(process.env.HOUSE ? asking : []),
   { files: ['src/*/**'], plugins: { house: { rules: { layers } } }, rules: { 'house/layers': 'error' } },
 )

@@ -11,7 +11,7 @@ interface Options<T> {
   /** A refusal is told in the banner, or to nobody: no face stands in the place of these data. */
   tell?: 'banner' | 'nobody'
   /** Runs whenever the data have come. */
-  came?: (data: T) => unknown
+  came?: (data: NonNullable<T>) => unknown
 }
 
 /**
@@ -63,8 +63,14 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
     return data.value
   }
 
-  if (by) watch(by, (known) => known && load(), { immediate: true })
-  else {
+  if (by) {
+    const renewed = (known: unknown, before: unknown) => {
+      if (!known) return
+      if (before && typeof known !== 'object') data.value = undefined // it was another record's
+      void load()
+    }
+    watch(by, renewed, { immediate: true })
+  } else {
     // At once, while the screen is still being built; but a tab that is built ahead waits until somebody comes.
     let begun = !screen.built && !screen.route.tab
     if (begun || screen.built) void load()

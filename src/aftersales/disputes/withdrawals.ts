@@ -1,11 +1,13 @@
+import { receiveGoods } from '../../trade/order/api'
+import type { Answer } from '../../shell/server'
+import { withdrawDispute, withdrawObjection } from '../api'
 import type { Side } from '../../trade/order/state'
 import type { Question } from '../../shell/over'
 
 interface Withdrawal {
   name: string
   question: Question
-  /** What is sent, before the order's id. */
-  path: string
+  send: (id: string) => Promise<Answer | undefined>
   next: `/moduleIC/pages/goods/${'end_order_buyer' | 'wait_goods_seller' | 'return_end_seller'}`
   /** The next screen lies over the dispute, and does not take its place. */
   over?: true
@@ -24,7 +26,7 @@ export const withdrawals: Record<Side, Record<number, Withdrawal | undefined>> =
     1: {
       name: '撤销争议，确认收货',
       question: received,
-      path: '/icorder/cancel/dispute',
+      send: withdrawDispute,
       next: '/moduleIC/pages/goods/end_order_buyer',
     },
     2: {
@@ -35,7 +37,7 @@ export const withdrawals: Record<Side, Record<number, Withdrawal | undefined>> =
         confirm: '确认收货',
         cancel: '返回',
       },
-      path: '/icorder/receive',
+      send: receiveGoods,
       next: '/moduleIC/pages/goods/end_order_buyer',
       over: true,
     },
@@ -44,13 +46,13 @@ export const withdrawals: Record<Side, Record<number, Withdrawal | undefined>> =
     2: {
       name: '撤销争议，并同意退货',
       question: { title: '提示', text: '您确认撤销争议并同意买家退货吗？', confirm: '确定', cancel: '取消' },
-      path: '/icorder/cancel/dispute/saller',
+      send: withdrawObjection,
       next: '/moduleIC/pages/goods/wait_goods_seller',
     },
     3: {
       name: '撤销争议，并确认收货',
       question: received,
-      path: '/icorder/cancel/dispute/saller',
+      send: withdrawObjection,
       next: '/moduleIC/pages/goods/return_end_seller',
     },
   },

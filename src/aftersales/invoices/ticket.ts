@@ -1,26 +1,18 @@
 import { reactive, ref } from 'vue'
 import { type Rules, useForm } from '../../common/form'
 import { useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
+import type { Answer } from '../../shell/server'
+import type { Applicant } from '../api'
 
-/** What stands on an invoice about the company that gets it. */
-interface Company {
-  name_company: string
-  bank: string
-  bank_no: string
-  tel: string
-  tax_no: string
-  id_division: string
-  address_desc: string
-}
+/** What its fields hold: the address is typed in two halves. */
+type Fields = Omit<Applicant, 'addr_company'> & { id_division: string; address_desc: string }
 
 /**
- * Asks for an invoice: the fields of `ticket_form.vue` under a screen's own rules, and what it sends beside them. Where an
- * invoice must not be asked for twice, `arrived` tells whether a request did whose answer got lost.
+ * Asks for an invoice: the fields of `ticket_form.vue` under a screen's own rules, and the request that takes them.
  */
-export function useTicket(rules: Rules<Company>, beside: object, arrived?: () => Promise<boolean>) {
+export function useTicket(rules: Rules<Fields>, request: (applicant: Applicant) => Promise<Answer | undefined>) {
   const screen = useScreen()
-  const tax_form = reactive<Company>({
+  const tax_form = reactive<Fields>({
     name_company: '',
     bank: '',
     bank_no: '',
@@ -40,10 +32,8 @@ export function useTicket(rules: Rules<Company>, beside: object, arrived?: () =>
 
   const updateTaxTicket = form.send(async () => {
     const { name_company, bank, bank_no, tel, tax_no, address_desc } = tax_form
-    const addr_company = addr_t.value + address_desc
-    const record = { name_company, bank, bank_no, tel, tax_no, addr_company, money: '', ...beside }
-    const answer = await server.post('/icorder/tax/create/detail', record)
-    if (!screen.took(answer ?? ((await arrived?.()) ? { res: 's' } : undefined))) return
+    const applicant = { name_company, bank, bank_no, tel, tax_no, addr_company: addr_t.value + address_desc }
+    if (!screen.took(await request(applicant))) return
     screen.banner('申请服务费发票成功', 1)
     await screen.wait(1_600)
     screen.back()

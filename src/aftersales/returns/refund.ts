@@ -1,22 +1,33 @@
-import type { LoadedOrder } from '../../trade/order/order'
-import type { Side } from '../../trade/order/state'
-import type { Screen } from '../../shell/navigation'
-import { server } from '../../shell/server'
+import { watch } from 'vue'
+import { useLoad } from '../../shell/load'
+import { useScreen } from '../../shell/navigation'
+import type { LoadedTrade } from '../../trade/order/order'
+import { isReturned } from '../../trade/order/state'
+import { askRefund } from '../api'
 
-const ENDED = 35
+const BY_TRANSFER = 1
 const UNDER_WAY = 2
 
 /**
  * Goods that came back are followed by their money: the screen gives way to the one that tells of it. A transfer is paid
  * back by hand, and the bank's record tells how far that is.
  */
-export async function followRefund(screen: Screen, side: Side, { id_order, type_pay, state_order }: LoadedOrder) {
-  if (type_pay !== 1) {
-    if (state_order === ENDED) screen.replace(`/moduleIC/pages/goods/return_end_${side}`, { id: id_order })
-    return
-  }
-  const answer = await server.get<{ state_payment: number | string }>(`/icorder/bank/payment/${id_order}`)
-  if (answer?.res === 'f') screen.banner(answer.msg)
-  if (Number(answer?.data?.state_payment) === UNDER_WAY)
-    screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id: id_order })
+export function followRefund(trade: LoadedTrade): void {
+  const screen = useScreen()
+  const { side, id_order: id } = trade
+  const byTransfer = (order = trade.order) => order?.type_pay === BY_TRANSFER && order
+  useLoad(() => askRefund(id), {
+    by: () => byTransfer(),
+    tell: 'banner',
+    came: ({ state_payment }) => {
+      if (Number(state_payment) === UNDER_WAY) screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
+    },
+  })
+  watch(
+    () => trade.order,
+    (order) => {
+      if (order && !byTransfer(order) && isReturned(order))
+        screen.replace(`/moduleIC/pages/goods/return_end_${side}`, { id })
+    },
+  )
 }

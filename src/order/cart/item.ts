@@ -1,3 +1,4 @@
+import { askQuotation } from '../../trade/order/api'
 import { piecesOf, tierFor } from '../../trade/quotation/ladder'
 import type { Quotation } from '../../trade/quotation/record'
 import { isValid } from '../../trade/quotation/validity'
@@ -5,7 +6,6 @@ import { askListing } from '../../trade/listing/listing'
 import { storeOf } from '../../trade/store/store'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'
-import { askQuotation } from '../../trade/order/order'
 import { costOf } from '../../trade/order/record'
 
 /** What the server keeps of it. */

@@ -1,6 +1,7 @@
+import { askQuotation } from '../../trade/order/api'
 import { shallowReactive } from 'vue'
 import type { Quotation } from '../../trade/quotation/record'
-import { askQuotation, type LoadedLine, type LoadedOrder } from '../../trade/order/order'
+import { type LoadedLine, type LoadedOrder } from '../../trade/order/order'
 import type { Order } from '../../trade/order/record'
 import { listOf } from '../../shell/server'
 

@@ -1,5 +1,5 @@
 import type { Screen } from '../../shell/navigation'
-import { server } from '../../shell/server'
+import { askAddress, askAddresses } from './api'
 import type { Order } from './record'
 
 /** Where goods can go. The members of a company share their addresses. */
@@ -16,8 +16,6 @@ export interface Address {
   is_default: number
 }
 
-export const askAddresses = () => server.get<Address[]>('/company/address/list')
-
 /** The default address. Where several call themselves so, it is the last one. */
 export const defaultOf = (addresses: Address[]): Address | undefined =>
   addresses.findLast(({ is_default }) => Number(is_default) === 1)
@@ -31,7 +29,7 @@ export async function addressFor(
   chosen: string | undefined,
   shown: Address | null = null,
 ): Promise<Address | null> {
-  const answer = await (chosen ? server.get<Address>(`/company/address/${chosen}`) : askAddresses())
+  const answer = await (chosen ? askAddress(chosen) : askAddresses())
   if (answer?.res === 'f') screen.banner(answer.msg)
   if (answer?.res !== 's') return chosen && answer ? null : shown
   return (Array.isArray(answer.data) ? defaultOf(answer.data) : answer.data) ?? null

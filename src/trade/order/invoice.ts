@@ -1,11 +1,8 @@
 import { computed, ref } from 'vue'
 import { useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
+import { askTax } from './api'
 import type { LoadedTrade } from './order'
 import type { TaxRequest } from './record'
-
-/** What the buyer wants written on the invoice of an order; nothing until he has said so. */
-export const askTax = (id_order: string) => server.get<TaxRequest | null>(`/icorder/tax/${id_order}/detail`)
 
 /** The invoice of an order: what the buyer has asked for, read whenever the screen shows, and the way to its form. */
 export function useInvoice(trade: LoadedTrade) {

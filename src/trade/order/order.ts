@@ -1,11 +1,12 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Bargain, Quotation } from '../quotation/record'
 import { useLatest } from '../../shell/guards'
-import { LOST, type Screen } from '../../shell/navigation'
-import { type Answer, listOf, server } from '../../shell/server'
+import type { Screen } from '../../shell/navigation'
+import { type Answer, listOf, reasonOf } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
+import { askBargains, askOrder, askQuotation, askVoucher } from './api'
 import { useParty } from './party'
-import { type Order, type OrderLine, type OrderPicture, WIRE } from './record'
+import type { Order, OrderLine } from './record'
 import { checkState, orderScreen, type Side } from './state'
 
 /** A line with the quotation that it was ordered from. One that can't be read leaves its texts open. */
@@ -15,10 +16,6 @@ export interface LoadedLine extends OrderLine {
 export interface LoadedOrder extends Order {
   details: LoadedLine[]
 }
-
-/** As one side of the trade sees it; who stands on the other gets none. */
-export const askOrder = (side: Side, id: string) => server.get<Order>(`/icorder/${WIRE[side]}/${id}`)
-export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotation/${id}`)
 
 /**
  * The order that a screen is about, from `id` in its query, for the side that the screen serves:
@@ -53,8 +50,8 @@ export function useOrder(
     const loaded = await latest(readOrder(side, id_order.value, beside))
     if (typeof loaded === 'string') {
       // What stands on the screen stays there.
-      if (!order.value) failed.value = loaded || LOST
-      else if (!quiet) screen.banner(loaded || LOST, 3)
+      if (!order.value) failed.value = loaded
+      else if (!quiet) screen.banner(loaded, 3)
       return
     }
     const path = orderScreen(side, loaded.state_order)
@@ -71,13 +68,13 @@ export function useOrder(
   const beside = (order: Order) => order.bargain && Promise.race([readBargain(), screen.wait(500)])
 
   async function readBargain(): Promise<void> {
-    const answer = await server.get<Bargain[]>(`/icorder/bargains/${id_order.value}`)
-    if (answer?.res === 'f') screen.banner(answer.msg)
-    else bargain.value = listOf(answer?.data)[0] ?? bargain.value
+    const answer = await askBargains(id_order.value)
+    if (answer?.res === 'f') screen.banner(reasonOf(answer))
+    else bargain.value = answer?.data?.[0] ?? bargain.value
   }
 
   async function readVoucher(): Promise<void> {
-    const answer = await server.get<OrderPicture | null>(`/icorder/pic/${id_order.value}/1`)
+    const answer = await askVoucher(id_order.value, 1)
     voucher.value = answer?.data?.url_pic ?? voucher.value
   }
 
@@ -123,7 +120,7 @@ export type LoadedTrade = ReturnType<typeof useOrder>
 /** A text says why there is no order. Its lines keep their sequence. `beside` reads what else belongs to it. */
 async function readOrder(side: Side, id: string, beside: (order: Order) => unknown): Promise<LoadedOrder | string> {
   const answer = await askOrder(side, id)
-  if (answer?.res !== 's' || !answer.data) return answer?.msg ?? ''
+  if (answer?.res !== 's' || !answer.data) return reasonOf(answer)
   const details = listOf(answer.data.details).map(async (line): Promise<LoadedLine> => {
     const quotation = await askQuotation(line.id_quotation)
     return { ...line, order_details: (quotation?.res === 's' && quotation.data) || undefined }

@@ -4,15 +4,8 @@ import { storeOf } from '../store/store'
 import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { server } from '../../shell/server'
+import { askParty, type Party } from './api'
 import type { Side } from './state'
-
-/** The company on the other side of a trade. */
-export interface Party {
-  id: number
-  company_name: string
-  phone: string
-}
 
 /**
  * Who stands on the other side, and the way to ring him up. A store may have several numbers: `<Phones :party="party" />`
@@ -26,7 +19,7 @@ export function useParty(side: Side, whose: () => number | undefined) {
 
   async function load(): Promise<void> {
     const id = whose()
-    const answer = id ? await server.get<Party>(`/icbuyersaler/info/${id}`) : undefined
+    const answer = id ? await askParty(id) : undefined
     if (answer?.res !== 's' || !answer.data) return
     company.value = answer.data
     const store = await storeOf(answer.data.id)

@@ -2,7 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
 import { LOST, useScreen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { askPictures, askPicturesOf, deletePicture, sendPicture } from './api'
 import type { OrderPicture } from './record'
 
 /** Pictures of an order that belong together: their number on the servers, and what they show. */
@@ -42,8 +42,8 @@ export function usePictures(id_order: string) {
   const of = (group: number) => (all.value ?? []).filter(({ p_group }) => Number(p_group) === group)
 
   async function read(): Promise<void> {
-    const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}`)
-    if (answer?.res === 's') all.value = listOf(answer.data)
+    const answer = await askPictures(id_order)
+    if (answer?.res === 's') all.value = answer.data
     if (answer?.res === 'f') screen.banner(answer.msg)
   }
   /** Photos that could not be read are not photos that nobody took. */
@@ -73,10 +73,10 @@ export function usePictures(id_order: string) {
   }
 
   async function readAgain(group: number): Promise<boolean> {
-    const answer = await server.get<OrderPicture[]>(`/icorder/pics/${id_order}/${group}`)
+    const answer = await askPicturesOf(id_order, group)
     if (!screen.took(answer)) return false
     const others = (all.value ?? []).filter(({ p_group }) => Number(p_group) !== group)
-    all.value = [...others, ...listOf(answer.data)]
+    all.value = [...others, ...(answer.data ?? [])]
     changed.delete(group)
     return true
   }
@@ -102,18 +102,20 @@ export function usePictures(id_order: string) {
       const slot = freeSlot(of(group), slots)
       if (!slot) return
       changed.add(group)
-      const answer = await server.upload(`/icorder/picfile/${id_order}/${group}/${slot}`, 'img', small.data)
+      const answer = await sendPicture(id_order, group, slot, small.data)
       if (screen.took(answer)) await readAgain(group)
     })
   }
 
-  const remove = ({ p_group, p_index }: OrderPicture) =>
-    during(Number(p_group), async () => {
-      changed.add(Number(p_group))
-      if (!screen.took(await server.post(`/icorder/delpic/${id_order}/${p_group}/${p_index}`))) return
+  function remove(picture: OrderPicture): Promise<void> {
+    const group = Number(picture.p_group)
+    return during(group, async () => {
+      changed.add(group)
+      if (!screen.took(await deletePicture(id_order, picture))) return
       screen.banner('删除成功', 1)
-      await readAgain(Number(p_group))
+      await readAgain(group)
     })
+  }
 
   void load()
   screen.on('show', () => void (all.value ?? load())) // once more when they got lost

@@ -1,5 +1,3 @@
-import type { Side } from './state'
-
 /** One kind of goods in an order. */
 export interface OrderLine {
   id: number
@@ -105,9 +103,6 @@ export interface TaxRequest {
   tax_file?: string
   type_tax_file?: number | string
 }
-
-/** How the servers spell the two sides in their paths. */
-export const WIRE: Record<Side, string> = { buyer: 'buyer', seller: 'saler' }
 
 /** What a line costs, in fen. Parts of a fen are dropped. */
 export const costOf = ({ price, quantity }: Pick<OrderLine, 'price' | 'quantity'>): number =>

@@ -92,3 +92,19 @@ export const checkState = (code: number): boolean => !STATES[code]?.closed
 export const defaultReminder = (code: number): string => STATES[code]?.closed?.reason ?? ''
 
 export const mayDelete = (side: Side, code: number): boolean => !!STATES[code]?.deletable?.includes(side)
+
+type Stands = { state_order: number }
+const stands =
+  (...codes: number[]) =>
+  ({ state_order }: Stands): boolean =>
+    codes.includes(Number(state_order))
+
+/** The buyer has his goods; the seller's money may still be on its way. */
+export const isReceived = stands(5, 6)
+export const isReturnAgreed = stands(33)
+export const isReturnSent = stands(34)
+/** Goods and money are back where they came from. */
+export const isReturned = stands(35)
+export const isDisputed = stands(31, 36)
+/** The platform has ruled on a dispute. */
+export const isRuled = stands(-51)

@@ -1,0 +1,80 @@
+import { type Answer, orArrived, server } from '../shell/server'
+import { orderSays } from '../trade/order/api'
+import type { Dispute, Ruling } from '../trade/order/record'
+import { isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'
+
+// What is asked about returns, disputes and invoices. `ask…` only reads; everything else changes something.
+
+// ---- Returns ----
+
+export const agreeToReturn = (id: string) =>
+  orArrived(server.post(`/icorder/agree/return/${id}`), orderSays('seller', id, isReturnAgreed))
+export const sendReturn = (id: string) =>
+  orArrived(server.post(`/icorder/send/return/${id}`), orderSays('buyer', id, isReturnSent))
+/** What comes after it depends on how the order was paid; in any case it no longer waits for its goods. */
+export const receiveReturn = (id: string) =>
+  orArrived(
+    server.post(`/icorder/receive/return/${id}`),
+    orderSays('seller', id, (order) => !isReturnSent(order) || Number(order.state_payment) > 0),
+  )
+/** Where the money of a transfer stands on its way back; nothing as long as nobody has sent it. */
+export const askRefund = (id: string) =>
+  server.get<{ state_payment: number | string } | null>(`/icorder/bank/payment/${id}`)
+
+// ---- Disputes ----
+
+/** Everything that was disputed, in its sequence. */
+export const askDisputes = (id: string) => server.list<Dispute>(`/icorder/dispute/list/${id}`)
+/** What the seller has against a return. */
+export const askObjections = (id: string) => server.list<Dispute>(`/icorder/dispute/get/saler/${id}`)
+export const askRuling = (id: string) => server.get<Ruling | null>(`/icorder/arbition/result/${id}`)
+
+/** A seller says what it is against, by the type of a dispute. */
+export const openDispute = (side: Side, id_order: string, detail: string, type: string) =>
+  orArrived(
+    side === 'buyer'
+      ? server.post('/icorder/dispute', { id_order, detail })
+      : server.post('/icorder/saler/dispute', { id_order, detail, type }),
+    orderSays(side, id_order, isDisputed),
+  )
+const isOver = (side: Side, id: string) => orderSays(side, id, (order) => !isDisputed(order))
+export const withdrawDispute = (id: string) =>
+  orArrived(server.post(`/icorder/cancel/dispute/${id}`), isOver('buyer', id))
+export const withdrawObjection = (id: string) =>
+  orArrived(server.post(`/icorder/cancel/dispute/saller/${id}`), isOver('seller', id))
+
+// ---- Invoices ----
+
+/** The company that an invoice is for. */
+export interface Applicant {
+  name_company: string
+  bank: string
+  bank_no: string
+  tel: string
+  tax_no: string
+  addr_company: string
+}
+/** Whose invoice it is: 1 the buyer's of an order, 2 the seller's of his fees. The servers know the amount. */
+const sendApplicant = (
+  applicant: Applicant,
+  whose: { type_tax: 1; id_applicant: string; id_order: string } | { type_tax: 2 },
+) => server.post('/icorder/tax/create/detail', { ...applicant, money: '', ...whose })
+
+/** Sent twice, it says the same once more. */
+export const requestInvoice = (applicant: Applicant, order: { id_applicant: string; id_order: string }) =>
+  sendApplicant(applicant, { type_tax: 1, ...order })
+
+/** The fees that no invoice has been asked for, over all orders, in fen. This endpoint says in `msg` that it went well. */
+export async function askFees(): Promise<Answer<number> | undefined> {
+  const answer = await server.get<number>('/icorder/tax/service/money')
+  return answer?.msg === 's' ? { ...answer, res: 's' } : answer
+}
+/** For so many fen: what has been asked for is no longer open. */
+export const requestFeeInvoice = (applicant: Applicant, open: number | null | undefined) =>
+  orArrived(sendApplicant(applicant, { type_tax: 2 }), async () => !!open && Number((await askFees())?.data) === 0)
+
+/** A link belongs to the buyer's request, a picture to the order. */
+export const deliverLink = (id_tax: number, tax_link: string) =>
+  server.get(`/icorder/tax/upload/tax/link/${id_tax}`, { tax_link })
+export const deliverPicture = (id_order: string, picture: File) =>
+  server.upload(`/icorder/tax/upload/tax/${id_order}`, 'img', picture)

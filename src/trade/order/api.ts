@@ -1,0 +1,85 @@
+import { type Answer, orArrived, server } from '../../shell/server'
+import type { Bargain, Quotation } from '../quotation/record'
+import type { Address } from './address'
+import type { Order, OrderPicture, StateLog, TaxRequest } from './record'
+import { isReceived, type Side } from './state'
+
+// What several rooms ask about orders. `ask…` only reads; everything else changes something.
+
+/** How the servers spell the two sides in their paths. */
+export const WIRE: Record<Side, string> = { buyer: 'buyer', seller: 'saler' }
+
+/** As one side of the trade sees it; who stands on the other gets none. */
+export const askOrder = (side: Side, id: string) => server.get<Order>(`/icorder/${WIRE[side]}/${id}`)
+
+/** For `orArrived`: whether the order itself shows that a change has happened. */
+export const orderSays = (side: Side, id: string, has: (order: Order) => boolean) => async () => {
+  const answer = await askOrder(side, id)
+  return answer?.res === 's' && !!answer.data && has(answer.data)
+}
+
+/** The buyer confirms that he has what he ordered. Nothing can be disputed after it. */
+export const receiveGoods = (id: string) =>
+  orArrived(server.post(`/icorder/receive/${id}`), orderSays('buyer', id, isReceived))
+
+export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotation/${id}`)
+export const askBargains = (id_order: string) => server.list<Bargain>(`/icorder/bargains/${id_order}`)
+/** When the order came into a state, by that state's number. */
+export const askStateLog = (id_order: string, state: number) =>
+  server.get<StateLog | null>(`/icorder/log/${id_order}/${state}`)
+
+/** What the buyer wants written on the invoice of an order; nothing until he has said so. */
+export const askTax = (id_order: string) => server.get<TaxRequest | null>(`/icorder/tax/${id_order}/detail`)
+
+/** How long each step of an order may take, in milliseconds. They come as numbers or as text. */
+export type TaskTimes = Record<
+  'LTM_RCV_END' | 'LTM_AGREE_RETURN' | 'LTM_RETURN_SEND' | 'LTM_RECV_RETURN',
+  number | string
+>
+export const askTaskTimes = () => server.get<TaskTimes>('/icorder/task/times')
+
+/** The company on the other side of a trade. */
+export interface Party {
+  id: number
+  company_name: string
+  phone: string
+}
+export const askParty = (id_user: number) => server.get<Party>(`/icbuyersaler/info/${id_user}`)
+
+// ---- Before an order is made ----
+
+/** The orders that the buyer has already made on a quotation. */
+export const askOrdersOn = (id_quotation: number) => server.list<Order>(`/icorder/orders/quotation/${id_quotation}`)
+/** Whether the seller's deposit covers an order of so many fen; 0: it doesn't. */
+export const askDeposit = (id_saler: number, fen: number) =>
+  server.get<number>(`/icorder/is/deposit/enough/${id_saler}/${fen}`)
+
+/** Those of the company. */
+export const askAddresses = () => server.list<Address>('/company/address/list')
+export const askAddress = (id: string) => server.get<Address | null>(`/company/address/${id}`)
+
+// ---- Pictures ----
+
+export const askPictures = (id_order: string) => server.list<OrderPicture>(`/icorder/pics/${id_order}`)
+export const askPicturesOf = (id_order: string, group: number) =>
+  server.list<OrderPicture>(`/icorder/pics/${id_order}/${group}`)
+/** What the buyer (1) and the platform (9) show of a transfer. */
+export const askVoucher = (id_order: string, whose: 1 | 9) =>
+  server.get<OrderPicture | null>(`/icorder/pic/${id_order}/${whose}`)
+
+/** Into a place that is free: whatever stands in it then has arrived. */
+export const sendPicture = (id_order: string, group: number, place: number, picture: File) =>
+  orArrived(server.upload(`/icorder/picfile/${id_order}/${group}/${place}`, 'img', picture), () =>
+    holds(id_order, group, place),
+  )
+export const deletePicture = (id_order: string, { p_group, p_index }: OrderPicture) =>
+  orArrived(
+    server.post(`/icorder/delpic/${id_order}/${p_group}/${p_index}`),
+    async () => (await holds(id_order, p_group, p_index)) === false,
+  )
+
+/** Whether a picture stands in a place; nothing when nobody tells. */
+async function holds(id_order: string, group: number, place: number): Promise<boolean | undefined> {
+  const answer: Answer<OrderPicture[]> | undefined = await askPicturesOf(id_order, group)
+  return answer?.res === 's' ? answer.data?.some(({ p_index }) => Number(p_index) === Number(place)) : undefined
+}
