@@ -168,12 +168,12 @@ test('either side ends a dispute by itself, once', async () => {
   expect(await top(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
 })
 
-test('a photo whose answer was lost keeps its place', async () => {
+test('a photo whose answer was lost stands there all the same', async () => {
   const trade = tradeIn(33)
   const page = await opened('buyer', 'wait_goods', trade)
   await page.route('**/icorder/picfile/**', loseAnswer)
   await addPhoto(page, 0)
-  await told(page, '网络出错，请重试')
+  await top(page).locator('.slot img').waitFor()
   await page.unroute('**/icorder/picfile/**')
   await addPhoto(page, 0)
   expect(places(trade, 11)).toEqual([1, 2])
