@@ -133,7 +133,7 @@ async function makeShell(shell: 'android' | 'ios') {
   for (const name of ['package.json', 'capacitor.config.ts']) cpSync(name, join(folder, name))
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'))
   mkdirSync(join(folder, 'dist'))
-  writeFileSync(join(folder, 'dist/index.html'), '<!doctype html><head></head>')
+  for (const name of ['index.html', 'a.js', 'a.js.gz']) writeFileSync(join(folder, 'dist', name), '<head></head>')
   const script = `import { lay } from '${resolve('tools/shell.mjs')}'; lay('${shell}'); lay('${shell}')`
   await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { cwd: folder })
   return (path: string) => readFileSync(join(folder, shell, path), 'utf8')
@@ -150,6 +150,9 @@ test("Android's shell is one that its store takes", async () => {
   expect(Number(/targetSdkVersion = (\d+)/.exec(read('variables.gradle'))![1])).toBeGreaterThanOrEqual(36)
   expect(times(read('app/src/main/java/com/kalvo/app/MainActivity.java'), 'void onCreate(')).toBe(1)
   expect(read('app/src/main/res/values/styles.xml')).not.toContain('DayNight')
+
+  expect(read('app/src/main/assets/public/a.js')).toBeTruthy()
+  expect(() => read('app/src/main/assets/public/a.js.gz')).toThrow()
 
   const manifest = read('app/src/main/AndroidManifest.xml')
   const once = [

@@ -1,5 +1,5 @@
 // Lays what has been built into a phone shell, and makes of what Capacitor gives everybody the shell of this app.
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { run } from './setup.mjs'
 
 const read = (path) => readFileSync(path, 'utf8')
@@ -18,6 +18,10 @@ export function lay(shell, draw = () => {}) {
   run('npx', '--yes', 'node@24', 'node_modules/.bin/cap', there ? 'sync' : 'add', shell) // it takes no older Node.js
   writeFileSync(mark, generation)
   if (!there) draw()
+
+  // Nobody asks for the compressed files here, and Android's build stops at them: it takes `x.js.gz` for another `x.js`.
+  const page = { android: 'android/app/src/main/assets/public', ios: 'ios/App/App/public' }[shell]
+  for (const name of readdirSync(page, { recursive: true })) if (/\.(br|gz)$/.test(name)) rmSync(`${page}/${name}`)
 
   const { version } = JSON.parse(read('package.json'))
   const code = version.split('.').reduce((sum, part, n) => sum + part * [1000, 100, 1][n], 0) // 4772 for 4.7.72
@@ -95,6 +99,9 @@ function patchIos(version, code) {
 </dict>
 </plist>`,
   )
+
+  // What iOS itself writes into the app (the camera, the menu over a text) is in the app's language.
+  patch('ios/App/App/Info.plist', '<string>en</string>', '<string>zh_CN</string>')
 
   // Closes the jar in which requests keep the servers' cookies (`capacitor.config.ts` tells why). The shell hears of push
   // messages only through the other two.
