@@ -52,7 +52,7 @@ async function start(): Promise<void> {
 
 /** The launch. In Android's shell the user is asked first: it tells others about him. */
 async function begin(): Promise<void> {
-  const { launch } = await surely(() => import('./shell/app'))
+  const { launch } = await surely(() => import('./shell/launch'))
   if (device.native && device.kind === 'android') {
     const { privacyAgreed } = await import('./shell/privacy')
     if (!(await privacyAgreed())) return

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { forVisit } from '../../common/hand_over'
-import { entryOpen } from '../../shell/app'
+import { entryOpen } from '../../shell/configuration'
 import { LOST, type Screen } from '../../shell/navigation'
 import { ask, tell } from '../../shell/over'
 import { askUser, unknown } from '../../shell/who'

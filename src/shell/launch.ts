@@ -5,38 +5,14 @@ import { dragByMouse } from '../platform/mouse'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
+import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
-import { LOST, open, showAgain } from './navigation'
-import { ask, tell } from './over'
+import { open, showAgain } from './navigation'
+import { ask } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
 import { clearSession, restoreSession, sessionTurn } from './store'
 import { getuser, renewSession } from './user'
-
-/** What the remote configuration says. Who needs it waits for `configured()`. */
-export const globalData = {
-  app_btn_data: {} as Record<string, unknown>,
-  tk_email_yj: undefined as string | number | undefined,
-  tk_email_xj: undefined as string | number | undefined,
-  hideSearchChart: undefined as string | undefined,
-}
-
-/** Whether a feature switch is on: the text "1", the number 1 or true. */
-export function check_btn_can(key: string): boolean {
-  const value = globalData.app_btn_data[key]
-  return value === '1' || value === 1 || value === true
-}
-
-/** The same at the entry itself: a closed one says why, and so does one of which nothing is known. */
-export async function entryOpen(key: string): Promise<boolean> {
-  if (!(await configured())) {
-    void tell(LOST)
-    return false
-  }
-  if (check_btn_can(key)) return true
-  void tell(String(globalData.app_btn_data.str || '功能暂未开放，请稍后再试'))
-  return false
-}
 
 /** 1 when the dotted version `a` is newer than `b`, -1 when it is older, 0 when they are the same. */
 export function compareVersions(a: string, b: string): 1 | 0 | -1 {
@@ -58,34 +34,6 @@ export async function offerUpdate(): Promise<void> {
   if (await ask('检测到当前版本有更新，是否前往更新!'))
     await device.openUrl(new URL(settings.storePage, location.href).href)
 }
-
-/** The configuration file is a script by name only: the text between its first two "=" is read as data, never run. */
-export function readConfig(text: string): (Partial<typeof globalData> & { app_wh?: string }) | undefined {
-  try {
-    const record = JSON.parse(text.split('=')[1] ?? '')
-    return record && typeof record === 'object' ? record : undefined
-  } catch {
-    return undefined
-  }
-}
-
-async function check_ver(): Promise<boolean> {
-  const config = readConfig((await server.text(settings.remoteConfig)) ?? '')
-  if (!config) return false
-  const { app_btn_data, tk_email_yj, tk_email_xj, hideSearchChart, app_wh } = config
-  Object.assign(globalData, { app_btn_data: app_btn_data ?? {}, tk_email_yj, tk_email_xj, hideSearchChart })
-  if (app_wh && app_wh !== 'aa') void tell(app_wh).then(device.quit)
-  return true
-}
-
-let reading: Promise<boolean> | undefined
-
-/** Whether the remote configuration is known. It is read once; when that failed, whoever needs it asks for it again. */
-export const configured = (): Promise<boolean> =>
-  (reading ??= check_ver().then((read) => {
-    if (!read) reading = undefined
-    return read
-  }))
 
 /** Once per installation, whatever the answer and even when the app is closed before it. */
 async function check_tzkq_qz(): Promise<void> {
