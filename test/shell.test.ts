@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { TABS } from '../src/shell/registry'
-import { alive, on, press, usePhone } from './phone'
+import { alive, on, press, usePhone, top } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
@@ -182,6 +182,16 @@ test('a page that is loaded again shows the screens that lay there, and goes bac
   await on(page, '关于我们')
   await page.goBack()
   await expect.poll(() => stack(page)).toEqual(['个人资料', '设置'])
+})
+
+test('a page that is loaded again keeps its place after the way back has closed what lay over it', async () => {
+  const page = await phone.open('buyer', '/subPages/views/category/category')
+  await press(page, '更多')
+  await page.goBack()
+  await top(page).locator('.menu').waitFor({ state: 'detached' })
+  await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(2)
+  await page.reload()
+  await on(page, '商品分类')
 })
 
 test("what opened last is closed first by the system's back, and the app stays", async () => {

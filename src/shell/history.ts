@@ -19,19 +19,22 @@ const entry = (): Entry | null => history.state
 let at = 0
 
 function addEntries(): void {
+  if (at > openScreens().length) return
   while (at <= openScreens().length) history.pushState({ at: ++at } satisfies Entry, '')
+  keepScreens()
 }
 
 function travelled(): void {
   if (location.hash) {
     history.replaceState({ at: ++at } satisfies Entry, '')
+    keepScreens()
     return void allKnown().then(openHash)
   }
   const before = at
   at = entry()?.at ?? 0
-  if (at > before) return
-  if (!systemBack()) history.go(-at - 1)
-  else if (!at) addEntries()
+  if (at <= before && !systemBack()) return history.go(-at - 1)
+  if (!at) addEntries()
+  keepScreens() // this entry holds none yet, or those of another time
 }
 
 /** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
