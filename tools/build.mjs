@@ -23,22 +23,26 @@ export async function build(outDir) {
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } })
   const page = join(outDir, 'index.html')
   const start = await firstPaint(build)
-  const html = readFileSync(page, 'utf8')
-    .replace('<div id="app">', () => `<div id="app">${start}`)
-    // The scripts are fetched at once and run when the screen has been painted; again, when the network failed just then.
-    .replace(
-      /<script type="module" crossorigin src="(.*?)"><\/script>/,
-      `<link rel="modulepreload" crossorigin href="$1" />
+  let html = readFileSync(page, 'utf8')
+  const replace = (there, by) => {
+    if (html.search(there) < 0) throw new Error(`The built page holds nothing like ${there}`)
+    html = html.replace(there, by)
+  }
+  replace(/<div id="app">/, (div) => div + start)
+  // The scripts are fetched at once and run when the screen has been painted; again, when the network failed just then.
+  replace(
+    /<script type="module" crossorigin src="(.*?)"><\/script>/,
+    `<link rel="modulepreload" crossorigin href="$1" />
     <script type="module">
       const run = () => import('$1').catch((error) => (console.warn(error), setTimeout(run, 1000)))
       requestAnimationFrame(() => setTimeout(run))
     </script>`,
-    )
-    // The styles stand in the page. The link, which fetches nothing, tells screens that come later that they are there.
-    .replace(/<link rel="stylesheet" crossorigin href="(.*?)">/, (_, name) => {
-      const css = readFileSync(join(outDir, name), 'utf8')
-      return `<style>${css}</style><link rel="stylesheet" disabled href="${name}" />`
-    })
+  )
+  // The styles stand in the page. The link, which fetches nothing, tells screens that come later that they are there.
+  replace(/<link rel="stylesheet" crossorigin href="(.*?)">/, (_, name) => {
+    const css = readFileSync(join(outDir, name), 'utf8')
+    return `<style>${css}</style><link rel="stylesheet" disabled href="${name}" />`
+  })
   writeFileSync(page, html)
   for (const name of readdirSync(join(outDir, 'assets'))) {
     if (!/\.(js|css|svg)$/.test(name)) continue
