@@ -49,6 +49,44 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   expect(sent!.body).toMatchObject({ type: 0, amount: 12_345, servFee: 37, paymentWay: '10', bindingTxSN: 'BD88046' })
 })
 
+test('a top-up whose code was given rests on a screen that is opened anew; one without a code blocks nothing', async () => {
+  const page = await phone.open('trader', `${BANK}bank_account`)
+  const begin = async () => {
+    await top(page).getByRole('radio').first().click()
+    await top(page).getByLabel('充值金额').fill('100')
+    await press(page, '确定')
+    await answer(page, '确定')
+    await page.getByLabel('6位数字').waitFor()
+  }
+  const openAnew = async () => {
+    await on(page, '电子账户')
+    await press(page, '余额充值')
+    await on(page, '充值')
+  }
+  await openAnew()
+  await begin()
+  await page.goBack() // the code's sheet
+  await page.goBack()
+  await openAnew()
+  await begin()
+
+  // As long as the code is on its way, the bank still waits for it.
+  await phone.next('/zjpay/deposit/sms', { delay: 3_000 })
+  const arrived = page.waitForResponse('**/zjpay/deposit/sms')
+  const asked = page.waitForResponse('**/zjpay/query/dw/**')
+  await page.getByLabel('6位数字').fill(lastCode())
+  await page.goBack()
+  await openAnew()
+  const processing = top(page).getByRole('button', { name: '银行处理中' })
+  await processing.waitFor()
+  await asked
+  await arrived
+  expect(await processing.count()).toBe(1)
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await told(page, '充值成功！')
+  await top(page).getByRole('button', { name: '确定', exact: true }).waitFor()
+})
+
 test('a withdrawal that nobody answered is looked up first; one that succeeded leaves its receipt by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   await top(page).getByText('85274.30').waitFor()
