@@ -186,7 +186,7 @@ test('a part that nobody has: word is left, and a text that is too long is not l
   expect(phone.world().part(market).needs).toEqual([])
   await send.click()
   await page.getByText('信息提交成功').waitFor()
-  expect(await send.isDisabled()).toBe(true) // an impatient tap leaves no second word
+  await send.click({ force: true }) // an impatient tap leaves no second word
   expect(phone.world().part(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
 })
 

@@ -16,9 +16,6 @@ import { rulesOf } from './rules'
 
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
 
-/** An impatient second tap must not submit what nobody has read yet: that button takes this one's place. */
-export const SECOND_TAP = 1_500
-
 interface Saved {
   txSN?: string
   idcard_valid?: string
@@ -97,10 +94,8 @@ export function useMaterials() {
   /** Either button: one save at a time, and the form rests meanwhile. */
   const save = useOnce(async (next?: () => void) => {
     if (!(await store(!next))) return
-    if (next) {
-      next()
-      await screen.wait(SECOND_TAP)
-    } else screen.banner(hasNew(materials) ? '保存草稿成功，照片未保存：请选齐全部照片后再保存' : '保存草稿成功', 1)
+    if (next) next()
+    else screen.banner(hasNew(materials) ? '保存草稿成功，照片未保存：请选齐全部照片后再保存' : '保存草稿成功', 1)
   })
 
   /** Hands in what has been saved. Tells whether it is in review from now on. */

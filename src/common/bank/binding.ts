@@ -141,7 +141,6 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
     if (!screen.took(answer)) return
     if (result?.status === FAILED) step.value = 'form'
     screen.banner(result?.message)
-    await screen.wait(1_500) // a second quick tap would be a try of its own
   })
 
   return { card, form, proof: proofForm, step, main, left: countdown.left, choose, resume, send, next, confirm }

@@ -13,7 +13,7 @@ export async function askFavourite(id: Id): Promise<Known<boolean>> {
 /** Keeps companies among the favourites, or takes them out: of each one at a time, however often it is tapped. */
 export function useFavourites() {
   const screen = useScreen()
-  /** Whose answer is on its way, or has just come. */
+  /** Whose answer is on its way. */
   const waits = shallowReactive(new Set<Id>())
   return {
     waits,
@@ -23,7 +23,7 @@ export function useFavourites() {
       waits.add(id)
       const answer = await server.post(on ? `/epc/store/${id}` : `/epc/cancel/store/${id}`)
       const done = screen.took(answer)
-      screen.after(done ? 1_200 : 0, () => waits.delete(id)) // the second of two quick taps doesn't take it back
+      waits.delete(id)
       return done
     },
   }
