@@ -224,7 +224,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await told(seller, '您已选择发票图片方式')
   const [chooser] = await Promise.all([seller.waitForEvent('filechooser'), press(seller, '上传发票图片')])
   await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWN) })
-  await top(seller).locator('.photo img').waitFor()
+  await top(seller).locator('.slot img').waitFor()
   await press(seller, '确认修改')
   await told(seller, '上传成功')
   expect(trade.tax).toMatchObject({ type_tax_file: 2 })
