@@ -129,13 +129,23 @@ export function useForm<Values extends object>(
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the keyboard gives way
         if (!check()) return
         screen?.frame?.cmfToastHide() // what was wrong before is no longer
-        await run()
+        const rows = [...parts.values()].map(elementOf).filter((row) => row instanceof HTMLElement)
+        const rest = (inert: boolean) => rows.forEach((row) => (row.inert = inert))
+        // What is sent is what stands there: it takes no changes meanwhile.
+        rest(true)
+        await run().finally(() => rest(false))
       }),
   }
 }
 
 /** 0 is a choice that hasn't been made. */
 const isEmpty = (given: unknown) => !given || (Array.isArray(given) && !given.length)
+
+function elementOf(part: Part): Element | null {
+  if (!part) return null
+  const node: Element | Text = '$el' in part ? part.$el : part
+  return node instanceof Element ? node : node.nextElementSibling // a row with its sheet beside it
+}
 
 type Part = Element | ComponentPublicInstance | null | undefined
 let sought: Part
@@ -145,8 +155,6 @@ async function reveal(part: Part): Promise<void> {
   if (sought || !part) return
   sought = part
   await nextTick()
-  const node: Element | Text = '$el' in part ? part.$el : part
-  const element = node instanceof Element ? node : node.nextElementSibling // a row with its sheet beside it
-  element?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  elementOf(part)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   sought = undefined
 }

@@ -55,6 +55,24 @@ test('data stay where they stand, and what is refused is told there', async () =
   ])
 })
 
+test('a lost answer is asked for again by itself, as long as somebody looks', async () => {
+  vi.useFakeTimers()
+  const ask = vi.fn(async (): Promise<Answer<string> | undefined> => undefined)
+  const load = on(A, () => useLoad(ask))
+  await load.load()
+  const before = ask.mock.calls.length
+  open(B)
+  screens.top()!.ready()
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect([ask.mock.calls.length, load.face.state]).toEqual([before, 'failed'])
+  screens.top()!.back() // it is read again as it comes back
+  await vi.advanceTimersByTimeAsync(0)
+  ask.mockResolvedValue({ res: 's', data: 'there' })
+  await vi.advanceTimersByTimeAsync(3_000)
+  expect([load.data, load.why, ask.mock.calls.length]).toEqual(['there', '', before + 2])
+  vi.useRealTimers()
+})
+
 test('only the latest of two loads counts, and one that comes after the end counts for nothing', async () => {
   const [first, second, third] = [later<Answer<string>>(), later<Answer<string>>(), later<Answer<string>>()]
   const asked = [first, second, third]

@@ -3,6 +3,9 @@ import type { ListState } from './guards'
 import { type Message, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
 
+/** So long after a lost answer it is asked for again by itself, in milliseconds. */
+const PAUSES = [3_000, 6_000, 12_000, 24_000]
+
 interface Options<T> {
   /** Read until it is known, and not again: it never changes. */
   once?: true
@@ -24,7 +27,7 @@ interface Options<T> {
  *     <Face v-else v-bind="order.face" />
  *
  * Not known is `undefined`, and there being none is `null`. No answer is not a no: what stands on the screen stays there,
- * and a refusal is told above it.
+ * and it is asked for again by itself; a refusal is told above it.
  */
 export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by, tell, came }: Options<T> = {}) {
   const screen = useScreen()
@@ -35,6 +38,11 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
   /** Only the latest of several counts. Who waits for an earlier one waits for that. */
   function load(): Promise<void> {
     why.value = ''
+    tries = 0
+    return read()
+  }
+  let tries = 0
+  function read(): Promise<void> {
     const asked = Promise.resolve().then(ask) // in a moment: what it needs may stand below it on the screen
     const mine: Promise<void> = asked.then((answer) => (mine === latest ? judge(answer) : latest))
     return (latest = mine)
@@ -44,6 +52,7 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
   let told: Message | undefined
   async function judge(answer: Answer<T> | undefined): Promise<void> {
     if (answer?.res === 's') {
+      why.value = ''
       screen.unsay(told)
       // One that brings nothing at all takes nothing away.
       if (answer.data !== undefined || data.value === undefined) data.value = answer.data ?? null
@@ -51,6 +60,9 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
       return
     }
     why.value = reasonOf(answer)
+    const lost = latest
+    if (!answer && tries < PAUSES.length)
+      screen.after(PAUSES[tries++]!, () => void (lost === latest && screen.state.shown && read()))
     if (!answer || tell === 'nobody' || (!tell && data.value === undefined)) return
     screen.banner(why.value)
     told = screen.told
