@@ -33,9 +33,11 @@ export interface Sandbox {
 
 type Env = { Bindings: HttpBindings }
 
-function build(world: World, missing: string[]): Hono {
+function build(world: World, missing: string[], aloud: boolean): Hono {
   const app = new Hono()
   for (const room of rooms) room(app, world)
+  if (aloud)
+    world.showCode = ({ to, type, code }) => console.log(`  ${type === 'amount' ? '验证金' : '验证码'} ${code} → ${to}`)
   refuseHidden(app)
   app.notFound((c) => {
     const request = `${c.req.method} ${c.req.path}`
@@ -59,7 +61,7 @@ function refuseHidden({ routes }: Hono): void {
 
 /**
  * Starts the servers on one port of this machine. `dev` serves the app's sources in place of the built app; `pushes` lets
- * what happens reach the running apps at once.
+ * what happens reach the running apps at once, and shows codes in the terminal.
  */
 export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushes = false } = {}): Promise<Sandbox> {
   const newWorld = () => {
@@ -69,7 +71,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   }
   let world = newWorld()
   const missing: string[] = []
-  let inner = build(world, missing)
+  let inner = build(world, missing, pushes)
   let nexts: Next[] = []
   let journal: object[] = []
   let wechat: string | undefined
@@ -78,7 +80,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     world.end()
     world = newWorld()
     missing.length = 0
-    inner = build(world, missing)
+    inner = build(world, missing, pushes)
     nexts = []
     journal = []
     wechat = undefined

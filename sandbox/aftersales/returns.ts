@@ -2,6 +2,7 @@ import type { Hono } from 'hono'
 import { stepsOf, unproven } from '../order/steps'
 import { withTrade } from '../order/orders'
 import { absent, move, takeBack } from '../world/order_moves'
+import { photosOf } from '../world/photos'
 import { ok, type World } from '../world/world'
 
 /** What becomes of an order whose goods the buyer wants to return. */
@@ -27,10 +28,8 @@ export function returns(app: Hono, world: World): void {
   plays.set(32, ['seller', (_, trade) => move(world, trade, 33)])
   plays.set(33, [
     'buyer',
-    (_, trade) => {
-      const names = ['bill', 'pack', 'label', 'chip']
-      const photos = names.map((name, n) => ({ p_group: 11 + n, p_index: 1, url_pic: `/app/orders/${name}.png` }))
-      trade.pictures.push(...photos)
+    (world, trade) => {
+      trade.pictures.push(...photosOf(world, trade, [11, 12, 13, 14]))
       move(world, trade, 34)
     },
   ])

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import type { Agent, Reference, ServerRun, Status } from '../../src/assistant/chat/records'
 import { DOCUMENTS, NEXT, NOTHING, type Reply, SHORT, type Step, type Tale, TALES } from './tales'
-import { aboutPart } from './parts'
+import { aboutPart, stockOf } from './parts'
 import { duePieces, isOver, join, type Play, rehearse, replay, tell, textOf } from './play'
 import { beans, charge } from '../wallet/beans'
 import { market, type Market } from '../world/market'
@@ -145,7 +145,13 @@ export function assistant(app: Hono, world: World): void {
     settle(kept, world.now())
     const { run, play } = kept
     const running = play && run.status === 'running'
-    return { ...run, title: talk.title, events: [...run.events!, ...(running ? tell(play, world.now()) : [])] }
+    const { goods } = world.part(market)
+    return {
+      ...run,
+      title: talk.title,
+      events: [...run.events!, ...(running ? tell(play, world.now()) : [])],
+      products: run.products?.map((one) => ({ ...one, quantity_available: stockOf(goods, one.product_number) })),
+    }
   }
   ai.post('/agent/chat/session', async (c) => {
     const talk = talkOf(c, (await fieldsOf(c)).session_id)
@@ -234,7 +240,7 @@ export function assistant(app: Hono, world: World): void {
     const { goods, stores } = world.part(market)
     const codes = String((await fieldsOf(c)).code).split(',')
     const list = codes.map((code) => {
-      const offers = goods.filter(({ code_goods }) => code_goods.startsWith(code))
+      const offers = goods.filter(({ code_goods, state_goods }) => state_goods === 4 && code_goods.startsWith(code))
       const ofEach = new Map(offers.map((one) => [one.id_company, one.id]))
       return [...ofEach].slice(0, 6).map(([company, id]) => ({ id, company_name: stores.get(company)!.name }))
     })

@@ -7,7 +7,9 @@ test.each([
   ['LM358 有哪些国产替代', [], 'LM358M/TR'],
   ['w25q64 哪家有现货？', ['LM358DR'], 'W25Q64JVSSIQ'],
   ['有没有国产的替代料？', ['TPS5430DDAR'], 'TPS5430DDAR'],
+  ['现在多少钱？', ['LM358DR'], 'LM358DR'],
   ['今天天气怎么样', ['LM358DR'], undefined],
+  ['怎么开店？要多少钱？', ['LM358DR'], undefined],
   ['XYZ9000 多少钱', ['LM358DR'], undefined],
 ])('"%s" after an answer about %j tells of %s', (question, before, part) => {
   const reply = aboutPart(question, before, market(new World()))

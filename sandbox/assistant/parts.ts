@@ -58,6 +58,14 @@ const AT_HOME = /创新|宏晶|微盟|拓微|圣邦|沁恒|晶导微|长电|君�
 /** A part number, or its beginning: letters and digits in one word. */
 const NUMBER = /(?=[\w.+/-]*\d)(?=[\w.+/-]*[a-z])[a-z\d][\w.+/-]{2,}/gi
 
+/** How many pieces of a part all stores have on sale. */
+export const stockOf = (goods: Goods[], code: string): number =>
+  goods.reduce((sum, one) => sum + (one.code_goods === code && one.state_goods === 4 ? one.stock : 0), 0)
+
+/** A question without a part number means the last one only when it speaks of nothing else. */
+const MEANT =
+  /^((它|这颗|这款|这个|现在|目前|最近|哪家|哪里|有没有|有货|有|没有|现货|库存|多少钱|什么价|价格|价钱|报价|行情|最?便宜|国产|替代料?|兼容|换成|参数|封装|引脚|数据?手册|型号|是什么|什么|怎么样|怎么|能|可以|买|卖|给我|看看|呢|吗|的|一下|多少|片|个|\d+)|[\s，。？！,.?!])+$/
+
 const yuan = (price: number) => `¥${Number((price / 10_000).toFixed(4))}`
 
 /**
@@ -65,11 +73,11 @@ const yuan = (price: number) => `¥${Number((price / 10_000).toFixed(4))}`
  * a part of the answer before.
  */
 export function aboutPart(question: string, before: string[], { parts, goods, stores }: Market): Reply | undefined {
-  const named = question.match(NUMBER) ?? before
+  const named = question.match(NUMBER) ?? (MEANT.test(question) ? before : [])
   const part = named.map((word) => parts.find(({ code }) => code.startsWith(word.toUpperCase()))).find(Boolean)
   if (!part) return undefined
   const offers = goods
-    .filter(({ code_goods, prices }) => code_goods === part.code && prices.length)
+    .filter(({ code_goods, state_goods, prices }) => code_goods === part.code && state_goods === 4 && prices.length)
     .sort((a, b) => a.prices[0]!.price_cn - b.prices[0]!.price_cn)
   const nameOf = ({ id_company }: Goods) => stores.get(id_company)!.name
   const { code } = part
@@ -77,12 +85,14 @@ export function aboutPart(question: string, before: string[], { parts, goods, st
   if (/替|国产|兼容|换成/.test(question)) return substitutes(part, parts)
   if (/价|多少钱|现货|库存|有货|哪家|哪里|买|便宜|行情/.test(question))
     return {
-      steps: [{ tools: [['search_price', { code, brand: part.brand }]] }, { say: pricesOf(part, offers, nameOf) }],
+      steps: [
+        { tools: [['search_price', { code, brand: part.brand }]] },
+        { say: pricesOf(part, offers, stockOf(goods, code), nameOf) },
+      ],
       codes: [code],
       suggestions: [AT_HOME.test(part.brand) ? `${code} 是什么？` : `${code} 有没有国产替代？`],
-      products: [productOf(part, offers)],
+      products: [productOf(part)],
     }
-  if (named === before && !/它|这颗|这款|参数|封装|引脚|手册/.test(question)) return undefined
   return {
     steps: [
       { tools: [['search_product', { keywords: code }]] },
@@ -94,7 +104,7 @@ export function aboutPart(question: string, before: string[], { parts, goods, st
     ],
     codes: [code],
     suggestions: [`${code} 现在哪家有现货？`, ...(AT_HOME.test(part.brand) ? [] : [`${code} 有没有国产替代？`])],
-    products: [productOf(part, offers)],
+    products: [productOf(part)],
   }
 }
 
@@ -138,10 +148,9 @@ ${table(others.map((other) => [`**${other.code}**`, other.brand, other.pack]))}`
   }
 }
 
-function pricesOf({ code }: Part, offers: Goods[], nameOf: (one: Goods) => string): string {
+function pricesOf({ code }: Part, offers: Goods[], stock: number, nameOf: (one: Goods) => string): string {
   const [best] = offers
   if (!best) return `商城里现在没有 **${code}** 的公开报价。您可以发布求购，让卖家来报价。`
-  const stock = offers.reduce((sum, one) => sum + one.stock, 0)
   const rows = offers
     .slice(0, 4)
     .map((one) => [
@@ -149,7 +158,7 @@ function pricesOf({ code }: Part, offers: Goods[], nameOf: (one: Goods) => strin
       one.stock.toLocaleString('en-US'),
       yuan(one.prices[0]!.price_cn),
     ])
-  return `**${code}** 有 ${offers.length} 家公开报价，共 ${stock.toLocaleString('en-US')} 片现货。价格最低的是：
+  return `**${code}** 共有 ${stock.toLocaleString('en-US')} 片现货，${offers.length} 家公开报价。价格最低的是：
 
 | 卖家 | 库存 | 单价 |
 | --- | ---: | ---: |
@@ -158,11 +167,10 @@ ${table(rows)}
 ${best.min_buy.toLocaleString('en-US')} 片起订，数量多时 ${yuan(best.prices.at(-1)!.price_cn)} 起。`
 }
 
-const productOf = ({ no, code, brand, pack, path }: Part, offers: Goods[]) => ({
+const productOf = ({ no, code, brand, pack, path }: Part) => ({
   product_number: code,
   manufacturer: brand,
   category: path[2]!.name_catelog,
-  quantity_available: offers.reduce((sum, one) => sum + one.stock, 0),
   description: known(code).what,
   datasheet_url: `/resources/${encodeURIComponent(code)}.pdf`,
   photo_url: `/app/goods/${no}.png`,

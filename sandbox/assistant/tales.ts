@@ -78,7 +78,6 @@ export const TALES: Tale[] = [
         product_number: 'GD32F103C8T6',
         manufacturer: '兆易创新',
         category: '32位ARM单片机',
-        quantity_available: 48_600,
         description: 'Cortex-M3，108 MHz，64 KB Flash，20 KB SRAM',
         datasheet_url: '/resources/GD32F103C8T6.pdf',
         photo_url: '/app/ai/chip-lqfp48.png',
@@ -93,7 +92,6 @@ export const TALES: Tale[] = [
         product_number: 'APM32F103C8T6',
         manufacturer: '极海',
         category: '32位ARM单片机',
-        quantity_available: 21_000,
         description: 'Cortex-M3，96 MHz，64 KB Flash，20 KB SRAM',
         datasheet_url: '/resources/APM32F103C8T6.pdf',
         photo_url: '/app/ai/chip-lqfp48.png',
@@ -107,7 +105,6 @@ export const TALES: Tale[] = [
         product_number: 'CH32F103C8T6',
         manufacturer: '沁恒',
         category: '32位ARM单片机',
-        quantity_available: 9_500,
         description: 'Cortex-M3，72 MHz，64 KB Flash，20 KB SRAM',
         photo_url: '',
         parameters: [{ parameter_text: '封装', value_text: 'LQFP-48（7×7 mm）' }],
@@ -218,7 +215,7 @@ $$V_{OUT} = 1.221 \\times \\left(1 + \\frac{R_1}{R_2}\\right)$$
 {"title":{"text":"ESP32-WROOM-32E 成交均价（元）"},"xAxis":{"type":"category","data":["8月","9月","10月","11月","12月","1月"]},"yAxis":{"type":"value","min":14},"series":[{"name":"整盘","type":"line","smooth":true,"data":[18.6,18.2,17.5,17.1,16.4,15.9]},{"name":"散料","type":"line","smooth":true,"data":[20.1,19.8,18.9,18.2,17.6,17.2]}]}
 \`\`\`
 
-- 现货约 **12.6 万片**，5000 片当天可发。
+- 商城里有现货，5000 片当天可发。
 - 原厂交期 6 周，比去年同期短了 4 周。
 - 按整盘 650 片一盘，建议买 8 盘（5200 片），每片约 ¥15.90，合计约 **¥82,680**。`,
       },
@@ -255,7 +252,6 @@ $$V_{OUT} = 1.221 \\times \\left(1 + \\frac{R_1}{R_2}\\right)$$
         product_number: 'LM358DR',
         manufacturer: 'Texas Instruments',
         category: '运算放大器',
-        quantity_available: 186_000,
         description: '双路通用运算放大器，3 V – 32 V 单电源',
         datasheet_url: '/resources/LM358DR.pdf',
         photo_url: '/app/ai/chip-soic8.png',
@@ -546,6 +542,22 @@ export const NEXT: typeof SHORT = [
 | A09T | AO3400 |
 
 不在这里面的，我没有可靠的资料，就不猜了。`,
+  ],
+  [
+    '怎么开店？要多少钱？',
+    /开(个|一个|家)?店|入驻|会员费|店铺.*(费|钱)/,
+    `先完成企业实名认证，再到 **我的 → 切换卖家 → 店铺详情** 开通。会员费按年付：
+
+| 套餐 | 会员费 | 线上交易 |
+| --- | ---: | --- |
+| 普通店铺会员 | ¥980 | 不支持 |
+| 旗舰店铺会员 | ¥3,000 | 支持 |
+| 金牌旗舰店会员 | ¥9,800 | 支持，免佣金 |`,
+  ],
+  [
+    '怎么实名认证？要多久？',
+    /(实名|企业)认证|认证.*(多久|资料|怎么)/,
+    '在 **我的 → 实名认证** 绑定公司的银行卡，输入收到的验证金，再上传营业执照和法人身份证。审核约一个工作日，完全免费。',
   ],
   [
     '你好',

@@ -83,6 +83,7 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
   }
   const bidders = [RIVALS[0]!, RIVALS[1]!, lot.numbers.has(BUYER) ? BUYER : RIVALS[0]!]
   const last = buyerWins ? 11 : 9
+  const pause = Math.min(3 * MINUTE, (until - lot.ltm_auction_start) / (last + 1))
   for (let n = 0; n <= last; n++) {
     const refused = n === 7
     lot.bids.unshift({
@@ -90,7 +91,7 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
       id_auction: numberOf(bidders[n % 3]!),
       is_accept: refused ? 0 : 1,
       price_bid: lot.money_start + (refused ? n - 1 : n) * lot.money_step,
-      ltm_bid: until - (last - n) * 3 * MINUTE,
+      ltm_bid: Math.round(until - (last - n) * pause),
     })
   }
 }

@@ -99,7 +99,7 @@ export function refuse(application: Kept): void {
 export function pay(world: World, application: Kept): void {
   const at = world.now()
   const amount = (0.11 + (application.id % 80) / 100).toFixed(2)
-  world.codes.unshift({ to: String(application.bank_card_id), type: 'amount', code: amount, at })
+  world.sendCode(String(application.bank_card_id), 'amount', amount)
   Object.assign(application, { identify_state: 3, at_ltm_commit: at, at_ltm_expired: at + 2 * DAY, amount })
 }
 

@@ -1,8 +1,9 @@
 import type { Context, Hono } from 'hono'
 import type { EnquiryLine, SentEnquiry } from '../../src/trade/quotation/record'
 import { sendEnquiry } from '../world/answers'
-import { contactOf, enquiries, type KeptEnquiry, type KeptQuotation } from '../world/enquiries'
+import { enquiries, type KeptEnquiry, type KeptQuotation } from '../world/enquiries'
 import { seedEnquiries } from '../world/first_enquiries'
+import { contactOf } from '../world/strangers'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** A page of a list, and how much there is in all. */

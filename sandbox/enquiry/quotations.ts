@@ -3,6 +3,7 @@ import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/trade/quotati
 import { addListing, enquiries, type KeptEnquiry, quote, type Quoted, tellBuyer } from '../world/enquiries'
 import { market } from '../world/market'
 import { accountOf } from '../world/purses'
+import { answerOffer } from '../world/strangers'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 import { pageOf, searched } from './enquiries'
 
@@ -157,7 +158,7 @@ export function sellersQuotations(app: Hono, world: World): void {
       for (const { one, enquiry, line } of lines) {
         const { id, id_goods, code, brand, goods_package, batch_no, day_delivery, qty_unit } = one
         const { min_unit, min_buy, list, limit_freepost, desc_goods, hour_expired } = one
-        quote(
+        const quotation = quote(
           world,
           enquiry!,
           line!,
@@ -168,6 +169,7 @@ export function sellersQuotations(app: Hono, world: World): void {
           },
         )
         kept().drafts.delete(id)
+        if (!line!.flag_replace) answerOffer(world, enquiry!, quotation)
       }
       for (const enquiry of new Set(lines.map((one) => one.enquiry!))) tellBuyer(world, enquiry)
       return ok(c)

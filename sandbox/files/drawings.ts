@@ -6,11 +6,16 @@ const SHADE = '#a9b1be'
 
 const svg = (size: number, inner: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" font-family="-apple-system, 'Noto Sans CJK SC', sans-serif">${inner}</svg>`
-const safe = (text: string) => text.replace(/[<&]/g, '')
+export const safe = (text: string) => text.replace(/[<&]/g, '')
 
 /** What fits on a part: the family on one line, the rest below it. */
-function printed(code: string, y: number, ink = '#a7aebb', size = 11.5): string {
+export function linesOf(code: string): [family: string, rest: string] {
   const [, family = code, rest = ''] = /^([A-Z]*\d*(?:[A-Z]\d{2,})?)-?(.*)$/.exec(code) ?? []
+  return [family, rest]
+}
+
+function printed(code: string, y: number, ink = '#a7aebb', size = 11.5): string {
+  const [family, rest] = linesOf(code)
   const line = (text: string, at: number, size: number) =>
     `<text x="80" y="${at}" font-size="${size}">${safe(text).slice(0, 11)}</text>`
   const lines = line(family, y, size) + line(rest, y + 14, size - 1.5)

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Hono } from 'hono'
+import { linesOf, safe } from './drawings'
 
 /**
  * The file host. The picture asked for as `/app/appImg/logoNew.png` lies in `pictures/app/appImg/logoNew.svg`: drawn as
@@ -11,6 +12,28 @@ export function fileHost(app: Hono): void {
     if (!/^[\w/-]+\.(png|jpe?g|gif|svg)$/.test(path)) return next()
     const file = new URL(`./pictures${path.replace(/\.\w+$/, '.svg')}`, import.meta.url)
     const drawn = await readFile(file, 'utf8').catch(() => undefined)
-    return drawn ? c.body(drawn, 200, { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' }) : next()
+    return drawn
+      ? c.body(labelled(drawn, c.req.query()), 200, {
+          'content-type': 'image/svg+xml',
+          'cache-control': 'max-age=3600',
+        })
+      : next()
   })
+}
+
+/** Photos of goods show one part. With a query they show what it says. */
+function labelled(drawn: string, { code, quantity, batch }: Record<string, string>): string {
+  if (!code) return drawn
+  const [family, rest] = linesOf(code)
+  const size = Math.min(9.5, 140 / code.length)
+  return drawn
+    .replace(
+      'font-size="9.5" font-weight="700" fill="#1d2129">STM32F103C8T6',
+      `font-size="${size}" font-weight="700" fill="#1d2129">${safe(code)}`,
+    )
+    .replace('QTY 1500', `QTY ${Number(quantity)}`)
+    .replace('D/C 2431', `D/C ${Number(batch)}`)
+    .replace('>STM32F103<', `>${safe(family)}<`)
+    .replace('>C8T6<', `>${safe(rest)}<`)
+    .replace('CHN 338', `CHN ${Number(batch) % 1_000}`)
 }

@@ -4,10 +4,14 @@ import { isPicture, keepFile } from '../order/pictures'
 import { asOwner } from '../shop/stores'
 import { addListing } from '../world/enquiries'
 import { type Goods, market } from '../world/market'
+import { notify } from '../world/notices'
+import { askFor } from '../world/strangers'
 import { fieldsOf, no, ok, type World } from '../world/world'
 import { seedListings } from './seeds'
 
 const REVIEW = 6_000
+/** How long it takes until somebody has found a new offer. */
+const FOUND = 20_000
 /** What a reviewer has read once: a change of it has to be read again. */
 const BASIC = [
   'code_goods',
@@ -149,7 +153,12 @@ export function listings(app: Hono, world: World): void {
     const alike = (length: number) => parts.find((part) => part.code.toUpperCase().startsWith(code.slice(0, length)))
     const part = alike(code.length) ?? alike(5) ?? alike(2) ?? parts[0]!
     listing.category_goods = part.path.map((category) => category.val_catelog).join(':')
-    listing.state_goods = listing.desc_goods.includes('退回') ? -1 : 3
+    const passed = !listing.desc_goods.includes('退回')
+    listing.state_goods = passed ? 3 : -1
+    const [content_msg, next] = passed
+      ? ['商品审核通过', '可以在商品管理中上架']
+      : ['商品审核未通过', '请修改后重新提交']
+    notify(world, listing.id_company, { type_msg: 83, id_ref: listing.id, content_msg, text: `<b>${code}</b> ${next}` })
   }
 
   app.post('/ic/remoke/audit/:id', (c) => own(c, (listing) => moved(c, listing, 1), [2]))
@@ -158,6 +167,7 @@ export function listings(app: Hono, world: World): void {
       c,
       (listing) => {
         listing.ltm_puton = world.now()
+        world.after(FOUND, () => listing.state_goods === 4 && askFor(world, listing))
         return moved(c, listing, 4)
       },
       [3, 5],

@@ -4,6 +4,7 @@ import { seedOrders } from '../world/first_orders'
 import { isPaying, move, TASK_TIMES } from '../world/order_moves'
 import { sideOf, type Trade, tradeOf, trades } from '../world/orders'
 import { holderOf } from '../world/purses'
+import { strangers } from '../world/strangers'
 import { no, ok, signedIn, type World } from '../world/world'
 
 /** Goes on with an order, when who asks has to do with it. */
@@ -100,7 +101,7 @@ export function orders(app: Hono, world: World): void {
   app.get('/icbuyersaler/info/:id', (c) =>
     signedIn(c, world, () => {
       const id = Number(c.req.param('id'))
-      const person = world.people.find((known) => holderOf(known) === id)
+      const person = world.people.find((known) => holderOf(known) === id) ?? world.part(strangers).get(id)
       const company_name = world.companies.get(id)?.company_name ?? person?.user.uname
       if (company_name === undefined) return no(c, '公司不存在')
       return ok(c, { id, company_name, phone: person?.user.uphone ?? `1380000${id}` })

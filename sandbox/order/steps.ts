@@ -2,6 +2,7 @@ import type { Context, Hono } from 'hono'
 import type { Side } from '../../src/trade/order/state'
 import { absent, isPaying, letAbsentAct, letTimeRun, move, punish } from '../world/order_moves'
 import type { Trade } from '../world/orders'
+import { photosOf } from '../world/photos'
 import { fieldsOf, no, ok, type World } from '../world/world'
 import { withTrade } from './orders'
 
@@ -107,7 +108,7 @@ export function orderSteps(app: Hono, world: World): void {
 function receiveOrReturn(world: World, trade: Trade): void {
   const received = world.part(deliveries)
   if (++received.count % 2) return move(world, trade, 5)
-  trade.pictures.push({ p_group: 17, p_index: 1, url_pic: '/app/orders/label.png' })
+  trade.pictures.push(...photosOf(world, trade, [17], ['label'], true))
   trade.order.reason_return = '部分货物的丝印批号与订单不符，申请整批退回'
   move(world, trade, 32)
 }
@@ -126,7 +127,6 @@ export function unproven({ pictures }: Trade, first: number): string | void {
 const ship = (world: World, trade: Trade): string | void => unproven(trade, 1) ?? move(world, trade, 4)
 
 function shipAnyhow(world: World, trade: Trade): void {
-  const names = ['bill', 'pack', 'label', 'chip']
-  trade.pictures = names.map((name, n) => ({ p_group: n + 1, p_index: 1, url_pic: `/app/orders/${name}.png` }))
+  trade.pictures = photosOf(world, trade, [1, 2, 3, 4])
   ship(world, trade)
 }

@@ -92,7 +92,7 @@ function sending(app: Hono, world: World): void {
       // Whoever stands here twice is written to twice.
       const to = listed(fields.companyIds).flatMap((id): Recipient[] => {
         const company = world.part(prospects).get(Number(id))
-        return company && addressesOf(company) ? [{ company, mails: addressesOf(company) }] : []
+        return company ? [{ company, mails: addressesOf(company) }] : []
       })
       return send(c, person, fields, { many: true, prod: String(fields.prod ?? ''), to })
     })

@@ -102,7 +102,7 @@ export function sendProof(world: World, card: Card): void {
     return
   }
   const fen = 1 + ((Number(card.bankAccountNumber.slice(-3)) * 7) % 98)
-  world.codes.unshift({ to: card.bankAccountNumber, type: 'amount', code: (fen / 100).toFixed(2), at })
+  world.sendCode(card.bankAccountNumber, 'amount', (fen / 100).toFixed(2))
   world.part(proofs).set(card, { code: String(fen), at, left: TRIES })
 }
 

@@ -3,7 +3,7 @@ import type { Enquiry, EnquiryLine, Quotation } from '../../src/trade/quotation/
 import { type Goods, market } from './market'
 import { notify } from './notices'
 import { holderOf } from './purses'
-import type { Person, World } from './world'
+import type { World } from './world'
 
 /** An enquiry with what the servers alone know about it. */
 export interface KeptEnquiry extends Enquiry {
@@ -27,13 +27,7 @@ export const enquiries = () => ({
   quotations: [] as KeptQuotation[],
   /** Quotations begun by binding a listing to a line, by their id. */
   drafts: new Map<number, { line: number; goods: number }>(),
-  /** Who asks from outside, by his user id. */
-  strangers: new Map<number, Pick<Person['user'], 'uname' | 'uphone'>>(),
 })
-
-/** The contact of a buyer, whether he is one of the people or asks from outside. */
-export const contactOf = (world: World, uid: number): Pick<Person['user'], 'uname' | 'uphone'> | undefined =>
-  world.people.find(({ user }) => user.id === uid)?.user ?? world.part(enquiries).strangers.get(uid)
 
 const HOUR = 3_600_000
 

@@ -3,19 +3,16 @@ import { answer } from './answers'
 import { addEnquiry, enquiries, type KeptEnquiry, tellStores } from './enquiries'
 import { market } from './market'
 import { rowsOf } from './sellers'
+import { writtenBy } from './strangers'
 import type { World } from './world'
 
 /** The enquiries that are there from the beginning, and those that come from outside later on. */
 export function seedEnquiries(world: World): void {
-  for (const [n, [uname = '', uphone = '']] of BUYERS.entries())
-    world.part(enquiries).strangers.set(STRANGERS + n, { uname, uphone })
   seedSent(world)
   seedReceived(world)
 }
 
 const HOUR = 3_600_000
-/** The user id of the first one who asks from outside. */
-const STRANGERS = 6_201
 
 /** What the buyer has asked: part number and replacement, batch, pieces, hours ago, hours open, answers, words. */
 const SENT = rowsOf(`
@@ -36,15 +33,7 @@ LM358DR | 2023+ | 50000 | 300 | 72 | 5 | 含税，月结三十天
 OPA2134UA | 2022+ | 900 | 420 | 48 | 4 | 音频项目用，只要原装
 `)
 
-/** Who asks the sellers from outside: name, phone, place in words and as a code, the kind of his company. */
-const BUYERS = rowsOf(`
-沈予安 | 13800005168 | 江苏苏州 | 320505 | 1
-罗嘉禾 | 13900006271 | 浙江宁波 | 330212 | 2
-唐屿川 | 13700007382 | 广东东莞 | 441900 | 0
-白若溪 | 13600008493 | 四川成都 | 510104 | 1
-`)
-
-/** What they ask: part numbers, batch, pieces, hours ago, hours open, phone open to all, papers, quoted, words. */
+/** What is asked from outside: part numbers, batch, pieces, hours ago, hours open, phone open to all, papers, quoted, words. */
 const RECEIVED = rowsOf(`
 STM32F103C8T6, GD32F103C8T6 | 2024+ | 3000 | 3 | 72 | 1 | 封装图纸.pdf, 采购清单.xlsx | | 全新原装正品，整盘未拆封，需附原厂标签照片
 TPS5430DDAR | 2023+ | 2000 | 5 | 24 | 0 | | | 可拆零，接受两年内批号
@@ -118,18 +107,13 @@ function seedReceived(world: World): void {
 function arrive(world: World, n: number, at = world.now()): KeptEnquiry {
   const row = RECEIVED[n % RECEIVED.length]!
   const [codes = '', batch_no = '', count = '', , hours, is_showip, papers, , desc_goods = ''] = row
-  const who = n % BUYERS.length
-  const [, , ip, id_division = '', type_buyer] = BUYERS[who]!
   const written = {
-    uid: STRANGERS + who,
+    ...writtenBy(n),
     details: linesOf(world, codes, batch_no, count, at),
     desc_goods,
-    id_division,
     has_tax: n % 2,
     is_showip: Number(is_showip),
     hour_expired: Number(hours),
-    ip,
-    type_buyer: Number(type_buyer),
     // The file host puts 18 digits before a file's own name.
     specifications: papers ? papers.split(', ').map((name) => ({ name: `/resources/202612300900000000${name}` })) : [],
   }

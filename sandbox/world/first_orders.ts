@@ -1,11 +1,11 @@
 import type { Bargain } from '../../src/trade/quotation/record'
-import type { OrderPicture } from '../../src/trade/order/record'
 import { checkState } from '../../src/trade/order/state'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { letTimeRun, priceOrder, purchaseOf, settleStock, takeBack } from './order_moves'
 import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { bookPaid } from './payments'
+import { photosOf } from './photos'
 import { arbitrate, examine, RULINGS } from './rulings'
 import { rowsOf } from './sellers'
 import type { World } from './world'
@@ -208,8 +208,7 @@ function dispute(world: World, trade: Trade): void {
   if ([31, 36].includes(order.state_order)) examine(world, trade, 3 * DAY)
   if (order.state_order === -5) arbitrate(world, trade, 'buyer', 3 * DAY)
   if (order.state_order === -51) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
-  for (const [n, name] of ['label', 'chip'].entries())
-    pictures.push({ p_group: 19 + type, p_index: n + 1, url_pic: `/app/orders/${name}.png` })
+  pictures.push(...photosOf(world, trade, [19 + type, 19 + type], ['label', 'chip'], type === 1))
 }
 
 /** Puts an order into its state, with the way that led there. */
@@ -225,26 +224,18 @@ function bring(world: World, trade: Trade, state: number, ago: number, returned:
   order.state_order = state
   trade.unread = Number(ago) < 2 * DAY
   if (way.includes(4)) {
-    trade.pictures = photosOf([1, 2, 3, 4, 5, 6], SHIPPED)
+    trade.pictures = photosOf(world, trade, [1, 2, 3, 4, 5, 6], SHIPPED)
   }
   if (way.includes(32)) {
     order.reason_return = `到货 ${order.details[0]!.quantity} 个中有部分丝印批号为 2019，与订单批号 2024+ 不符，申请整批退回。`
-    trade.pictures.push(...photosOf([17, 17, 17], ['label', 'chip', 'pack']))
+    trade.pictures.push(...photosOf(world, trade, [17, 17, 17], ['label', 'chip', 'pack'], true))
   }
   if (way.includes(34))
-    trade.pictures.push(...photosOf([11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
+    trade.pictures.push(...photosOf(world, trade, [11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
   if (way.includes(4)) trade.goods = 'gone' // long before today's stock was counted
   settleStock(world, trade)
   letTimeRun(world, trade)
 }
-
-/** A picture in each of these groups. */
-const photosOf = (groups: number[], names: string[]): OrderPicture[] =>
-  groups.map((p_group, n) => ({
-    p_group,
-    p_index: groups.slice(0, n + 1).filter((group) => group === p_group).length,
-    url_pic: `/app/orders/${names[n]}.png`,
-  }))
 
 /** The buyer has said what should stand on his invoice; it may have been delivered since. */
 function askInvoice(world: World, trade: Trade, delivered: boolean): void {

@@ -176,6 +176,8 @@ export class World {
   private readonly due = new Set<{ at: number; run: () => void }>()
   /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
   push: (to: number, message: PushMessage) => void = () => {}
+  /** Lets somebody read a code who has neither the telephone nor the account. */
+  showCode: (code: Code) => void = () => {}
   /** Who listens on which WebSocket path. */
   readonly lines = new Map<string, Set<Line>>()
   /** How long the bank knows of a payment before its order does, in ms. */
@@ -279,9 +281,11 @@ export class World {
     this.sessions.delete(sessionOf(c.req.raw.headers))
   }
 
-  sendCode(to: string, type: string): Code {
-    const code = { to, type, code: String(100_000 + ((this.codes.length * 7919 + 4321) % 900_000)), at: this.now() }
+  /** Without a `secret` one is drawn. That of the type "amount" is what arrives on an account, in yuan. */
+  sendCode(to: string, type: string, secret = String(100_000 + ((this.codes.length * 7919 + 4321) % 900_000))): Code {
+    const code = { to, type, code: secret, at: this.now() }
     this.codes.unshift(code)
+    this.showCode(code)
     return code
   }
 
