@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { attribution } from '../platform/attribution'
 import { storage } from '../platform/storage'
+import type { Role } from './who'
 
 export interface User {
   id?: string | number
@@ -44,7 +45,7 @@ export const store = reactive({
   head: { Cookie: '', 'X-Requested-With': 'XMLHttpRequest' } as Head,
   hasLogin: false,
   user: nobody(),
-  roles: [] as number[],
+  roles: [] as Role[],
   /** A screen has sent a signed-out user to the mine tab. */
   tologin: false,
   /** The picture to be cut: set just before `/components/cropper/cropper` opens. */

@@ -49,10 +49,21 @@ export async function askCompany(): Promise<Known<Company | null>> {
   return known(answer, ({ company }) => (company && idOf(company.company_id) ? company : null))
 }
 
-/** The roles of who is signed in: 1 member, 2 administrator, 9 with a store, 10 with the prospecting plan. */
-export async function askRoles(): Promise<Known<number[]>> {
+/** What somebody is in his company, and what that has opened; the servers tell it by number. */
+const ROLES = {
+  1: 'certified',
+  2: 'administrator',
+  3: 'auctionBuyer',
+  6: 'auctionSeller',
+  9: 'storeOwner',
+  10: 'prospector',
+} as const
+export type Role = (typeof ROLES)[keyof typeof ROLES]
+
+/** The roles of who is signed in. */
+export async function askRoles(): Promise<Known<Role[]>> {
   const answer = await server.get<never, { roles?: number[] | null }>('/get/roles')
-  const roles = known(answer, (given) => listOf(given.roles))
+  const roles = known(answer, (given) => listOf(given.roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []))
   if (roles !== unknown) store.roles = roles
   return roles
 }

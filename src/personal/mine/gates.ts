@@ -4,16 +4,14 @@ import { LOST, useScreen } from '../../shell/navigation'
 import { ask, tell, toast } from '../../shell/over'
 import type { Plain } from '../../shell/routes'
 import { certifiedAs, store } from '../../shell/store'
-import { askRoles, askUser, type Known, unknown } from '../../shell/who'
+import { askRoles, askUser, type Known, type Role, unknown } from '../../shell/who'
 import { arrived, WAITS } from '../../trade/payment/paid'
 
 /** What the gates look at, as the tab's last load found it. What it could not find is asked for at the tap. */
 export interface Standing {
   is_company?: boolean
-  roles?: number[]
+  roles?: Role[]
 }
-
-export const WITH_STORE = 9
 
 const path = {
   my_coupon: '/moduleIC/pages/little_group/my_coupon',
@@ -83,7 +81,7 @@ export function useGates(standing: Standing) {
       const roles = await rolesNow()
       if (roles === unknown) return
       // He may have paid for one, and left before the platform knew.
-      const paid = roles.includes(WITH_STORE) || (await latest(arrived('storePackage')))
+      const paid = roles.includes('storeOwner') || (await latest(arrived('storePackage')))
       if (!screen.state.shown) return
       if (paid === false) return screen.banner(WAITS)
       if (!paid) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
@@ -124,7 +122,7 @@ export function useGates(standing: Standing) {
     if (!(await isCompany('请先完成企业实名认证或企业实名认证升级'))) return
     const roles = await rolesNow()
     if (roles === unknown) return
-    if (!roles.includes(1)) return void tell('您还未实名认证，不能执行此操作')
+    if (!roles.includes('certified')) return void tell('您还未实名认证，不能执行此操作')
     screen.open('/subPages/views/personal/member_index')
   }
 

@@ -9,6 +9,7 @@ import {
   Zap,
 } from '@lucide/vue'
 import type { Plain } from '../../shell/routes'
+import type { Role } from '../../shell/who'
 
 /** What is counted on the servers. */
 export interface Counted {
@@ -24,7 +25,7 @@ export interface Counted {
   /** Only for certified companies. */
   certified?: true
   /** Only for those who have one of these. */
-  roles?: number[]
+  roles?: Role[]
 }
 
 /** In the order on screen. */
@@ -38,7 +39,7 @@ export const COUNTED: Counted[] = [
     probe: '/goods/list',
     way: '/moduleAuction/pages/list/publish',
     certified: true,
-    roles: [2, 6],
+    roles: ['administrator', 'auctionSeller'],
   },
   {
     title: '卖出竞品',
@@ -49,7 +50,7 @@ export const COUNTED: Counted[] = [
     probe: '/saler/order/list',
     way: '/moduleAuction/pages/list/sold_manage',
     certified: true,
-    roles: [2, 6],
+    roles: ['administrator', 'auctionSeller'],
   },
   {
     title: '买入竞品',
@@ -60,7 +61,7 @@ export const COUNTED: Counted[] = [
     probe: '/buyers/list',
     way: '/moduleAuction/pages/list/my_auction',
     certified: true,
-    roles: [2, 3],
+    roles: ['administrator', 'auctionBuyer'],
   },
   {
     title: '平台服务',

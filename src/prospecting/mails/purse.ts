@@ -14,12 +14,12 @@ export function usePurse() {
   async function read() {
     const roles = await askRoles()
     if (roles === unknown) return
-    const member = roles.includes(1)
+    const member = roles.includes('certified')
     const answer = await (member ? askCompanyCoins() : askOwnCoins())
     if (answer?.res === 'f' && !member) screen.banner(answer.msg)
     if (answer?.res !== 's' || !answer.data) return
     /** Who isn't the administrator can only fill a purse of his own. */
-    return { money: Number(answer.data.money), filledByOthers: member && !roles.includes(2) }
+    return { money: Number(answer.data.money), filledByOthers: member && !roles.includes('administrator') }
   }
 
   return {

@@ -1,4 +1,5 @@
 import type { Dispute, Order } from '../../trade/order/record'
+import { earlierState, type EarlierState } from '../../trade/order/state'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 
@@ -8,16 +9,20 @@ const FOLDER = '/moduleIC/pages/goods/'
 const NOTHING = '该订单暂无可查看的详情'
 
 /** The seller's screen for an order that cost him a part of his deposit; none: there is nothing to open. */
-export function screenOf({ state_order, state_saller, type_pay }: Broken) {
-  const is = (...states: number[]) => states.includes(state_order)
-  if (is(9, -19) || (is(3, -2, -11) && state_saller === 1)) return `${FOLDER}ship_seller`
-  if (is(4, 12, 13, -4, 41)) return `${FOLDER}wait_receipt_seller`
-  if (is(5, 6) && type_pay === 1) return `${FOLDER}receive_payment_seller`
-  if (is(7, -5, -51) || (is(5, 6) && type_pay === 2)) return `${FOLDER}end_order_seller`
-  if (is(42)) return `${FOLDER}wait_agree_seller`
-  if (is(43)) return `${FOLDER}wait_goods_seller`
-  if (is(44) && type_pay !== 1) return `${FOLDER}wait_return_receipt_seller`
-  if (is(45)) return `${FOLDER}return_end_seller`
+export function screenOf(order: Broken) {
+  const { state_saller, type_pay } = order
+  const state = earlierState(order)
+  const is = (...names: EarlierState[]) => !!state && names.includes(state)
+  const unsent = is('paid', 'cancelledBySeller', 'refusedBySeller')
+  if (is('late', 'notShipped') || (unsent && state_saller === 1)) return `${FOLDER}ship_seller`
+  if (is('shipped', 'disputed', 'heard', 'handled', 'terminated')) return `${FOLDER}wait_receipt_seller`
+  if (is('received', 'claimed') && type_pay === 1) return `${FOLDER}receive_payment_seller`
+  if (is('received', 'claimed') && type_pay === 2) return `${FOLDER}end_order_seller`
+  if (is('finished', 'arbitrating', 'arbitrated')) return `${FOLDER}end_order_seller`
+  if (is('returnAsked')) return `${FOLDER}wait_agree_seller`
+  if (is('returnAgreed')) return `${FOLDER}wait_goods_seller`
+  if (is('returnSent') && type_pay !== 1) return `${FOLDER}wait_return_receipt_seller`
+  if (is('returned')) return `${FOLDER}return_end_seller`
 }
 
 /** Finds out what a broken order opens; nothing when that has been said, or when there is nothing. */
@@ -26,8 +31,9 @@ export async function findBroken(screen: Screen, id_order: number | string): Pro
   if (!screen.took(answer)) return undefined
   const order = answer.data
   const id = order?.id_order ?? id_order
-  if (order?.state_order === 44 && order.type_pay === 1) return findRefund(screen, id)
-  if (order?.state_order === 46) return findDisputes(screen, id)
+  const state = earlierState(order)
+  if (state === 'returnSent' && order!.type_pay === 1) return findRefund(screen, id)
+  if (state === 'disputedBySeller') return findDisputes(screen, id)
   const path = order && screenOf(order)
   if (path) return () => screen.open(path, { id })
   screen.banner(NOTHING)

@@ -7,7 +7,7 @@ import { askCompany, unknown } from '../../shell/who'
 import { askBargains, askOrder, askQuotation, askVoucher } from './api'
 import { useParty } from './party'
 import type { Order, OrderLine } from './record'
-import { checkState, orderScreen, type Side } from './state'
+import { checkState, orderScreen, showsVoucher, type Side } from './state'
 
 /** A line with the quotation that it was ordered from. One that can't be read leaves its texts open. */
 export interface LoadedLine extends OrderLine {
@@ -60,7 +60,7 @@ export function useOrder(
     }
     order.value = loaded
     void party.load()
-    if (side === 'buyer' && loaded.type_pay === 1 && loaded.state_order <= 3) void readVoucher()
+    if (side === 'buyer' && loaded.type_pay === 1 && showsVoucher(loaded)) void readVoucher()
     await actionOrder?.(loaded)
   }
 

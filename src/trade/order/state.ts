@@ -17,8 +17,12 @@ interface Seen {
   screen?: OrderPath
 }
 interface State {
+  /** The servers' number for it, `state_order`. */
+  code: number
   buyer: Seen
   seller: Seen
+  /** Who has to do something now. */
+  turn?: Side
   /** The trade has come to an end before its time; the reason is told on both sides. */
   closed?: { reason: string }
   /** Who may delete the order from his list. */
@@ -28,83 +32,148 @@ interface State {
 const seen = (name: string, screen?: Name<OrderPath>): Seen => ({ name, screen: screen && `${FOLDER}${screen}` })
 
 const state = (
+  code: number,
   buyer: Parameters<typeof seen>,
   seller: Parameters<typeof seen>,
-  more: Pick<State, 'closed' | 'deletable'> = {},
-): State => ({ buyer: seen(...buyer), seller: seen(...seller), ...more })
+  more: Pick<State, 'turn' | 'closed' | 'deletable'> = {},
+): State => ({ code, buyer: seen(...buyer), seller: seen(...seller), ...more })
 
 /** An order that has ended has the same screens whatever ended it. */
-const ended = (buyer: string, seller: string, reason?: string, deletable?: Side[]): State =>
-  state([buyer, 'end_order_buyer'], [seller, 'end_order_seller'], {
+const ended = (code: number, buyer: string, seller: string, reason?: string, deletable?: Side[]): State =>
+  state(code, [buyer, 'end_order_buyer'], [seller, 'end_order_seller'], {
     closed: reason === undefined ? undefined : { reason },
     deletable,
   })
 
 /**
- * Every `state_order` that the servers set, in the order of a trade. No screen knows a state by itself: it asks the
- * functions below. A code that isn't here has no name and no screen, and its order is live.
+ * Every state that the servers set, in the order of a trade. No screen knows a code: it asks the functions below. A code
+ * that isn't here has no name and no screen, and its order is live.
  */
-const STATES: Record<number, State> = {
-  1: state(['待付款', 'confirm_order_buyer'], [''], { deletable: ['buyer'] }),
-  21: state(['等待卖家确认议价单', 'bargainingPage'], ['等待卖家确认议价单', 'seller_bargaining']),
-  22: state(['待付款', 'confirm_order_buyer'], ['卖家已确认议价单', 'seller_bargaining']),
-  2: state(['待发货', 'wait_ship_buyer'], ['货款匹配中', 'ship_seller']),
-  3: state(['待发货', 'wait_ship_buyer'], ['待发货', 'ship_seller']),
-  11: state(['申请取消订单', 'wait_ship_buyer'], ['买家申请取消订单', 'ship_seller']),
-  4: state(['待收货', 'wait_receipt_buyer'], ['已发货', 'wait_receipt_seller']),
-  5: ended('交易结束', '银行正在处理货款'),
-  6: ended('交易结束', '交易结束'),
-  7: state([''], [''], { deletable: ['buyer', 'seller'] }),
+const STATES = {
+  unpaid: state(1, ['待付款', 'confirm_order_buyer'], [''], { turn: 'buyer', deletable: ['buyer'] }),
+  proposed: state(21, ['等待卖家确认议价单', 'bargainingPage'], ['等待卖家确认议价单', 'seller_bargaining']),
+  agreed: state(22, ['待付款', 'confirm_order_buyer'], ['卖家已确认议价单', 'seller_bargaining'], { turn: 'buyer' }),
+  matching: state(2, ['待发货', 'wait_ship_buyer'], ['货款匹配中', 'ship_seller'], { turn: 'seller' }),
+  paid: state(3, ['待发货', 'wait_ship_buyer'], ['待发货', 'ship_seller'], { turn: 'seller' }),
+  cancelling: state(11, ['申请取消订单', 'wait_ship_buyer'], ['买家申请取消订单', 'ship_seller']),
+  shipped: state(4, ['待收货', 'wait_receipt_buyer'], ['已发货', 'wait_receipt_seller'], { turn: 'buyer' }),
+  received: ended(5, '交易结束', '银行正在处理货款'),
+  finished: ended(6, '交易结束', '交易结束'),
+  /** Only to be deleted. */
+  done: state(7, [''], [''], { deletable: ['buyer', 'seller'] }),
 
-  8: ended('订单过期', '订单过期', '逾期未支付，订单自动取消'),
-  [-8]: ended('订单过期', '订单过期', '逾期未支付，订单自动取消', ['buyer']),
-  9: ended('卖家违约', '发货超时', '卖家逾期未发货'),
-  [-1]: ended('取消订单', '取消订单', '买家取消订单'),
-  [-2]: ended('取消订单', '取消订单', '卖家取消订单，交易已关闭'),
-  [-3]: ended('平台处理取消订单', '平台处理取消订单', '平台处理，订单已取消'),
-  [-4]: ended('交易终止', '交易终止', '订单已终止'),
-  [-6]: ended('', '', '支付失败'),
+  expired: ended(8, '订单过期', '订单过期', '逾期未支付，订单自动取消'),
+  lapsed: ended(-8, '订单过期', '订单过期', '逾期未支付，订单自动取消', ['buyer']),
+  late: ended(9, '卖家违约', '发货超时', '卖家逾期未发货'),
+  cancelledByBuyer: ended(-1, '取消订单', '取消订单', '买家取消订单'),
+  cancelledBySeller: ended(-2, '取消订单', '取消订单', '卖家取消订单，交易已关闭'),
+  cancelledByPlatform: ended(-3, '平台处理取消订单', '平台处理取消订单', '平台处理，订单已取消'),
+  terminated: ended(-4, '交易终止', '交易终止', '订单已终止'),
+  unpayable: ended(-6, '', '', '支付失败'),
 
-  32: state(['申请退货', 'wait_agree_buyer'], ['买家申请退货', 'wait_agree_seller']),
-  33: state(['卖家同意退货', 'wait_goods_buyer'], ['同意退货', 'wait_goods_seller']),
-  34: state(['退货中', 'wait_return_receipt_buyer'], ['退货中', 'wait_return_receipt_seller']),
-  35: state(['退货结束', 'return_end_buyer'], ['退货结束', 'return_end_seller']),
-  31: state(['有争议', 'dispute_result_buyer'], ['买家有争议', 'dispute_result_seller']),
-  36: state(['卖家有争议', 'dispute_result_buyer'], ['有争议', 'dispute_result_seller']),
-  [-5]: state(['等待仲裁', 'arbitrate_result_buyer'], ['等待仲裁', 'arbitrate_result_seller'], {
+  returnAsked: state(32, ['申请退货', 'wait_agree_buyer'], ['买家申请退货', 'wait_agree_seller']),
+  returnAgreed: state(33, ['卖家同意退货', 'wait_goods_buyer'], ['同意退货', 'wait_goods_seller']),
+  returnSent: state(34, ['退货中', 'wait_return_receipt_buyer'], ['退货中', 'wait_return_receipt_seller']),
+  returned: state(35, ['退货结束', 'return_end_buyer'], ['退货结束', 'return_end_seller']),
+  disputedByBuyer: state(31, ['有争议', 'dispute_result_buyer'], ['买家有争议', 'dispute_result_seller']),
+  disputedBySeller: state(36, ['卖家有争议', 'dispute_result_buyer'], ['有争议', 'dispute_result_seller']),
+  arbitrating: state(-5, ['等待仲裁', 'arbitrate_result_buyer'], ['等待仲裁', 'arbitrate_result_seller'], {
     closed: { reason: '' },
   }),
-  [-51]: state(['仲裁结束', 'arbitrate_result_buyer'], ['仲裁结束', 'arbitrate_result_seller'], {
+  arbitrated: state(-51, ['仲裁结束', 'arbitrate_result_buyer'], ['仲裁结束', 'arbitrate_result_seller'], {
     closed: { reason: '' },
   }),
-}
+} satisfies Record<string, State>
+export type StateName = keyof typeof STATES
+
+const BY_CODE = new Map(Object.values(STATES).map((one: State) => [one.code, one]))
 
 /** What an order in this state is called on one side. */
-export const orderState = (side: Side, code: number): string => STATES[code]?.[side].name ?? ''
+export const orderState = (side: Side, code: number): string => BY_CODE.get(code)?.[side].name ?? ''
 
 /** The screen that fits the order now. It is opened with `id`, the order's `id_order`. */
-export const orderScreen = (side: Side, code: number): OrderPath | undefined => STATES[code]?.[side].screen
+export const orderScreen = (side: Side, code: number): OrderPath | undefined => BY_CODE.get(code)?.[side].screen
 
 /** Whether the trade goes on, or has ended as it should; a closed one has a reason. */
-export const checkState = (code: number): boolean => !STATES[code]?.closed
+export const checkState = (code: number): boolean => !BY_CODE.get(code)?.closed
 
 /** Why a closed order came to its end. */
-export const defaultReminder = (code: number): string => STATES[code]?.closed?.reason ?? ''
+export const defaultReminder = (code: number): string => BY_CODE.get(code)?.closed?.reason ?? ''
 
-export const mayDelete = (side: Side, code: number): boolean => !!STATES[code]?.deletable?.includes(side)
+export const mayDelete = (side: Side, code: number): boolean => !!BY_CODE.get(code)?.deletable?.includes(side)
+
+/** Whether this side has to do something now. */
+export const isTurn = (side: Side, code: number): boolean => BY_CODE.get(code)?.turn === side
+
+/** For requests that name a state. */
+export const codeOf = (name: StateName): number => STATES[name].code
+
+// ---- In which state an order is; as long as there is none, in none ----
 
 type Stands = { state_order: number }
-const stands =
-  (...codes: number[]) =>
-  ({ state_order }: Stands): boolean =>
-    codes.includes(Number(state_order))
-
+const is = (...names: StateName[]) => {
+  const codes = names.map(codeOf)
+  return (order: Stands | undefined): boolean => codes.includes(Number(order?.state_order))
+}
+export const isUnpaid = is('unpaid')
+/** A price that the buyer has proposed waits for the seller's answer; he has agreed, and the buyer can pay. */
+export const isProposed = is('proposed')
+export const isAgreed = is('agreed')
+/** The buyer has transferred the money, and the platform looks for it. */
+export const isMatching = is('matching')
+export const mayShip = is('paid')
+/** The buyer wants to cancel what he has paid. */
+export const isCancelling = is('cancelling')
+/** Nobody paid in time: as the seller's news count it, and as the buyer can delete it. */
+export const isExpired = is('expired')
+export const isLapsed = is('lapsed')
+export const isCancelledByBuyer = is('cancelledByBuyer')
+export const isTerminated = is('terminated')
 /** The buyer has his goods; the seller's money may still be on its way. */
-export const isReceived = stands(5, 6)
-export const isReturnAgreed = stands(33)
-export const isReturnSent = stands(34)
-/** Goods and money are back where they came from. */
-export const isReturned = stands(35)
-export const isDisputed = stands(31, 36)
+export const isReceived = is('received', 'finished')
+export const isReturnAgreed = is('returnAgreed')
+export const isReturnSent = is('returnSent')
+/** The goods are back, and so is the money. */
+export const isReturned = is('returned')
+export const isDisputed = is('disputedByBuyer', 'disputedBySeller')
 /** The platform has ruled on a dispute. */
-export const isRuled = stands(-51)
+export const isRuled = is('arbitrated')
+/** The picture that proves a transfer is shown until the goods go out, and where the trade was closed. */
+export const showsVoucher = ({ state_order }: Stands): boolean => state_order <= codeOf('paid')
+
+/**
+ * An earlier numbering, which the servers still use for some orders: those that are paid by transfer or disputed on their
+ * way (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and those that cost a store its deposit
+ * (`shop/deposit/`). Some of its numbers mean another state above, so one is never turned into the other: whoever gets
+ * such an order asks for both.
+ */
+const EARLIER = {
+  paid: 3,
+  shipped: 4,
+  received: 5,
+  claimed: 6,
+  finished: 7,
+  late: 9,
+  notShipped: -19,
+  cancelledBySeller: -2,
+  refusedBySeller: -11,
+  terminated: -4,
+  /** The buyer complains before he has the goods; the platform hears both, and has decided. */
+  disputed: 41,
+  heard: 12,
+  handled: 13,
+  returnAsked: 42,
+  returnAgreed: 43,
+  returnSent: 44,
+  returned: 45,
+  disputedBySeller: 46,
+  arbitrating: -5,
+  arbitrated: -51,
+} as const
+export type EarlierState = keyof typeof EARLIER
+
+export const earlierState = (order: Stands | undefined): EarlierState | undefined =>
+  (Object.keys(EARLIER) as EarlierState[]).find((name) => EARLIER[name] === Number(order?.state_order))
+
+/** For the log of an order's states, which is asked for by their earlier numbers too. */
+export const earlierCode = (name: EarlierState): number => EARLIER[name]
