@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { services } from '../sandbox/auction/service_book'
-import type { SaleName } from '../src/trade/payment/payments'
+import type { SaleName } from '../src/trade/payment/api'
 import { on, press, reads, type Received, told, top, usePhone } from './phone'
 
 const phone = usePhone()

@@ -227,6 +227,7 @@ test('coins are bought once, and a member gives his own to the company', async (
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 2 })
   await phone.next('/payment/get/*', { drop: true })
+  await page.route('**/sandbox/paid/*', (route) => route.abort(), { times: 1 }) // WeChat tells until it has been heard
   await press(page, '微信支付')
   await on(page, '充值成功')
   await top(page).getByText('￥50').waitFor()

@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
 import type { Bill, Flow as ShownFlow, LogEntry } from '../../src/auction/flows/record'
-import type { ConsultingFee } from '../../src/trade/payment/payments'
+import type { ConsultingFee } from '../../src/trade/payment/api'
 import { leaderOf } from '../../src/auction/bidding/bids'
 import { HOUR } from '../world/orders'
 import { no, ok, type Person, signedIn, type World } from '../world/world'

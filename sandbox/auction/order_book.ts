@@ -1,6 +1,6 @@
 import { leaderOf } from '../../src/auction/bidding/bids'
 import type { AuctionOrder } from '../../src/auction/order/record'
-import type { ConsultingFee } from '../../src/trade/payment/payments'
+import type { ConsultingFee } from '../../src/trade/payment/api'
 import { DAY, HOUR } from '../world/orders'
 import { rowsOf } from '../world/sellers'
 import type { World } from '../world/world'

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { ListedOrder } from '../../src/auction/order/record'
-import type { ConsultingFee } from '../../src/trade/payment/payments'
+import type { ConsultingFee } from '../../src/trade/payment/api'
 import { notify } from '../world/notices'
 import { addBill } from '../world/sales'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'

@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
 import type { Fee } from '../../src/shop/opening/packages'
-import type { FeePayment } from '../../src/trade/payment/payments'
+import type { FeePayment } from '../../src/trade/payment/api'
 import { market } from '../world/market'
 import { addBill, wechatPayments } from '../world/sales'
 import { no, ok, type World } from '../world/world'

@@ -1,4 +1,4 @@
-import type { PaymentRecord } from '../../src/trade/payment/payments'
+import type { PaymentRecord } from '../../src/trade/payment/api'
 import type { Person, World } from './world'
 
 /** Something that the platform sells to somebody, and that he pays through WeChat. */

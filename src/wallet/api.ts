@@ -1,3 +1,4 @@
+import type { BankResult } from '../common/bank/result'
 import { type Answer, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
@@ -35,6 +36,23 @@ export async function askAccount(
     }
   })
 }
+
+/** A top-up by a bound card, in fen; `type` 1 goes into the deposit. Its code comes by text message. */
+export const beginTopUp = (given: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
+  server.post<BankResult>('/zjpay/deposit', {
+    ...given,
+    paymentWay: '10',
+    ePaymentWay: '10',
+    bankAccountType: '11',
+    bankCardType: '10',
+    bankID: '',
+    bank_name: '',
+    remark: '10',
+    pageURL: '',
+  })
+export const confirmTopUp = (txSN: string, smsCode: string) =>
+  server.post<BankResult>('/zjpay/deposit/sms', { txSN, smsCode })
+export const askTopUp = (txSN: string) => server.post<BankResult>(`/zjpay/query/dw/${txSN}/4641`)
 
 /** What is left of Kalvo币, in 1/1,000 yuan; `state` 1 while somebody works on a withdrawal. */
 export interface CoinBalance {

@@ -1,5 +1,5 @@
 import { server } from '../../shell/server'
-import { orderPriceIndex, orderProspecting } from '../../trade/payment/payments'
+import { orderPriceIndex, orderProspecting } from '../../trade/payment/api'
 
 /** A yearly plan. Amounts are in 1/1,000 yuan: what is shown, and what WeChat is asked for. */
 export interface Plan {
@@ -27,3 +27,6 @@ export const PLANS = {
     order: orderProspecting,
   },
 }
+
+/** Whether prospecting is open to who is signed in. */
+export const askIdentity = () => server.get('/epcorder/identity')

@@ -8,7 +8,7 @@ import {
   type Ordered,
   orderStoreFee,
   type PaymentRecord,
-} from '../../trade/payment/payments'
+} from '../../trade/payment/api'
 import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { useStoreOpening } from '../opening/opening'
 import { DEPOSIT, type Fee, membershipOf } from '../opening/packages'

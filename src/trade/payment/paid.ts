@@ -3,7 +3,7 @@ import { device } from '../../platform/device'
 import { type Screen, screens, showAgain } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
 import { renewSession } from '../../shell/user'
-import { askPayment, askReceipt, isPaid, type PaymentRecord, type Sale, type SaleName, SALES } from './payments'
+import { askPayment, askReceipt, isPaid, type PaymentRecord, type Sale, type SaleName, SALES } from './api'
 
 /**
  * What was paid through WeChat is delivered, whatever became of the screen. As long as that is there, it asks for its

@@ -7,7 +7,7 @@ import { over, settle } from '../../shell/over'
 import { register, TABS } from '../../shell/registry'
 import { aiServer, type Answer, server } from '../../shell/server'
 import { type Begun, begunPayment } from './paid'
-import type { SaleName } from './payments'
+import type { SaleName } from './api'
 import { useWechatPay } from './wechat_pay'
 
 const PAY = '/moduleIC/pages/list/balance_recharge'

@@ -17,7 +17,7 @@ import {
   type SaleName,
   SALES,
   wechatOrder,
-} from './payments'
+} from './api'
 
 export interface Purchase {
   /** What is bought: the id of its plan, fee or service. */
