@@ -1,5 +1,6 @@
 import type { Delivery, PriceTier } from '../../trade/listing/listing'
-import { listOf, server } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { askDelivery, askPrices } from '../../trade/listing/api'
 
 /** Days of delivery to the mainland (1) and to Hong Kong (2); 0: not delivered there. */
 export type Days = Record<Delivery['type_delivery'], number>
@@ -16,10 +17,7 @@ const NEW_LISTING: Days = { 1: 7, 2: 0 }
 
 /** As they are stored, and as the screen begins with them; nothing when either could not be read. */
 export async function askTerms(id: number | string): Promise<{ stored: Days; terms: Terms } | undefined> {
-  const [delivery, prices] = await Promise.all([
-    server.get<Delivery[]>(`/anon/ic/delivery/${id}`),
-    server.get<PriceTier[]>(`/anon/ic/price/${id}`),
-  ])
+  const [delivery, prices] = await Promise.all([askDelivery(id), askPrices(id)])
   if (delivery?.res !== 's' || prices?.res !== 's') return
   const entries = listOf(delivery.data)
   const stored: Days = { 1: 0, 2: 0 }

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
+import { askLabels, askStorePictures, countFollowed } from '../../trade/store/api'
 import type { Listing } from '../../trade/listing/listing'
-import type { Category } from '../../trade/listing/category'
-import { picturesOf, type Store, type StorePicture } from '../../trade/store/store'
+import type { Store, StorePicture } from '../../trade/store/store'
 import { type ListState, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'
@@ -36,7 +36,7 @@ export function useFront() {
   return {
     front,
     read,
-    loadPictures: (id: Id) => read(picturesOf(id), (pictures) => (front.pictures = listOf(pictures))),
+    loadPictures: (id: Id) => read(askStorePictures(id), (pictures) => (front.pictures = listOf(pictures))),
 
     /** Shows a store's record. Whether it is open; `expired` is for the screen to answer. */
     show(store: Store | null | undefined): 'open' | 'expired' | 'closed' {
@@ -45,10 +45,10 @@ export function useFront() {
       if (left <= 0) return left ? 'expired' : 'closed'
       front.store = store!
       const id = store!.id_company
-      void read(server.get<Category[] | null>(`/anon/shoplabel/labels/${id}`), (labels) => {
+      void read(askLabels(id), (labels) => {
         front.labels = listOf(labels).map(({ name_catelog }) => name_catelog)
       })
-      void read(server.get<number>(`/anon/icshop/attention/count/${id}`), (count) => (front.follows = count))
+      void read(countFollowed(id), (count) => (front.follows = count))
       return 'open'
     },
   }

@@ -4,7 +4,9 @@ import { settings } from '../../settings'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { askListing, type Offer, type PriceTier } from '../../trade/listing/listing'
+import { askListing } from '../../trade/listing/api'
+import { askOrgType, askStoreOf, askStorePictures, orgTypeOf } from '../../trade/store/api'
+import { type Offer, type PriceTier } from '../../trade/listing/listing'
 import {
   type Designated,
   lowestPrices,
@@ -14,7 +16,7 @@ import {
   type RecommendedStore,
   shuffle,
 } from './recommended'
-import { askOrgType, firstPicture, logoOf, orgTypeOf, picturesOf, storeOf } from '../../trade/store/store'
+import { firstPicture, logoOf } from '../../trade/store/store'
 
 /** A card of the hot list. Its fields fill in as they are read. */
 export interface HotOffer extends Offer {
@@ -64,13 +66,13 @@ export function useFront(screen: Screen) {
 
   async function readStore(store: RecommendedStore): Promise<void> {
     const cookie = { header: 'cookie' } as const
-    const pictures = picturesOf(store.id, { ...cookie, type: 'form' })
+    const pictures = askStorePictures(store.id, { ...cookie, type: 'form' })
     const goods = server.post<{ totalCount: number }>(
       '/anon/ic/query/',
       { page_no: 1, page_size: 3, id_company: store.id, code: '' },
       cookie,
     )
-    const info = storeOf(store.id)
+    const info = askStoreOf(store.id)
     for (const reading of [pictures, goods]) {
       void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
     }
@@ -101,7 +103,7 @@ export function useFront(screen: Screen) {
       readPrices(offer).then((tiers) => (offer.pricelist = tiers)),
       orgTypeOf(id_company).then((type) => (offer.org_type = type)),
       askListing(id).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
-      picturesOf(id_company).then((read) => (offer.logo_img = firstPicture(read?.data))),
+      askStorePictures(id_company).then((read) => (offer.logo_img = firstPicture(read?.data))),
     ])
   }
 
@@ -129,11 +131,11 @@ export function useFront(screen: Screen) {
 
   /** Whether every question about the seller was answered. */
   async function readSeller(offer: HotOffer, id_company: string): Promise<boolean> {
-    const pictures = await picturesOf(offer.id_company)
+    const pictures = await askStorePictures(offer.id_company)
     if (!pictures) return false
     offer.logo_img = logoOf(pictures.data)
 
-    const store = await storeOf(id_company)
+    const store = await askStoreOf(id_company)
     if (!store) return false
     if (store.res === 's' && store.data) {
       offer.company_name = store.data.name

@@ -3,8 +3,10 @@ import { useOnce } from '../../shell/guards'
 import type { Screen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { askOrgType, logoOf, picturesOf, PUBLIC, type Store, storeOf, tradesOnline } from '../../trade/store/store'
-import { askListing, type Delivery, type Listing, type PriceTier } from '../../trade/listing/listing'
+import { askOrgType, askStoreOf, askStorePictures, PUBLIC } from '../../trade/store/api'
+import { askListing } from '../../trade/listing/api'
+import { logoOf, type Store, tradesOnline } from '../../trade/store/store'
+import { type Delivery, type Listing, type PriceTier } from '../../trade/listing/listing'
 
 /**
  * All that everybody may know of an offer: its prices, its delivery, its seller. What was lost on the way is asked for
@@ -66,7 +68,7 @@ export function useWholeOffer(screen: Screen, id: string) {
     const { id_company } = listing.value!
     if (!id_company) return
     if (!store.value) {
-      const answer = await storeOf(id_company, PUBLIC)
+      const answer = await askStoreOf(id_company, PUBLIC)
       if (!answer) return
       store.value = (answer.res === 's' && answer.data) || null
     }
@@ -78,7 +80,7 @@ export function useWholeOffer(screen: Screen, id: string) {
   })
 
   async function loadLogo(id_company: number): Promise<void> {
-    const pictures = await picturesOf(id_company, PUBLIC)
+    const pictures = await askStorePictures(id_company, PUBLIC)
     if (pictures?.res === 's') logo.value = logoOf(pictures.data) ?? ''
     if (pictures?.res === 'f') screen.banner(pictures.msg)
   }

@@ -1,9 +1,9 @@
+import { askListing } from '../../trade/listing/api'
+import { askStoreOf } from '../../trade/store/api'
 import { askQuotation } from '../../trade/order/api'
 import { piecesOf, tierFor } from '../../trade/quotation/ladder'
 import type { Quotation } from '../../trade/quotation/record'
 import { isValid } from '../../trade/quotation/validity'
-import { askListing } from '../../trade/listing/listing'
-import { storeOf } from '../../trade/store/store'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf, server } from '../../shell/server'
 import { costOf } from '../../trade/order/record'
@@ -44,7 +44,7 @@ export async function readItem(screen: Screen, line: CartLine): Promise<CartItem
     server.get<{ company_name: string; org_type: number }>(`/company/get/info/${seller}`),
     askQuotation(line.id),
     askListing(line.id_goods),
-    storeOf(seller),
+    askStoreOf(seller),
   ])
   if (listing?.res === 'f') screen.banner(listing.msg)
   if (!company || !quotation || !listing || !store) return LOST

@@ -1,8 +1,8 @@
 import { shallowReactive } from 'vue'
 import { useUnfolding } from '../../common/unfolding'
-import { askListing, type Listing, type PriceTier } from '../../trade/listing/listing'
-import { PUBLIC, storeOf } from '../../trade/store/store'
-import { askFollowed } from '../../trade/store/follows'
+import { askListing } from '../../trade/listing/api'
+import { askFollowed, askStoreOf, PUBLIC } from '../../trade/store/api'
+import { type Listing, type PriceTier } from '../../trade/listing/listing'
 import { type PagesOptions, usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
@@ -46,7 +46,7 @@ export const useFollowedStores = (options: PagesOptions<FollowedStore>) =>
     askFollowed,
     ({ id_ic_shop }) => {
       const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
-      void storeOf(id_ic_shop, PUBLIC).then((found) => {
+      void askStoreOf(id_ic_shop, PUBLIC).then((found) => {
         row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
       })
       return row

@@ -1,12 +1,12 @@
 import { reactive, ref } from 'vue'
 import { collie_compressS } from '../../common/collie'
-import { picturesOf } from '../../trade/store/store'
 import { files } from '../../platform/files'
 import { permission } from '../../platform/permission'
 import { useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { listOf, server } from '../../shell/server'
+import { askStorePictures } from '../../trade/store/api'
 
 /** The places of a store's pictures, with what is asked before one goes and said when one could not be sent. */
 export const GROUPS = {
@@ -42,7 +42,7 @@ export function useAlbum() {
 
   /** Whether the pictures are known now. */
   async function load(id_company: number | string): Promise<boolean> {
-    const answer = await picturesOf(id_company)
+    const answer = await askStorePictures(id_company)
     if (answer?.res !== 's') return false
     shots.value = listOf(answer.data).map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
     for (const { slot } of shots.value) stored.add(slot)

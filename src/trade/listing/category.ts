@@ -1,5 +1,4 @@
 import { once } from '../../common/hand_over'
-import { listOf, server } from '../../shell/server'
 
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
 export interface Category {
@@ -8,15 +7,6 @@ export interface Category {
   level: 1 | 2 | 3
   name_catelog: string
   val_catelog: string
-}
-
-/** Of electronic components, in three levels. */
-export const askCategories = () => server.get<Category[]>('/anon/ic/categorys')
-
-/** What each category is called, by its id. */
-export async function categoryNames(): Promise<Map<string, string>> {
-  const answer = await askCategories()
-  return new Map(listOf(answer?.data).map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
 }
 
 export interface Section {

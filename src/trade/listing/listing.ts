@@ -1,5 +1,3 @@
-import { type Options, server } from '../../shell/server'
-
 /** One part number that a seller offers from stock. */
 export interface Listing {
   id: number
@@ -56,6 +54,3 @@ const LINK = /^(https?|ftp|file):\/\/[\w\-+&@#/%?=~|!:,.;]+[\w\-+&@#/%=~|]$/
 export const isLink = (text: string): boolean => LINK.test(text)
 /** The links that the app opens, and that a listing can be given. */
 export const isWebAddress = (text: string): boolean => text.startsWith('http') && isLink(text)
-
-export const askListing = (id: number | string, options?: Options) =>
-  server.get<Listing>(`/anon/ic/goods/${id}`, {}, options)

@@ -1,11 +1,11 @@
 import { ref, shallowRef } from 'vue'
 import { call } from '../../common/call'
-import { storeOf } from '../store/store'
 import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { askParty, type Party } from './api'
 import type { Side } from './state'
+import { askStoreOf } from '../store/api'
 
 /**
  * Who stands on the other side, and the way to ring him up. A store may have several numbers: `<Phones :party="party" />`
@@ -22,7 +22,7 @@ export function useParty(side: Side, whose: () => number | undefined) {
     const answer = id ? await askParty(id) : undefined
     if (answer?.res !== 's' || !answer.data) return
     company.value = answer.data
-    const store = await storeOf(answer.data.id)
+    const store = await askStoreOf(answer.data.id)
     if (store?.res === 's')
       phones.value = String(store.data?.tel ?? '')
         .split(',')

@@ -1,9 +1,10 @@
 import { reactive } from 'vue'
-import { askListing, type Listing } from '../listing/listing'
-import { askCompanyName } from '../store/store'
+import { type Listing } from '../listing/listing'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf } from '../../shell/server'
 import type { Figure, Quotation } from './record'
+import { askListing } from '../listing/api'
+import { askCompanyName } from '../store/api'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
 export interface ShownQuotation extends Quotation {

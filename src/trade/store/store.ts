@@ -1,6 +1,5 @@
 import type { Screen } from '../../shell/navigation'
-import { handleResponseData, listOf, type Options, server } from '../../shell/server'
-import { type Known, known, unknown } from '../../shell/who'
+import { listOf } from '../../shell/server'
 
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
 export interface Store {
@@ -51,40 +50,6 @@ export const openToTrade = (seller: Seller): boolean => tradesOnline(seller) && 
 
 export const taxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
 
-type Id = number | string
-
-/** What everybody may see can be asked for without a session. */
-export const PUBLIC: Options = { header: 'none' }
-
-export const storeOf = (id_company: Id, options?: Options) =>
-  server.get<Store | null>(`/anon/icshop/info/${id_company}`, {}, options)
-
-/** The company with this name, when it has a store here. */
-export async function companyWithStore(name: string): Promise<Id | undefined> {
-  const company = await server.get<{ id?: Id } | null>(`/cert/get/company/${encodeURIComponent(name)}`)
-  if (!company || !handleResponseData(company) || company.res !== 's' || !company.data?.id) return undefined
-  const store = await storeOf(company.data.id)
-  return store && handleResponseData(store) && store.res === 's' && store.data ? company.data.id : undefined
-}
-
-/** What kind of company a seller is; nothing when the server won't tell. */
-export async function askOrgType(id_company: Id, options?: Options): Promise<Known<number | undefined>> {
-  const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
-  return known(answer, ({ res, data }) => (res === 's' ? (data?.[id_company] ?? 0) : undefined))
-}
-
-/** The same for lists, which give a seller of unknown kind the benefit of the doubt. */
-export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
-  const type = await askOrgType(id_company)
-  return type === unknown ? undefined : type
-}
-
-export const askCompanyName = (id_company: Id) =>
-  server.get<{ company_name: string; company_address?: string }>(`/anon/company/get/companyname/${id_company}`)
-
-export const picturesOf = (id_company: Id, options?: Options) =>
-  server.get<StorePicture[]>(`/anon/icshop/pics/${id_company}`, {}, options)
-
 /** The logo where a store stands among others: its first picture. */
 export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined =>
   listOf(pictures)[0]?.url_pic
@@ -94,7 +59,7 @@ export const logoOf = (pictures: StorePicture[] | null | undefined): string | un
   listOf(pictures).findLast(({ index_pic }) => index_pic === 1)?.url_pic
 
 /** Opens a store: the user's own as its owner sees it. */
-export function openStore(screen: Screen, id_company: Id, own: string): void {
+export function openStore(screen: Screen, id_company: number | string, own: string): void {
   if (String(id_company) === own) screen.open('/moduleIC/pages/list/store_seller')
   else screen.open('/moduleIC/pages/list/store_buyer', { id: id_company })
 }

@@ -1,0 +1,26 @@
+import { type Options, server } from '../../shell/server'
+import type { Category } from './category'
+import type { Delivery, Listing, PriceTier } from './listing'
+
+// What several rooms ask about listings. `ask…` only reads; everything else changes something.
+
+type Id = number | string
+
+export const askListing = (id: Id, options?: Options) => server.get<Listing>(`/anon/ic/goods/${id}`, {}, options)
+export const askPrices = (id: Id, options?: Options) => server.list<PriceTier>(`/anon/ic/price/${id}`, {}, options)
+export const askDelivery = (id: Id, options?: Options) => server.list<Delivery>(`/anon/ic/delivery/${id}`, {}, options)
+
+/** Listings in groups, and how many there are in all. */
+export interface Found {
+  list?: Listing[][]
+  totalPage?: number
+  totalCount?: number
+}
+
+/** Of electronic components, in three levels. */
+export const askCategories = () => server.list<Category>('/anon/ic/categorys')
+/** What each category is called, by its id. */
+export async function askCategoryNames(): Promise<Map<string, string>> {
+  const answer = await askCategories()
+  return new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
+}

@@ -1,0 +1,88 @@
+import { type Answer, orArrived, type Options, server } from '../../shell/server'
+import { type Known, known, unknown } from '../../shell/who'
+import type { Found } from '../listing/api'
+import type { Category } from '../listing/category'
+import type { Store, StorePicture } from './store'
+
+// What several rooms ask about stores and their companies. `ask…` only reads; everything else changes something.
+
+type Id = number | string
+
+/** What everybody may see can be asked for without a session. */
+export const PUBLIC: Options = { header: 'none' }
+
+/** The store of a company; nothing when it has none. One's own, with all that its owner may know, is in the shop's. */
+export const askStoreOf = (id_company: Id, options?: Options) =>
+  server.get<Store | null>(`/anon/icshop/info/${id_company}`, {}, options)
+
+export const askStorePictures = (id_company: Id, options?: Options) =>
+  server.list<StorePicture>(`/anon/icshop/pics/${id_company}`, {}, options)
+
+/** The categories that a store has bought the label of. */
+export const askLabels = (id_company: Id, options?: Options) =>
+  server.list<Category>(`/anon/shoplabel/labels/${id_company}`, {}, options)
+
+/** A few goods of a store, and how many it has. */
+export const askSomeGoods = (id_company: Id, options?: Options) =>
+  server.post<Pick<Found, 'list' | 'totalCount'>>(
+    '/anon/ic/query/',
+    { page_no: 1, page_size: 3, id_company, code: '' },
+    options,
+  )
+
+// ---- Companies ----
+
+export const askCompanyName = (id_company: Id) =>
+  server.get<{ company_name: string; company_address?: string }>(`/anon/company/get/companyname/${id_company}`)
+
+/** The company with this name, when it has a store here. */
+export async function askCompanyWithStore(name: string): Promise<Id | undefined> {
+  const company = await server.get<{ id?: Id } | null>(`/cert/get/company/${encodeURIComponent(name)}`)
+  if (company?.res !== 's' || !company.data?.id) return undefined
+  const store = await askStoreOf(company.data.id)
+  return store?.res === 's' && store.data ? company.data.id : undefined
+}
+
+/** What kind of company a seller is; nothing when the server won't tell. */
+export async function askOrgType(id_company: Id, options?: Options): Promise<Known<number | undefined>> {
+  const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
+  return known(answer, ({ res, data }) => (res === 's' ? (data?.[id_company] ?? 0) : undefined))
+}
+
+/** The same for lists, which give a seller of unknown kind the benefit of the doubt. */
+export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
+  const type = await askOrgType(id_company)
+  return type === unknown ? undefined : type
+}
+
+// ---- Who follows whom ----
+
+/** A store that a company follows, by its owner's company, and since when. */
+export interface Followed {
+  id_ic_shop: number
+  ltm_update: number
+}
+
+/** A company that follows a store. */
+export interface Fan {
+  id_company: number
+  ltm_create: number
+}
+
+/** The stores that the company of who is signed in follows. */
+export const askFollowed = () => server.list<Followed>('/icshop/attention/list')
+export const askFans = (id_company: Id) => server.list<Fan>(`/anon/icshop/attentioned/list/${id_company}`)
+/** How many stores a company follows, and how many companies follow its own. */
+export const countFollowed = (id_company: Id) => server.get<number>(`/anon/icshop/attention/count/${id_company}`)
+export const countFans = (id_company: Id) => server.get<number>(`/anon/icshop/attentioned/count/${id_company}`)
+
+/** For `orArrived`: whether the company of who is signed in follows a store. */
+const follows = (id_company: Id, wanted: boolean) => async () => {
+  const answer = await askFollowed()
+  const found = answer?.data?.some(({ id_ic_shop }) => String(id_ic_shop) === String(id_company))
+  return found === wanted
+}
+export const follow = (id_company: Id): Promise<Answer | undefined> =>
+  orArrived(server.post(`/icshop/attention/${id_company}`), follows(id_company, true))
+export const unfollow = (id_company: Id): Promise<Answer | undefined> =>
+  orArrived(server.post(`/icshop/unattention/${id_company}`), follows(id_company, false))
