@@ -1,5 +1,6 @@
 import { type Answer, type Options, server } from '../shell/server'
 import type { AuctionOrder } from './order/record'
+import { isWon } from './order/states'
 
 /** How everything about an order is asked for and sent. */
 export const FORM: Options = { header: 'cookie', type: 'form' }
@@ -17,7 +18,7 @@ export async function confirmWon(
 ): Promise<boolean> {
   const order = await askAuctionOrder(id_order)
   if (!took(order)) return false
-  if (Number(order?.data?.state_flow) !== 1) return true
+  if (!isWon(order?.data?.state_flow)) return true
   const answer = await server.post('/buyers/order/confirm', { id_order }, FORM)
   return took(answer) || !!answer
 }

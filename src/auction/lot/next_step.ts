@@ -1,4 +1,5 @@
 import type { Phase, UserType } from './phase'
+import { isUnsold } from './states'
 
 /** Who looks at a lot, and when. What isn't known yet is missing: then nobody is told to pay, or that he can't bid. */
 export interface Situation {
@@ -38,7 +39,7 @@ export interface Step {
 export function stepFor({ phase, user_type, deposit, won, state_goods }: Situation): Step | undefined {
   const open = <To extends Step['to']>(to: To, may: boolean) => (may ? to : undefined)
   if (phase === 3) {
-    if (user_type === 2) return { text: '查看订单', to: open('order', state_goods !== 10) }
+    if (user_type === 2) return { text: '查看订单', to: open('order', !isUnsold(state_goods)) }
     return won ? { text: '查看订单', to: 'order' } : { text: '期待下次参与' }
   }
   if (phase === 2) return { text: '点击报价', to: open('offer', user_type !== 2 && (!user_type || deposit !== false)) }

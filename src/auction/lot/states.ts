@@ -51,4 +51,18 @@ const STATES: Record<number, SellersState | undefined> = {
 
 /** How its seller sees a lot. Some states show nothing, and stand under "全部" alone. */
 export const sellersState = ({ state_goods, flag_evaluate }: Standing): SellersState | undefined =>
-  Number(state_goods) === 1 ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
+  isDraft(state_goods) ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
+
+// The same by name.
+const is =
+  (code: number) =>
+  (state_goods: unknown): boolean =>
+    Number(state_goods) === code
+export const isDraft = is(1)
+export const isInReview = is(2)
+export const isSentBack = is(-1)
+export const isValued = is(-3)
+export const isOnShelf = is(7)
+export const isBidding = is(6)
+export const isSold = is(8)
+export const isUnsold = is(10)

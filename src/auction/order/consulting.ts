@@ -6,6 +6,7 @@ import { askConsultingFee, type ConsultingFee, isPaid, orderConsulting } from '.
 import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { confirmWon } from '../api'
 import type { Trade } from './order'
+import { isWon } from './states'
 
 /**
  * Before the buyer confirms what he has won, he pays the platform's consulting fee: `checkConsultPay` finds out whether
@@ -69,8 +70,8 @@ export function useConsulting(trade: Trade) {
 
   // Whose order has been closed meanwhile pays no fee for it, nor does who has paid it.
   watch(
-    () => Number(trade.order?.state_flow),
-    (state) => state !== 1 && (shown.value = false),
+    () => isWon(trade.order?.state_flow),
+    (open) => !open && (shown.value = false),
   )
 
   return { shown, fee, checkConsultPay, go_pay }

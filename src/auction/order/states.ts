@@ -11,8 +11,9 @@ interface State {
   text?: string
   listed: string
   marks?: Marks
-  /** Who has to take the present step until its deadline. */
+  /** Who has to take the present step until its deadline, and what it is called on his list. */
   turn?: Side
+  next?: string
   /** What a side can do, the next step last. */
   buyer?: Control[]
   seller?: Control[]
@@ -34,6 +35,7 @@ export const STATES: Record<number, State | undefined> = {
     listed: '待买家确认竞买',
     marks: ['now', 'next', 'next'],
     turn: 'buyer',
+    next: '确认竞买',
     buyer: ['取消订单', '确认竞买商品'],
     tabs: { buyer: 1, seller: 1 },
   },
@@ -42,6 +44,7 @@ export const STATES: Record<number, State | undefined> = {
     listed: '待买家确认支付并收货',
     marks: SECOND,
     turn: 'buyer',
+    next: '已支付并收货',
     buyer: ['有争议', '取消订单', '已支付并收货'],
     tabs: { buyer: 2, seller: 1 },
   },
@@ -50,6 +53,7 @@ export const STATES: Record<number, State | undefined> = {
     listed: '待卖家收款',
     marks: ['done', 'done', 'now'],
     turn: 'seller',
+    next: '确认收款',
     seller: ['有争议', '确认收款'],
     tabs: { buyer: 3, seller: 2 },
   },
@@ -80,6 +84,20 @@ export const STATES: Record<number, State | undefined> = {
   13: { text: '买家超时未确认竞买商品', marks: ['now', 'next', 'next'], forfeited: true, ...GIVEN_UP },
   14: { text: '买家超时未确认收货', marks: ['done', 'next', 'next'], forfeited: true, ...GIVEN_UP },
 }
+
+// Where an order stands, by name. Its number is `state_flow` in the order itself, `state_order` in lists.
+const is =
+  (...codes: number[]) =>
+  (code: number | string | undefined): boolean =>
+    codes.includes(Number(code))
+/** The buyer has still to confirm what he has won. */
+export const isWon = is(1)
+/** He has, and goes to pay and to fetch it. */
+export const isConfirmed = is(2)
+export const isDone = is(4)
+/** Who has something against it. */
+export const isDisputedBy = { buyer: is(5), seller: is(6) }
+export const isGivenUp = is(10, 11, 13, 14)
 
 /** On which side of an order a company stands: as seller, if on both. */
 export function sideOf(

@@ -1,6 +1,6 @@
 import { type Answer, listOf, server } from '../../shell/server'
 import type { Terms } from '../lot/record'
-import type { Standing } from '../lot/states'
+import { isDraft, isSentBack, type Standing } from '../lot/states'
 
 /** What the platform would ask for a lot, in thousandths of its currency, and why in markup; or why it was sent back. */
 export type Result = { price: number; evaluate_desc?: string } | { reason_meta: string; reason_detail: string }[]
@@ -44,8 +44,11 @@ async function readReasons(lot: Publication) {
 
 /** Reads a lot's result into it. Of one that is known by its id alone it can be either. */
 export function readResult(lot: Publication): Promise<(Answer | undefined)[]> {
-  const state = Number(lot.state_goods)
-  return Promise.all([...(state === -1 ? [] : [readValuation(lot)]), ...(state === 1 ? [] : [readReasons(lot)])])
+  const { state_goods } = lot
+  return Promise.all([
+    ...(isSentBack(state_goods) ? [] : [readValuation(lot)]),
+    ...(isDraft(state_goods) ? [] : [readReasons(lot)]),
+  ])
 }
 
 export async function readOrder(lot: Publication): Promise<Answer | undefined> {

@@ -6,6 +6,7 @@ import { type Answer, server } from '../../shell/server'
 import { showReasons, showValuation } from './boxes'
 import { useKept } from './kept'
 import { draftOf, emptyWritten, type Half, NO_PRICES, pricesOf, readDraft, readPrices } from './written'
+import { isSentBack, isValued } from '../lot/states'
 
 export type Writing = ReturnType<typeof useWriting>
 
@@ -34,8 +35,8 @@ export function useWriting(id: string) {
     Object.assign(value, readDraft(half))
     settleCurrency(half, prices.value)
     if (!Number(half.day_duration_deal)) void suggestDays()
-    if (Number(half.state_goods) === -3) void showValuation(screen, id)
-    if (Number(half.state_goods) === -1) void showReasons(screen, id)
+    if (isValued(half.state_goods)) void showValuation(screen, id)
+    if (isSentBack(half.state_goods)) void showReasons(screen, id)
     return half
   })
   const prices = useKept<Half>(`/anon/goods/auction/get/pros/${id}`, (data) => {

@@ -1,5 +1,5 @@
 import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
-import type { ServiceOrder } from './order'
+import { isCurrent, isPaid, type ServiceOrder } from './order'
 
 /** What is known when somebody chooses a service for a lot. */
 export interface Situation {
@@ -28,7 +28,7 @@ export function choiceOf(kind: number, situation: Situation): Choice {
     if (starts === undefined || starts <= before * 60_000)
       return { no: `商品竞买前${min_to_day(before)}不能购买该服务` }
   }
-  return ordered && pay_data ? QUESTIONS[kind]?.[`${Number(pay_data.pay_flag) === 2} ${pay_data.id_serv}`] : undefined
+  return ordered && pay_data ? QUESTIONS[kind]?.[`${isPaid(pay_data)} ${pay_data.id_serv}`] : undefined
 }
 
 /** By the kind that is chosen; then whether the order that there is has been paid, and its kind. */
@@ -57,8 +57,5 @@ export function min_to_day(minutes: number): string {
   return parts.map((count, n) => (count > 0 ? `${count}${['天', '小时', '分钟'][n]}` : '')).join('')
 }
 
-/** The order that counts: neither changed to another kind nor given back. */
 export const currentOf = (orders: ServiceOrder[]): ServiceOrder | undefined =>
-  orders.find(
-    ({ id_serv_order, state_order, pay_flag }) => id_serv_order && Number(state_order) !== 4 && Number(pay_flag) !== 3,
-  )
+  orders.find((order) => order.id_serv_order && isCurrent(order))

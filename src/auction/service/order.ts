@@ -26,9 +26,30 @@ export interface ServiceOrder {
   ltm_update?: number
 }
 
+// Where a service stands, and its payment, by name.
+type Stands = Pick<ServiceOrder, 'state_order'>
+type Payment = Pick<ServiceOrder, 'pay_flag'>
+const stands = (code: number) => (order: Stands) => Number(order.state_order) === code
+export const isVoid = stands(-1)
+export const isOrdered = stands(1)
+export const isUnderWay = stands(2)
+export const isFinished = stands(3)
+/** To another kind. */
+export const isChanged = stands(4)
+/** The sale of the lot goes on. */
+export const isOpen = ({ state_order }: Stands): boolean => Number(state_order) > 0
+
+export const isUnpaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) < 2
+/** The bill has been written. */
+export const isBilled = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 1
+export const isPaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 2
+export const isRefunded = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 3
+
 /** It can be paid: neither paid, nor given back, nor void. */
-export const isPayable = ({ pay_flag, state_order }: ServiceOrder): boolean =>
-  Number(pay_flag) < 2 && Number(state_order) > 0
+export const isPayable = (order: ServiceOrder): boolean => isUnpaid(order) && isOpen(order)
+
+/** It counts: neither changed to another kind nor given back. */
+export const isCurrent = (order: ServiceOrder): boolean => !isChanged(order) && !isRefunded(order)
 
 export const askService = (serv_id: number | string) => server.get<ServiceOrder>(`/serv/${serv_id}/order`)
 

@@ -1,25 +1,27 @@
-import type { ServiceOrder } from './order'
+import {
+  isBilled,
+  isChanged,
+  isFinished,
+  isOrdered,
+  isPaid,
+  isRefunded,
+  isUnderWay,
+  isVoid,
+  type ServiceOrder,
+} from './order'
 
 /** What the list says of a service: everything that holds. */
-const STATES: { text: string; look: string; holds: (order: Numbers) => boolean }[] = [
-  { text: '已失效', look: '', holds: ({ state }) => state === -1 },
-  { text: '待确认', look: 'warn', holds: ({ state, pay }) => state === 1 && pay === 2 },
-  { text: '服务中', look: 'accent', holds: ({ state, pay }) => state === 2 && pay === 2 },
-  { text: '完结', look: 'good', holds: ({ state, pay }) => state === 3 && pay === 2 },
-  { text: '已转代看货', look: '', holds: ({ state, pay }) => state === 4 && pay === 2 },
-  { text: '陪转代', look: 'warn', holds: ({ pay, from }) => from !== '0' && pay === 1 },
-  { text: '已退款', look: '', holds: ({ pay }) => pay === 3 },
+const STATES: { text: string; look: string; holds: (order: ServiceOrder) => boolean }[] = [
+  { text: '已失效', look: '', holds: isVoid },
+  { text: '待确认', look: 'warn', holds: (order) => isOrdered(order) && isPaid(order) },
+  { text: '服务中', look: 'accent', holds: (order) => isUnderWay(order) && isPaid(order) },
+  { text: '完结', look: 'good', holds: (order) => isFinished(order) && isPaid(order) },
+  { text: '已转代看货', look: '', holds: (order) => isChanged(order) && isPaid(order) },
+  { text: '陪转代', look: 'warn', holds: (order) => String(order.id_order_chg) !== '0' && isBilled(order) },
+  { text: '已退款', look: '', holds: isRefunded },
 ]
-interface Numbers {
-  state: number
-  pay: number
-  from: string
-}
 
-export function statesOf({ state_order, pay_flag, id_order_chg }: ServiceOrder) {
-  const numbers = { state: Number(state_order), pay: Number(pay_flag), from: String(id_order_chg) }
-  return STATES.filter(({ holds }) => holds(numbers))
-}
+export const statesOf = (order: ServiceOrder) => STATES.filter(({ holds }) => holds(order))
 
 /** Whether it has been paid, on its receipt. */
 export const paidText = ({ pay_flag }: Pick<ServiceOrder, 'pay_flag'>): string =>

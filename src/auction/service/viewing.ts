@@ -2,13 +2,11 @@ import type { Screen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { listOf, type Options, server } from '../../shell/server'
 import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
-import { askServices, openService, orderService, type ServiceOrder } from './order'
-
-const isPaid = ({ pay_flag }: ServiceOrder) => Number(pay_flag) === 2
+import { askServices, isCurrent, isPaid, openService, orderService, type ServiceOrder } from './order'
 
 /** What stands in the way of a viewing, or can become one. Nothing: a new one is ordered. */
 export function viewingFrom(orders: ServiceOrder[]): { no: string } | { ask: string; order: ServiceOrder } | undefined {
-  const live = orders.filter(({ pay_flag, state_order }) => Number(pay_flag) !== 3 && Number(state_order) !== 4)
+  const live = orders.filter(isCurrent)
   const find = (kind: number, paid?: boolean) =>
     live.find((one) => Number(one.id_serv) === kind && (paid === undefined || isPaid(one) === paid))
   if (find(PICK_UP)) return { no: '您已经购买陪提货服务，不可再购买此服务！' }
