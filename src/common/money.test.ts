@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest'
-import { $counter, changeNum, lineTotal, money_unit, moneyText, toThousand, toThousandfen, yuan } from './money'
+import {
+  $counter,
+  changeNum,
+  lineTotal,
+  money_unit,
+  moneyText,
+  plainAmount,
+  toThousand,
+  toThousandfen,
+  yuan,
+} from './money'
 
 test.each([
   [$counter.numToFixed(123_456), 12.3456],
@@ -41,3 +51,25 @@ test.each([
   [money_unit('3'), 'HK$'],
   [money_unit(5), ''],
 ])('%s is %s', (got, want) => expect(got).toBe(want))
+
+test.each([
+  ['7.36元', '7.36'],
+  ['￥7.36', '7.36'],
+  ['7。36', '7.36'],
+  ['1,200', '1200'],
+  ['１，２３４，５００．５', '1234500.5'],
+  [' HK$ 12 ', '12'],
+  ['500 个', '500'],
+  ['.5', '0.5'],
+  ['5.', '5'],
+  ['0.0010', '0.0010'], // how exact it was written can be told
+  ['-3', '-3'],
+  ['7,36', '7,36'], // is it 7.36, or 736?
+  ['1,2000', '1,2000'],
+  ['1.2.3', '1.2.3'],
+  ['1e3', '1e3'],
+  ['1.2万', '1.2万'],
+  ['.', '.'],
+  ['元', '元'],
+  ['', ''],
+])('an amount written "%s" is "%s"', (text, amount) => expect(plainAmount(text)).toBe(amount))

@@ -32,6 +32,18 @@ export const $counter = {
     shift(Math.trunc(shift(Number(value) || 0, placesOf(multiplier))), -placesOf(multiplier)),
 }
 
+/**
+ * An amount or a quantity as people write it, in plain digits: "￥1,200.5元" is "1200.5", and "7。36" is "7.36". What can't be
+ * read stays as it stands, for its field to refuse: it must never become 0 by `Number(…) || 0`.
+ */
+export function plainAmount(text: string): string {
+  const [, sign = '', whole = '', rest = ''] =
+    /^(?:¥|(?:HK|NT)?\$)?(-?)(\d{1,3}(?:,\d{3})+|\d*)(?:[.。](\d*))?[元个]?$/.exec(
+      text.normalize('NFKC').replace(/\s/g, ''),
+    ) ?? []
+  return whole || rest ? `${sign}${whole.replaceAll(',', '') || 0}${rest && `.${rest}`}` : text
+}
+
 /** What a quantity costs, in yuan, cut to fen. */
 export const lineTotal = (price: number, quantity: number): number =>
   $counter.handlePoint($counter.handleNum(price * quantity, 10_000), 100)

@@ -35,7 +35,7 @@ test('a ladder has no gaps, three steps at most, and a price in each', () => {
     '请输入正确的单价',
     '请输入正确的单价',
   ])
-  expect([add('99', '0.57'), add('98', '1'), add('100', '1.23456'), add('200', '0.0123')]).toEqual([
+  expect([add('99', '0.57'), add('98', '1'), add('100', '1.23456元'), add('200', '0.0123')]).toEqual([
     '',
     '梯度价数量区间设置有误',
     '',

@@ -1,4 +1,4 @@
-import { $counter } from '../../common/money'
+import { $counter, plainAmount } from '../../common/money'
 import type { PriceTier } from '../../trade/listing/listing'
 import { unitOf } from '../../trade/quotation/ladder'
 import type { EnquiryLine, Tier } from '../../trade/quotation/record'
@@ -55,13 +55,14 @@ function beginStep(draft: Draft): void {
 
 /** Takes the typed step into the ladder. A text says what is wrong with it. */
 export function addStep(draft: Draft): string {
-  const { count1, count2, price } = draft.price_data
+  const { count1, count2 } = draft.price_data
+  const price = plainAmount(draft.price_data.price)
   if (draft.price_list.length === MOST_STEPS) return '梯度价最多只能填入3条'
   if (!count1 || !count2 || !price) return '请将当前梯度价区间补充完整'
   if (!WHOLE.test(count1) || !WHOLE.test(count2)) return '梯度价数量需为正整数'
   if (Number(count2) < Number(count1)) return '梯度价数量区间设置有误'
   if (!(priceOf(price) > 0)) return '请输入正确的单价'
-  draft.price_list.push(draft.price_data)
+  draft.price_list.push({ count1, count2, price })
   beginStep(draft)
   return ''
 }

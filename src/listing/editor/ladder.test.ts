@@ -16,6 +16,7 @@ test.each([
   [ladder, typed('1000', '6.98'), undefined],
   [[], typed(''), '请填写购买量'],
   [[], typed('0', '1'), '购买量必须大于0'],
+  [[], typed('10', '7.36元左右'), '请输入正确的单价'], // and not for nothing
   [[], typed('10'), undefined], // a price can be agreed on later
 ])('beside %j, %j is answered by %s', (tiers, next, words) => expect(refusalOf(tiers, next)?.words).toBe(words))
 

@@ -1,4 +1,4 @@
-import { $counter } from '../../common/money'
+import { $counter, plainAmount } from '../../common/money'
 import type { PriceTier } from '../../trade/listing/listing'
 
 export const MOST_TIERS = 3
@@ -16,7 +16,8 @@ const PLACES = [
 ] as const
 
 /** In 1/10,000, rounded. What isn't above 0 is no price. */
-const priceOf = (typed: string): number => Math.max(0, $counter.numPrecision($counter.numToFixed(typed, 1, 4), 10_000))
+const priceOf = (typed: string): number =>
+  Math.max(0, $counter.numPrecision($counter.numToFixed(plainAmount(typed), 1, 4), 10_000))
 
 export const tierOf = ({ quantity, price_cn, price_hk }: NewTier): PriceTier => ({
   quantity: Number(quantity),
@@ -35,6 +36,8 @@ export interface Refusal {
 export function refusalOf(tiers: PriceTier[], typed: NewTier): Refusal | undefined {
   const last = tiers.at(-1)
   const tier = tierOf(typed)
+  for (const { name } of PLACES)
+    if (Number.isNaN(Number(plainAmount(typed[name])))) return { at: name, words: '请输入正确的单价' }
   if (last) {
     if (typed.quantity && tier.quantity <= last.quantity)
       return { at: 'quantity', words: `输入的数量不能少于${last.quantity}` }

@@ -1,13 +1,13 @@
-import { $counter, moneyText } from '../../common/money'
+import { $counter, moneyText, plainAmount } from '../../common/money'
 import { type Entry, offersOf, ownOf, PLACES } from './entry'
 
 // All amounts in 1/1,000 yuan.
 export const LEAST = 990
 export const STEP = 10
 
-/** What was typed, to the fen; what is no number is 0. */
+/** What was typed, to the fen; what can't be read is 0, which no bid can be. */
 export function readBid(text: string): number {
-  const yuan = $counter.numToFixed(text, 1, 2)
+  const yuan = $counter.numToFixed(plainAmount(text), 1, 2)
   return Number.isFinite(yuan) ? $counter.numPrecision(yuan, 1_000) : 0
 }
 

@@ -10,6 +10,7 @@ test.each([
   ['100', '0.0', undefined, '请填写价格'],
   ['100', 'abc', undefined, '请填写价格'],
   ['100', '0.0123', undefined, undefined],
+  ['100', '￥1,200。5元', undefined, undefined],
 ])('%s for %s yuan', (quantity, price, fault, nothing?) => {
   expect(faultOf({ quantity, price })).toBe(fault)
   if (!fault) expect(nothingOf({ quantity, price })).toBe(nothing)

@@ -1,4 +1,4 @@
-import { $counter } from '../../common/money'
+import { $counter, plainAmount } from '../../common/money'
 import { tierFor } from './ladder'
 import type { Bargain, Tier } from './record'
 
@@ -18,17 +18,17 @@ export function missingOf({ quantity, price }: Proposal): string | undefined {
 export function faultOf(proposal: Proposal): string | undefined {
   const missing = missingOf(proposal)
   if (missing) return missing
-  if ((proposal.price.split('.')[1] ?? '').length > 4) return '单价不能超过四位小数'
+  if ((plainAmount(proposal.price).split('.')[1] ?? '').length > 4) return '单价不能超过四位小数'
 }
 
 /** What keeps it from being sent: nothing is bought, and nothing for nothing. */
 export function nothingOf({ quantity, price }: Proposal): string | undefined {
   if (!(Number(quantity) > 0)) return '请填写采购数量'
-  if (!(Number(price) > 0)) return '请填写价格'
+  if (!(Number(plainAmount(price)) > 0)) return '请填写价格'
 }
 
 /** In 1/10,000 yuan. */
-export const priceOf = ({ price }: Proposal): number => $counter.numPrecision(price, 10_000)
+export const priceOf = ({ price }: Proposal): number => $counter.numPrecision(plainAmount(price), 10_000)
 
 /** Whether the store has offered as much: a quantity within its ladder, and the price of any of its tiers. */
 export const isOffered = (list: Tier[], proposal: Proposal): boolean =>
