@@ -1,4 +1,4 @@
-import { server } from '../shell/server'
+import { type Answer, listOf, type Options, orArrived, server } from '../shell/server'
 
 /** One of a company's people, as `/member/list` tells. */
 export interface Member {
@@ -21,4 +21,114 @@ export const nameOf = ({ uname, uid }: Member): string => uname?.trim() || Strin
 export interface Permission {
   role_id: number | string
   role_name_zh: string
+}
+
+const FORM = { type: 'form' } as const
+const AJAX = { header: 'ajax' } as const
+/** Before anybody is signed in there is no session to send along. */
+const NOBODY = { header: 'none' } as const
+
+// ---- Signing in ----
+
+/** How often somebody has failed to sign in on this device. */
+export const askErrors = () =>
+  server.get<number>('/user/get/error/times', {}, { header: 'cookie', type: 'json', ofDevice: true })
+/** `valid_code` is read from the picture, once somebody has failed. */
+export const signIn = (account: string, password: string, valid_code?: string) =>
+  server.post<string>('/user/login', { account, password, valid_code }, NOBODY)
+export const signInByCode = (account: string, valid_code: string) =>
+  server.post<string>('/user/login/smscode', { account, valid_code }, { header: 'cookie' })
+/** A bare number, from which the servers know the app. */
+export const askServerTime = async () => (await server.get('/get/biztime', {}, NOBODY)) as number | undefined
+export const signInByWechat = (person: { unionid: string; openid: string; nickname: string; appid: number }) =>
+  server.post<string>('/user/wechat/app/login', person, NOBODY)
+export const register = (mobile: string, sms_code: string, password: string, password1: string) =>
+  server.post('/user/register', { mobile, sms_code, password, password1 })
+
+/** Ends the session. The profile does it by a GET, as the servers have it. */
+export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
+export const logoutHere = () => server.get('/user/logout')
+
+/** Under which name the push service knows the user's device. */
+export const askDevice = () => server.get<{ cid?: string }>('/getui/get')
+export const tellDevice = (cid: string) => server.post('/getui/add/update', { cid })
+
+// ---- Codes ----
+
+/** Whether somebody is registered with a number: "1" yes, "0" no. "2" is free too, but only to register with. */
+export const mobileExists = (phone: string, options: Options = NOBODY) =>
+  server.get<string>(`/user/mobile/exist/${encodeURIComponent(phone)}`, {}, options)
+
+type Sent = { time?: number }
+/** Has a code sent to a number that the user has typed. It is good for this purpose alone. */
+export const sendSms = (
+  phone: string,
+  type: 'login' | 'reg' | 'psw' | 'phone' | 'invite',
+  header: 'cookie' | 'ajax' = 'cookie',
+) => server.post<never, Sent>('/user/send/sms/codes', { phone, type }, { header, ...FORM })
+/** The same to the bound number, which the servers know. */
+export const sendOwnSms = (type: 'pay' | 'phone' | 'email' | 'removeuser', header: 'cookie' | 'ajax' = 'ajax') =>
+  server.post<never, Sent>('/user/send/reset/sms', { type }, { header, ...FORM })
+export const checkOwnSms = (type: 'phone' | 'email', code: string) =>
+  server.post(`/user/valid/reset/sms?${new URLSearchParams({ type, code })}`, undefined, AJAX)
+
+// No character that would mean something in an address gets past the rule for mailboxes and accounts.
+export const sendMail = (email: string) => server.get(`/member/send/${email}/index`)
+export const sendResetMail = (email: string) =>
+  server.get(`/user/reset/psw/send/${email}/index`, {}, { header: 'cookie', ...FORM })
+
+// ---- Passwords ----
+
+export const changePassword = (password: string, password1: string) =>
+  server.post('/member/update/psw', { password, password1 }, AJAX)
+export const resetPassword = (password: string, password1: string, uid_str?: string) =>
+  server.post('/user/reset/psw', { password, password1, uid_str })
+export const resetPasswordBySms = (mobile: string, sms_code: string, password: string, password1: string) =>
+  server.post('/user/reset/psw/valid/mobile', { mobile, sms_code, password, password1 })
+/** Whose password is to be changed. */
+export const checkResetMail = (email: string, validCode: string) =>
+  server.post<never, { uid?: string }>('/user/reset/psw/email/valid', { email, validCode })
+export const askSecurityQuestion = (account: string) =>
+  server.get(`/user/reset/psw/security/get/question?account=${account}`, {}, NOBODY)
+export const setPayPassword = (sms_code: string, pay_password: string) =>
+  server.post('/member/paysetup', { sms_code, pay_password })
+
+// ---- Oneself ----
+
+export const rename = (uname: string) => server.post<string>('/member/update/name', { uname })
+/** A first number is bound, a bound one changed. */
+export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
+  server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX)
+export const bindEmail = (email: string, validCode: string, first: boolean) =>
+  server.post(first ? '/member/bindedit/email' : '/member/reset/email', { email, validCode })
+/** The answer is the account as it is now, merged or not. */
+export const mergeAccount = (mobile: string, sms_code: string) =>
+  server.post<{ uphone?: string }>('/member/combine/user', { mobile, sms_code }, AJAX)
+export const sendRemovalMail = () =>
+  server.get<never, Sent>('/user/remove/user/send/email', {}, { header: 'ajax', ...FORM })
+export const removeAccount = (smsCode: string, feedBack: string) => server.post('/user/remove', { smsCode, feedBack })
+
+// ---- The company's people ----
+
+export async function askPermissions(): Promise<Answer<Permission[]> | undefined> {
+  const answer = await server.get<never, { roles?: Permission[] }>('/manager/all/roles')
+  return answer && { ...answer, data: listOf(answer.roles) }
+}
+export const grant = (uid: string, ids_permission: Permission['role_id'][]) =>
+  orArrived(server.post('/manager/edit/member', { ids_permission, uid }), async () => {
+    const now = (await memberOf(uid))?.ids_permission
+    return now && String(now.map(Number).sort()) === String(ids_permission.map(Number).sort())
+  })
+export const removeMember = (uid: string) =>
+  orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
+/** Who has no account yet gets one with this name and password. */
+export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
+  server.post(`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited })
+
+/** One of them; `null` when there is none, nothing when nobody tells. */
+async function memberOf(uid: string): Promise<Member | null | undefined> {
+  const answer = await askMembers()
+  return answer?.res === 's'
+    ? (listOf(answer.members).find((member) => String(member.uid) === String(uid)) ?? null)
+    : undefined
 }

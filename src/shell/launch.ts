@@ -24,8 +24,11 @@ export function compareVersions(a: string, b: string): 1 | 0 | -1 {
   return 0
 }
 
+/** The version that the app store offers, as a bare text. */
+export const askNewestVersion = () => server.text('/wandoujia/check/version')
+
 async function checkAppUpdate(): Promise<void> {
-  const offered = await server.text('/wandoujia/check/version')
+  const offered = await askNewestVersion()
   if (offered && compareVersions(offered.trim(), await device.version()) === 1) await offerUpdate()
 }
 

@@ -1,7 +1,8 @@
 import { push } from '../../platform/push'
-import { type Answer, server } from '../../shell/server'
+import { type Answer } from '../../shell/server'
 import { takeOverSession } from '../../shell/store'
 import { askUser } from '../../shell/who'
+import { askDevice, tellDevice } from '../api'
 
 /** Takes over the session of a login answer, and asks whose it is. */
 export function enter(answer: Answer<string>): ReturnType<typeof askUser> {
@@ -13,7 +14,7 @@ export function enter(answer: Answer<string>): ReturnType<typeof askUser> {
 export async function check_cid(): Promise<void> {
   const cid = await push.clientId()
   if (!cid) return
-  const known = await server.get<{ cid?: string }>('/getui/get')
+  const known = await askDevice()
   if (!known || (known.res === 's' && known.data?.cid === cid)) return
-  await server.post('/getui/add/update', { cid })
+  await tellDevice(cid)
 }
