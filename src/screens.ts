@@ -14,7 +14,7 @@ import { screens as prospecting } from './prospecting/screens'
 import './look.css'
 import { type Entry, register, TABS } from './shell/registry'
 import type { Path } from './shell/routes'
-import { askRoles, unknown } from './shell/who'
+import { askRoles } from './shell/who'
 import { screens as shop } from './shop/screens'
 import { flushRole } from './shop/api'
 import { watchPaid } from './trade/payment/paid'
@@ -40,14 +40,16 @@ export function registerScreens(): void {
   register(overPersonal, TABS.personal)
 }
 
+/** They have changed; nobody has to wait for them. */
+function readRights(): true {
+  void askRoles()
+  return true
+}
+
 /** From the start of the app on, what has been paid is delivered, each thing by the room that knows how. */
 export const watchPayments = (): void =>
   watchPaid({
-    async storePackage(_, took) {
-      if (!took(await flushRole())) return false
-      void askRoles()
-      return true
-    },
-    prospecting: async () => (await askRoles()) !== unknown,
+    storePackage: async (_, took) => took(await flushRole()) && readRights(),
+    prospecting: async () => readRights(),
     consulting: async (id_order, took) => (await import('./auction/api')).confirmWon(id_order, took),
   })

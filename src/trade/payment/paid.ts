@@ -110,12 +110,18 @@ const look = shared(async (payment) => {
   const paid = isPaid((await memory.ask(payment))?.data, { ai }) || isPaid((await also?.ask(item))?.data)
   if (!paid || !(await deliver(payment, (answer) => answer?.res === 's'))) return false
   const last = memory.get()
-  if (last?.id_payment !== id_payment || last.stands === 'done') return true // its user has been told elsewhere
-  memory.keep(payment, 'done')
-  if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
-  screens.top()?.banner('支付成功', 1)
+  if (last?.id_payment === id_payment && last.stands !== 'done') announce(payment) // or its user has been told elsewhere
   return true
 })
+
+/** What was bought is there, and its user has gone on: he reads it wherever he is, in place of the receipt. */
+export function announce(payment: Begun): void {
+  const { sale, item, id_payment } = payment
+  const { ai }: Sale = SALES[sale]
+  begunPayment(sale, item).keep(payment, 'done')
+  if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
+  screens.top()?.banner('支付成功', 1)
+}
 
 /**
  * For whatever depends on something that may have been paid for: whether it has arrived now. Undefined when none was on its

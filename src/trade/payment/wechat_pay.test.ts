@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
+import { device } from '../../platform/device'
 import { storage } from '../../platform/storage'
 import { wechat } from '../../platform/wechat'
 import { LEFT, screenKey, open, type Screen, screens } from '../../shell/navigation'
 import { over, settle } from '../../shell/over'
 import { register, TABS } from '../../shell/registry'
 import { aiServer, type Answer, server } from '../../shell/server'
-import { type Begun, begunPayment } from './paid'
+import { type Begun, begunPayment, watchPaid } from './paid'
 import type { SaleName } from './api'
 import { useWechatPay } from './wechat_pay'
 
@@ -228,6 +229,22 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   expect(then).toHaveBeenCalledWith(expect.objectContaining({ id_payment: 7 }))
   expect(made()).toBe(1)
   expect(screen.state.shown).toBe(true)
+})
+
+test('who leaves while his purchase is being delivered reads of it where he is, and its receipt counts as read', async () => {
+  vi.spyOn(device, 'onResume').mockReturnValue()
+  let delivered = (_: boolean) => {}
+  watchPaid({ ownCoins: () => new Promise((done) => (delivered = done)) })
+  const { screen, pay } = begin()
+  void pay('ownCoins', { item: 1, order })
+  await vi.advanceTimersByTimeAsync(2_000)
+  screen.back()
+  const news = vi.spyOn(screens.top()!, 'banner').mockReturnValue()
+  delivered(true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(news).toHaveBeenCalledExactlyOnceWith('支付成功', 1)
+  expect(sent.at(-1)![0]).toBe('/payment/get/7')
+  watchPaid({})
 })
 
 test('coins are not waited for on a covered screen, whose button is free then; nor does WeChat open over another', async () => {

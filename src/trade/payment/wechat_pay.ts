@@ -3,7 +3,7 @@ import { during } from '../../shell/loading'
 import { type Screen, screens, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
 import type { Answer } from '../../shell/server'
-import { asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
+import { announce, asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
 import {
   askAddress,
   askPrepay,
@@ -86,7 +86,11 @@ export function useWechatPay(aloud = false) {
   const free = () => {
     if (leading === screen) leading = undefined
   }
-  screen.on('close', free)
+  let closed = false
+  screen.on('close', () => {
+    closed = true
+    free()
+  })
 
   async function pay(name: SaleName, purchase: Purchase): Promise<PaymentRecord | undefined> {
     if (leading) return void say('正在支付，请勿重复支付')
@@ -99,6 +103,7 @@ export function useWechatPay(aloud = false) {
       const there = await finish(deal, payment)
       asking.delete(payment.id_payment)
       if (!there) return undefined
+      if (closed) return void announce(payment)
     }
     if (deal.sale.single) deal.memory.keep(payment, 'done')
     else deal.memory.forget(payment)
