@@ -87,7 +87,7 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
   await top(page).getByRole('button', { name: '确定', exact: true }).waitFor()
 })
 
-test('a withdrawal that nobody answered is looked up first; one that succeeded leaves its receipt by itself', async () => {
+test('a withdrawal that nobody answered is looked up; one that was made leaves its receipt by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   await top(page).getByText('85274.30').waitFor()
   await press(page, '余额提现')
@@ -103,6 +103,7 @@ test('a withdrawal that nobody answered is looked up first; one that succeeded l
   await page.getByRole('dialog').getByText('提现记录').waitFor()
   await answer(page, '确定')
 
+  await page.route('**/zjpay/withdraw', loseAnswer)
   await press(page, '确定')
   await answer(page, '确定')
   await on(page, '提现')
@@ -185,9 +186,9 @@ test('a card is bound by its code, and a later one keeps its owner', async () =>
 test('as long as the company is not known, nobody is said to have no account', async () => {
   await phone.next('/get/company', { drop: true, times: 0 })
   const page = await phone.open('trader', `${BANK}bank_account`)
-  await press(page, '加载失败，点击重试')
+  await top(page).getByRole('button', { name: '加载失败，点击重试' }).click()
   await press(page, '余额提现')
-  await told(page, '网络出错，请重试')
+  await told(page, '请检查网络后重试')
   expect(await top(page).getByText('尚未开通电子账户').count()).toBe(0)
 })
 

@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { BankCard } from '../../src/common/bank/cards'
+import type { BankCard } from '../../src/common/bank/api'
 import type { BankResult } from '../../src/common/bank/result'
 import { type Card, purseOf, holderOf } from '../world/purses'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'

@@ -1,4 +1,4 @@
-import type { BankCard } from '../../src/common/bank/cards'
+import type { BankCard } from '../../src/common/bank/api'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { type Coins, coinsOf } from './coins'
 import type { Person, World } from './world'

@@ -1,6 +1,10 @@
-import { type HeaderSet, server } from '../shell/server'
-import { type Company, type Known, known } from '../shell/who'
+import { type Answer, type HeaderSet, orArrived, server } from '../shell/server'
+import { type Company, type Known, known, unknown } from '../shell/who'
 import type { CertFile } from './materials/fields'
+
+// What is asked about the certification of companies. `ask…` only reads; everything else changes something.
+
+// ---- By a transfer, the older way ----
 
 /** An application of the older kind: an amount that comes to the company's account proves that it is its own. */
 export interface Application {
@@ -30,16 +34,73 @@ export interface CertState {
   cert?: Application | null
 }
 
-/** The whole answer, for who tells a refusal. */
-export const getCertState = (header?: HeaderSet) => server.get<never, CertState>('/cert/state', {}, { header })
-
-export async function askCertState(): Promise<Known<CertState>> {
-  const answer = await getCertState()
-  return known(answer?.res === 's' ? answer : undefined, (given) => given)
+export async function askCertState(header?: HeaderSet): Promise<Answer<CertState> | undefined> {
+  const answer = await server.get<never, CertState>('/cert/state', {}, { header })
+  return answer && { ...answer, data: { company: answer.company, cert: answer.cert } }
 }
 
-/** What was handed in to the partner bank, and what has become of it; `null` as long as nothing has been saved. */
+/** Whether a name for a company is taken: `is_exist`. */
+export const askCompanyName = (name: string) =>
+  server.get<never, { is_exist?: boolean }>(`/cert/check/company/${encodeURIComponent(name)}`)
+
+/** The same again changes nothing: there is one draft. */
+export const saveDraft = (application: object) =>
+  server.post<{ id?: number } | null>('/cert/draft', { ...application }, { header: 'cookie' })
+export function applyForCert(application: object) {
+  const sending = server.post('/cert/apply', { ...application }, { header: 'cookie' })
+  // An answer that doesn't say how it went is none.
+  return orArrived(
+    sending.then((answer) => (answer?.res ? answer : undefined)),
+    async () => (await askCertState())?.data?.cert?.identify_state === 2,
+  )
+}
+
+type Proved = Pick<Application, 'identify_state' | 'at_ltm_commit'>
+/** Proves the account by the amount that has come there, in yuan as it was typed. */
+export const sendAmount = (id: number | undefined, money_to_verify: string, header?: HeaderSet) =>
+  orArrived(
+    server.post<Proved | null>('/cert/config/money', { id, money_to_verify }, { header }),
+    async (): Promise<Proved | false> => {
+      const { company, cert } = (await askCertState())?.data ?? {}
+      if (company) return { identify_state: 4 }
+      return cert?.identify_state === -3 && cert
+    },
+  )
+
+// ---- Through the partner bank ----
+
+/** What was handed in, and what has become of it; `null` as long as nothing has been saved. */
 export async function askFile(): Promise<Known<CertFile | null>> {
   const answer = await server.post<CertFile | null>('/zj/unfinish/cert')
   return known(answer, ({ res, data }) => (res === 's' && data && typeof data === 'object' ? data : null))
+}
+
+export interface SavedFile {
+  txSN?: string
+  idcard_valid?: string
+  cert_valid?: string
+  imageCollectionTxSN?: string
+}
+/** Saved again, it is the same file. */
+export const saveFile = (file: Record<string, unknown>) => server.post<SavedFile | null>('/zj/add/update/cert', file)
+
+/** A set of photos, which gets a serial of its own. */
+export const sendPhotos = (set: object) =>
+  server.post<{ code?: string; txSN?: string; message?: string } | null>('/zj/files', { ...set })
+export const askPhotos = (serial: string) =>
+  server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(
+    `/zj/files/${encodeURIComponent(serial)}`,
+  )
+
+/** Hands in what has been saved. Its answer says in several ways that it went well, or why not. */
+export const submitFile = (txSN: string) =>
+  orArrived(server.post<{ code?: string; message?: string } | string | null>('/zj/submit/cert', { txSN }), async () => {
+    const file = await askFile()
+    return file !== unknown && String(file?.status) === '20' && 'ok'
+  })
+
+/** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */
+export async function askSigned(): Promise<Known<boolean>> {
+  const answer = await server.post<{ code?: string; status?: string } | null>('/zj/query/sign')
+  return known(answer, ({ data }) => String(data?.code) === '2000' && String(data?.status) === '20')
 }

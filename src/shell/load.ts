@@ -97,5 +97,8 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
   return reactive({ data, why, load, need, face })
 }
 
+/** What `useLoad` gives, for parts of a screen that draw it. */
+export type Loaded<T> = ReturnType<typeof useLoad<T>>
+
 const stateOf = (data: unknown, why: string): ListState =>
   data === null || (Array.isArray(data) && !data.length) ? 'empty' : why ? 'failed' : 'loading'

@@ -1,4 +1,4 @@
-import { listOf, server } from './server'
+import { type Answer, listOf, server } from './server'
 import { setUser, store, type User, type UserAnswer } from './store'
 
 /**
@@ -15,6 +15,10 @@ export type Known<T> = T | typeof unknown
 /** An answer read as what it tells, for functions like those below. */
 export const known = <Answer, T>(answer: Answer | undefined, read: (answer: Answer) => T): Known<T> =>
   answer === undefined ? unknown : read(answer)
+
+/** The same the other way round, for `useLoad`: `useLoad(() => answerOf(askRoles()))`. */
+export const answerOf = <T>(asked: Promise<Known<T>>): Promise<Answer<T> | undefined> =>
+  asked.then((found) => (found === unknown ? undefined : { res: 's', data: found }))
 
 export interface Company {
   company_id: number | string

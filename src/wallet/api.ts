@@ -1,10 +1,14 @@
 import type { BankResult } from '../common/bank/result'
-import { type Answer, server } from '../shell/server'
-import { type Known, known } from '../shell/who'
+import { type Answer, orArrived, server } from '../shell/server'
+import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
-import type { CoinPlan } from './coins/coins'
+import type { CoinEntry, CoinPlan } from './coins/coins'
+import { type Movement, WITHDRAWAL } from './statements/movement'
 
-/** The e-account at the partner bank. Amounts are in fen. */
+// What is asked about money. `ask…` only reads; everything else changes something.
+
+// ---- The e-account at the partner bank. Amounts are in fen ----
+
 export interface Account {
   balance: number
   /** Held for the store: who wants to quote needs 500,000 of it. */
@@ -17,30 +21,29 @@ export interface Account {
 
 const amount = (given: unknown) => Number(given) || 0
 
-/**
- * The e-account of who is signed in; `null`: he has none. For a tap that is to tell why it can't be had:
- * `askAccount((answer) => screen.took(answer))`.
- */
-export async function askAccount(
-  took = (answer: Answer | undefined) => answer?.res === 's',
-): Promise<Known<Account | null>> {
+/** The e-account of who is signed in; without `data` he has none. */
+export async function askAccount(): Promise<Answer<Account | null> | undefined> {
   const answer = await server.get<Partial<Account> | null>('/zjpay/eaccount')
-  return known(took(answer) ? answer : undefined, ({ data }) => {
-    if (!data) return null
-    const { balance, deposit, frozenAmount, userType } = data
-    return {
-      balance: amount(balance),
-      deposit: amount(deposit),
-      frozenAmount: amount(frozenAmount),
-      userType: String(userType ?? ''),
-    }
-  })
+  const { balance, deposit, frozenAmount, userType } = answer?.data ?? {}
+  const account = {
+    balance: amount(balance),
+    deposit: amount(deposit),
+    frozenAmount: amount(frozenAmount),
+    userType: String(userType ?? ''),
+  }
+  return answer && { ...answer, data: answer.data && account }
 }
 
-/** A top-up by a bound card, in fen; `type` 1 goes into the deposit. Its code comes by text message. */
-export const beginTopUp = (given: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
+/** The whole deposit goes into the balance. */
+export const releaseDeposit = () =>
+  orArrived(server.post<BankResult>('/zjpay/unfreeze/deposit'), async () => {
+    const account = (await askAccount())?.data
+    return account?.deposit === 0 && { deposit: 0 }
+  })
+
+/** Begins a top-up by card. Nothing moves before its code has been given. */
+export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
   server.post<BankResult>('/zjpay/deposit', {
-    ...given,
     paymentWay: '10',
     ePaymentWay: '10',
     bankAccountType: '11',
@@ -49,12 +52,57 @@ export const beginTopUp = (given: { type: 0 | 1; amount: number; servFee: number
     bank_name: '',
     remark: '10',
     pageURL: '',
+    ...topUp,
   })
 export const confirmTopUp = (txSN: string, smsCode: string) =>
   server.post<BankResult>('/zjpay/deposit/sms', { txSN, smsCode })
 export const askTopUp = (txSN: string) => server.post<BankResult>(`/zjpay/query/dw/${txSN}/4641`)
 
-/** What is left of Kalvo币, in 1/1,000 yuan; `state` 1 while somebody works on a withdrawal. */
+// ---- Statements ----
+
+/** How the server is asked for each kind of movement, by the place that `log_index` names. */
+const LISTS = [
+  { path: '/zjpay/payment/list/1', type: 1 },
+  { path: '/zjpay/payment/list/2', type: '' },
+  { path: '/zjpay/deposit/list', type: '' },
+  { path: '/zjpay/withdraw/list', type: '' },
+  { path: '/zjpay/payment/list/1', type: 4 },
+]
+export interface MovementQuery {
+  currentPage: number
+  pageSize: number
+  ltmStart: number
+  ltmEnd: number
+}
+export function askMovements(log_index: number, query: MovementQuery) {
+  const { path, type } = LISTS[log_index]!
+  return server.post<{ totalPage?: number; list?: Movement[] }>(path, { ...query, type })
+}
+/** What has been given back of a payment. */
+export const askGivenBack = (id: Movement['id']) =>
+  server.post<{ amount: number; splitAmount: number; createTime: number }>(`/zjpay/refund/${id}`)
+
+/** The newest withdrawal; `null`: there has been none, and nothing: nobody tells. */
+export async function askLastWithdrawal(): Promise<Movement | null | undefined> {
+  const query = { currentPage: 1, pageSize: 1, ltmStart: 0, ltmEnd: Date.now() + 86_400_000 }
+  const answer = await askMovements(WITHDRAWAL, query)
+  return answer?.res === 's' ? (answer.data?.list?.[0] ?? null) : undefined
+}
+/** `before` is the newest one until then: what has joined it since is this. */
+export const withdraw = (
+  { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
+  before: Promise<Movement | null | undefined>,
+) =>
+  orArrived(server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }), async () => {
+    const [former, last] = [await before, await askLastWithdrawal()]
+    if (!last || former === undefined || last.id === former?.id) return false
+    const { id, status, servFee = 0 } = last
+    return Number(last.amount) + Number(servFee) === amount && { id, status }
+  })
+
+// ---- Kalvo币, in 1/1,000 yuan ----
+
+/** What is left of them; `state` 1 while somebody works on a withdrawal. */
 export interface CoinBalance {
   money: number
   state: number
@@ -65,6 +113,58 @@ export const askCompanyCoins = () =>
   arrived('companyCoins').then(() => server.get<CoinBalance>('/company/balance/check'))
 export const askOwnCoins = () => arrived('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
 
+/** No direction is asked for before the user has chosen one. */
+export interface CoinQuery {
+  currentPage: number
+  pageSize: number
+  type_change: number | undefined
+  ltm_start: number | ''
+  ltm_end: number | ''
+}
+export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
+  server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(`/${of}/balance/logs`, { ...query })
+
 /** What coins can be bought, for a company or for oneself. */
 export const askCoinPlans = (company: boolean) =>
-  server.get<CoinPlan[]>(`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
+  server.list<CoinPlan>(`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
+
+/** Gives all of one's own coins to the company; `had` is how many there were. */
+export const mergeCoins = (had: number | undefined) =>
+  orArrived(server.put('/user/balance/combine'), async () => {
+    const left = await askOwnCoins()
+    return !!had && left?.res === 's' && !Number(left.data?.money)
+  })
+
+// ---- The former bank ----
+
+/** 1 a person, 2 his company. */
+export type Owner = 1 | 2
+
+/** A card is bound by an application that somebody reviews. */
+export interface CardApplication {
+  /** 2 in review, -1 refused, 4 or 5 bound. */
+  acct_status: number
+  failure_msg?: string
+}
+export const askCardApplication = (owner: Owner) => server.get<CardApplication | null>(`/bind/bank/processing/${owner}`)
+export const applyForCard = (application: Record<string, unknown> & { owner_type: Owner }) =>
+  orArrived(server.post('/bind/bank/apply', application), async () => {
+    const found = await askCardApplication(application.owner_type)
+    return Number(found?.data?.acct_status) === 2
+  })
+export const sendCardCode = (phone: string) => server.get('/identify/get/smsCode', { phone })
+
+/** Under what name a card of theirs stands; nothing while that can't be known. */
+export async function askOwnerName(owner: Owner): Promise<string | undefined> {
+  if (owner === 2) {
+    const company = await askCompany()
+    return company === unknown ? undefined : company?.company_name
+  }
+  const answer = await server.get<{ name?: string } | null>('/identify/user')
+  return answer?.res === 's' ? answer.data?.name : undefined
+}
+
+/** The payment password of an account there. */
+export const sendPasswordCode = (id: string) => server.post(`/elec/reset/smscode/${encodeURIComponent(id)}`)
+export const setPassword = (given: { password: string; sms_code: string; phone: string; id: string; type: string }) =>
+  server.post('/elec/reset/psw', given)

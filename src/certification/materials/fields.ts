@@ -96,7 +96,7 @@ export const PERIODS = {
 } as const
 export type Period = keyof typeof PERIODS
 const periods = Object.entries(PERIODS) as [Period, (typeof PERIODS)[Period]][]
-const FOR_GOOD = '99991231'
+export const FOR_GOOD = '99991231'
 
 /** A picture as it is shown. `content` is what the bank still has to get, in Base64. */
 export interface Photo {

@@ -1,27 +1,18 @@
 import { reactive, ref } from 'vue'
-import { collie_compress } from '../../common/collie'
+import { collie_compressS } from '../../common/collie'
 import { useForm } from '../../common/form'
+import { files } from '../../platform/files'
 import { base64 } from '../../platform/http'
 import { useOnce } from '../../shell/guards'
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
-import { server } from '../../shell/server'
-import { unknown } from '../../shell/who'
-import { useUnsaved } from '../run/unsaved'
-import { askFile } from '../api'
+import { saveFile, sendPhotos, submitFile } from '../api'
 import { bodyOf, type CertFile, newMaterials, read, type Slot, tidy } from './fields'
 import { batchOf, hasNew, put, readBack, settle } from './photos'
 import { rulesOf } from './rules'
 
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
-
-interface Saved {
-  txSN?: string
-  idcard_valid?: string
-  cert_valid?: string
-  imageCollectionTxSN?: string
-}
 
 /** What a company hands in, how it is checked, and how it gets to the server. */
 export function useMaterials() {
@@ -32,36 +23,32 @@ export function useMaterials() {
     firstOnly: true,
     tell: (words) => screen.banner(words),
   })
-  const unsaved = useUnsaved('materials', materials)
   /** The file's number at the bank. */
   let txSN = ''
 
   function take(file: CertFile): void {
     txSN = file.txSN ?? ''
     read(materials, file)
-    unsaved.settle()
   }
 
-  /** Shows the form as it was left: with its pictures, and with what has not been saved. False: they can't be had now. */
-  async function resume(): Promise<boolean> {
-    if (!(await readBack(materials))) return false
-    unsaved.resume()
-    return true
-  }
+  /** Photos that are still being made smaller: what is saved waits for them. */
+  let making: Promise<unknown> = Promise.resolve()
 
   async function choose(slot: Slot): Promise<void> {
     if (materials.imageCollectionTxSN && !(await ask(NEW_SET))) return
-    const chosen = await collie_compress(2)
-    if (chosen?.res === 'f') return screen.banner(chosen.msg)
-    const content = chosen && (await base64(chosen.data).catch(() => undefined))
-    if (content) put(materials, slot, { src: `data:${chosen!.data.type};base64,${content}`, content })
+    const [file] = await files.pictures()
+    if (file) making = Promise.all([making, fill(slot, file)])
+  }
+
+  async function fill(slot: Slot, file: File): Promise<void> {
+    const made = await collie_compressS(2, file)
+    if (made?.res === 'f') return screen.banner(made.msg)
+    const content = made && (await base64(made.data).catch(() => undefined))
+    if (content) put(materials, slot, { src: `data:${made!.data.type};base64,${content}`, content })
   }
 
   async function upload(batch: object): Promise<boolean> {
-    const answer = await during(
-      '正在上传图片',
-      server.post<{ code?: string; txSN?: string; message?: string } | null>('/zj/files', { ...batch }),
-    )
+    const answer = await during('正在上传图片', sendPhotos(batch))
     if (!screen.took(answer)) return false
     const { code, txSN: serial, message } = answer.data ?? {}
     if (String(code) !== '2000' || !serial) {
@@ -74,20 +61,19 @@ export function useMaterials() {
 
   /** Saves what is there, with the pictures once they are a whole set. Tells whether it is saved. */
   async function store(asDraft: boolean): Promise<boolean> {
+    await screen.here(making)
     tidy(materials)
     draft.value = asDraft
     if (!form.check()) return false
-    screen.frame?.cmfToastHide() // what was wrong before is no longer
     const batch = batchOf(materials)
     if (batch && !(await upload(batch))) return false
-    const answer = await during('正在上传资料', server.post<Saved | null>('/zj/add/update/cert', bodyOf(materials)))
+    const answer = await during('正在上传资料', saveFile(bodyOf(materials)))
     if (!screen.took(answer)) return false
     const { idcard_valid = '', cert_valid = '', imageCollectionTxSN, ...saved } = answer.data ?? {}
     txSN = saved.txSN ?? txSN
     Object.assign(materials, { idcard_valid, cert_valid })
     if (imageCollectionTxSN) materials.imageCollectionTxSN = imageCollectionTxSN
     await readBack(materials)
-    if (!hasNew(materials)) unsaved.settle()
     return true
   }
 
@@ -100,20 +86,16 @@ export function useMaterials() {
 
   /** Hands in what has been saved. Tells whether it is in review from now on. */
   async function submit(): Promise<boolean> {
-    const answer = await server.post<{ code?: string; message?: string } | string | null>('/zj/submit/cert', { txSN })
-    // Without an answer the file may have arrived all the same: it says so itself.
-    const file = answer ? unknown : await askFile()
-    if (file !== unknown && String(file?.status) === '20') return true
+    const answer = await submitFile(txSN)
     const { data } = answer ?? {}
     const why = typeof data === 'string' ? data : data?.message
     if (!screen.took(answer && { ...answer, msg: answer.msg || why })) return false
     const accepted = data === 'ok' || (typeof data === 'object' && String(data?.code) === '2000')
-    if (accepted) screen.frame?.cmfToastHide()
-    else screen.banner(why)
+    if (!accepted) screen.banner(why)
     return accepted
   }
 
-  return { materials, form, take, choose, save, submit, resume }
+  return { materials, form, take, choose, save, submit, readPhotos: () => readBack(materials) }
 }
 
 export type MaterialsForm = ReturnType<typeof useMaterials>

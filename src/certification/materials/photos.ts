@@ -1,4 +1,5 @@
-import { listOf, server } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { askPhotos } from '../api'
 import { isIndividual, type Materials, type Photo, type Slot } from './fields'
 
 /** Each place for a picture: what the bank calls it, what the form asks for there, how the review sheet names it. */
@@ -66,9 +67,7 @@ export function put(materials: Materials, slot: Slot, photo: Photo): void {
 export async function readBack(materials: Materials): Promise<boolean> {
   const serial = materials.imageCollectionTxSN
   if (!serial) return true
-  const answer = await server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(
-    `/zj/files/${encodeURIComponent(serial)}`,
-  )
+  const answer = await askPhotos(serial)
   for (const { imageType, imageContent } of listOf(answer?.data?.imageInfos)) {
     const type = Number(imageType)
     const slot = type === INDIVIDUAL_LICENCE ? 3 : SLOTS.find((one) => PHOTOS[one].type === type)

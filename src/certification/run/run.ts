@@ -1,16 +1,11 @@
 import { ref, watch } from 'vue'
-import { askCards } from '../../common/bank/cards'
+import { askCards } from '../../common/bank/api'
+import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
-import { askCompany, known, type Known, unknown } from '../../shell/who'
-import { askFile } from '../api'
+import type { Answer } from '../../shell/server'
+import { answerOf, askCompany, unknown } from '../../shell/who'
+import { askFile, askSigned } from '../api'
 import { type Answers, type Question, reviewed, type State, standing } from './standing'
-
-/** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */
-export async function askSigned(): Promise<Known<boolean>> {
-  const answer = await server.post<{ code?: string; status?: string } | null>('/zj/query/sign')
-  return known(answer, ({ data }) => String(data?.code) === '2000' && String(data?.status) === '20')
-}
 
 const REVIEW = 30_000
 
@@ -21,27 +16,29 @@ const REVIEW = 30_000
 export function useRun(enter: (state: State, known: Answers) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<State>()
-  const failed = ref(false)
   const answers: Answers = {}
 
-  async function load(): Promise<void> {
-    failed.value = false
-    const signed = askSigned() // takes its time, and only an accepted file needs it
-    const questions = { signed: () => signed, company: askCompany, file: askFile, cards: askCards }
-    const ask = async (question: Question) => {
+  async function find(): Promise<Answer<State> | undefined> {
+    const signed = answerOf(askSigned()) // takes its time, and only an accepted file needs it
+    const questions = {
+      signed: () => signed,
+      company: () => answerOf(askCompany()),
+      file: () => answerOf(askFile()),
+      cards: askCards,
+    }
+    const ask = async (question: Question): Promise<Answer<never> | undefined> => {
       const answer = await questions[question]()
-      if (answer !== unknown) Object.assign(answers, { [question]: answer })
-      return answer !== unknown
+      if (answer?.res === 's') Object.assign(answers, { [question]: answer.data })
+      return answer as Answer<never> | undefined
     }
     for (;;) {
       const next = standing(answers)
-      const found = typeof next === 'string'
-      const went = found ? await enter(next, answers) : (await Promise.all(next.map(ask))).every(Boolean)
-      if (!went) return void (failed.value = true)
-      if (found) return void (state.value = next)
+      if (typeof next === 'string') return (await enter(next, answers)) ? { res: 's', data: next } : undefined
+      const told = await Promise.all(next.map(ask))
+      if (!told.every((answer) => answer?.res === 's')) return told.find((answer) => answer?.res === 'f')
     }
   }
-  void load()
+  const found = useLoad(find, { once: true, came: (now) => (state.value = now) })
 
   /** Looks whether the review has ended. An answer that comes after it has been left changes nothing. */
   watch(state, (now, _, left) => {
@@ -68,5 +65,5 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
     if (company !== unknown && company?.sign_status === 2 && state.value === 'signing') state.value = 'done'
   })
 
-  return { state, failed, load }
+  return { state, found }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { NamedCard } from '../../common/bank/cards'
+import type { NamedCard } from '../../common/bank/api'
 import { type Answers, reviewed, standing } from './standing'
 
 const card = (status: string) => ({ status }) as NamedCard

@@ -1,4 +1,5 @@
-import { boundOf, type NamedCard } from '../../common/bank/cards'
+import type { NamedCard } from '../../common/bank/api'
+import { boundOf } from '../../common/bank/cards'
 import type { Company } from '../../shell/who'
 import type { CertFile } from '../materials/fields'
 

@@ -1,18 +1,10 @@
 import { get_division_name } from '../../common/region/region'
 import type { Screen } from '../../shell/navigation'
-import { type HeaderSet, server } from '../../shell/server'
 import type { Application } from '../api'
 
 /** Where an application stands, from its first line to the end. */
 export const STEPS = ['填写资料', '提交资料', '等待审核', '等您反馈', '完成']
 
-/** Proves the account by the amount that has come there, in yuan as it was typed. */
-export const sendAmount = (id: number | undefined, money_to_verify: string, header?: HeaderSet) =>
-  server.post<Pick<Application, 'identify_state' | 'at_ltm_commit'> | null>(
-    '/cert/config/money',
-    { id, money_to_verify },
-    { header },
-  )
 /** The third wrong amount freezes the account: whoever was wrong has to know it, and a second quick tap is no try. */
 export function tellWrongAmount(screen: Screen): Promise<void> {
   screen.banner('验证金额不正确，请核对后重新输入，多次错误账户将被冻结')

@@ -5,9 +5,7 @@ import { s_time } from '../../common/time'
 import { settings } from '../../settings'
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
-import { useUnsaved } from '../run/unsaved'
-import { type Application, getCertState } from '../api'
+import { type Application, applyForCert, askCertState, askCompanyName, saveDraft } from '../api'
 import { continued, placeName } from './application'
 
 const NAME = /^\S{2,50}$/
@@ -26,7 +24,6 @@ export function useCompany() {
     company_type: 0,
   })
   const place = ref('')
-  const unsaved = useUnsaved('company', value)
   let id: number | undefined
 
   const draft = ref(false)
@@ -80,12 +77,7 @@ export function useCompany() {
     const { company_name, tel, bank_name, bank_card_id, company_address, type, id_division } = cert
     const held = { company_name, company_phone: tel, bank_name, bank_number: bank_card_id, company_address }
     Object.assign(value, obj_remove_empty({ ...held, company_type: type, id_division }))
-  }
-
-  /** Shows the form as it was left, also what has not been saved. */
-  function resume(): void {
-    unsaved.resume()
-    if (value.id_division) place.value = placeName(value.id_division)
+    if (id_division) place.value = placeName(id_division)
   }
 
   const body = () => {
@@ -97,13 +89,10 @@ export function useCompany() {
   async function check(): Promise<boolean> {
     const { company_name } = value
     if (NAME.test(company_name)) {
-      const path = `/cert/check/company/${encodeURIComponent(company_name)}`
-      const answer = await server.get<never, { is_exist?: boolean }>(path)
+      const answer = await screen.here(askCompanyName(company_name))
       if (!answer) return screen.took(answer)
-      const { res, msg, message, response_status, is_exist } = answer
-      const taken = is_exist ? '公司名字已被占用' : ''
       refused.name = company_name
-      refused.why = res === 's' && !response_status ? taken : message || msg || '公司名字已被占用'
+      refused.why = answer.res === 's' && !answer.is_exist ? '' : answer.msg || '公司名字已被占用'
     }
     return form.check()
   }
@@ -112,23 +101,20 @@ export function useCompany() {
   async function save(asDraft: boolean): Promise<'saved' | 'certified' | undefined> {
     draft.value = asDraft
     if (!(await check())) return
-    const now = await getCertState('cookie')
+    const now = await screen.here(askCertState('cookie'))
     if (!screen.took(now)) return
-    if (now.company) return 'certified'
-    if (now.cert) id = continued(now.cert, id, s_time())
-    const answer = await during(
-      '处理中...',
-      server.post<{ id?: number } | null>('/cert/draft', body(), { header: 'cookie' }),
-    )
+    const { company, cert } = now.data!
+    if (company) return 'certified'
+    if (cert) id = continued(cert, id, s_time())
+    const answer = await during('处理中...', saveDraft(body()))
     if (!screen.took(answer)) return
     id = answer.data?.id ?? id
-    unsaved.settle()
     return 'saved'
   }
 
-  const submit = () => during('提交审核中...', server.post('/cert/apply', body(), { header: 'cookie' }))
+  const submit = () => during('提交审核中...', applyForCert(body()))
 
-  return { value, place, form, take, resume, save, submit, id: () => id }
+  return { value, place, form, take, save, submit, id: () => id }
 }
 
 export type CompanyForm = ReturnType<typeof useCompany>

@@ -2,11 +2,11 @@ import { reactive, ref, shallowRef } from 'vue'
 import { useCountdown, useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
-import { server } from '../../shell/server'
 import { type Rules, useForm } from '../form'
 import { $counter } from '../money'
-import { askCard, type BankCard, boundOf, type NamedCard } from './cards'
-import { type BankResult, bankResult, DONE, FAILED, type Outcome } from './result'
+import { type BankCard, bindCard, type NamedCard, proveCard } from './api'
+import { boundOf } from './cards'
+import { bankResult, DONE, FAILED, type Outcome } from './result'
 
 /** What the card's kind decides: its name, what the other kind is called, and the certification that follows. */
 const KINDS = {
@@ -27,12 +27,14 @@ export interface BindingOptions {
   /** Said of a number or a telephone that can't be right. */
   wrongNumber: string
   wrongPhone: string
+  /** Only the proof of its own kind is asked for; otherwise a card's status decides alone. */
+  ownProof?: true
   /** The card is bound. */
   bound: (card: Pick<Outcome, 'bankAccountType'>) => unknown
 }
 
 /** Binds a card: its data, then the code or the amount that proves it. */
-export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOptions) {
+export function useBinding({ kind, wrongNumber, wrongPhone, ownProof, bound }: BindingOptions) {
   const screen = useScreen()
   const countdown = useCountdown()
   const step = ref<'form' | 'amount' | 'code'>('form')
@@ -92,7 +94,9 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
       const { bankPhoneNumber, bindingWay, branchName, credentialNumber, status } = first
       Object.assign(card, { bankAccountName, bankAccountNumber, bankAccountType, bankCardType, bankID, bank_name })
       Object.assign(card, { bankPhoneNumber, bindingWay, branchName, credentialNumber })
-      step.value = ({ 15: 'code', 18: 'amount' } as const)[Number(status)] ?? 'form'
+      const waits = ({ 15: 'code', 18: 'amount' } as const)[Number(status)] ?? 'form'
+      const proof = Number(bankAccountType) === 11 ? 'code' : 'amount'
+      step.value = ownProof && waits !== proof ? 'form' : waits
     }
     if (main.value) {
       const { bankAccountType, credentialNumber, bankAccountName } = main.value
@@ -105,7 +109,7 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
   const send = useOnce(async () => {
     if (!form.check()) return
     screen.frame?.cmfToastHide() // what was wrong before is no longer
-    const answer = await server.post<BankResult>('/zj/bind/bank', { ...card })
+    const answer = await bindCard({ ...card }, bindingTxSN)
     if (!screen.took(answer)) return
     const result = bankResult(answer)
     // Without a new one, the code that has come already stays good.
@@ -122,23 +126,16 @@ export function useBinding({ kind, wrongNumber, wrongPhone, bound }: BindingOpti
   const next = useOnce(async () => {
     const { name, other, leadsTo } = KINDS[Number(card.bankAccountType) === 11 ? 11 : 12]
     const question = `您当前绑定的为${name}，绑定成功后将无法更换为${other}，且后续只能进行${leadsTo}，是否确认绑定？`
-    if (main.value || (await ask(question))) await send()
+    if (main.value || (await screen.here(ask(question)))) await send()
   })
 
   const confirm = proofForm.send(async () => {
-    const given =
-      step.value === 'amount'
-        ? { verifyWay: '20', amount: $counter.numToFixed(proof.amount, 0.01, 0) }
-        : { verifyWay: '10', sMSCode: proof.code }
-    const answer = await server.post<BankResult>('/zj/bind/bank/confir', { txSN: bindingTxSN, ...given })
-    const result = bankResult(answer)
-    // Without an answer the card may be bound all the same: it says so itself.
-    const proved = answer ? result : await askCard(bindingTxSN)
-    if (proved && String(proved.status) === DONE) {
-      screen.frame?.cmfToastHide() // a wrong try before
-      return bound(proved)
-    }
+    const { amount, code } = proof
+    const given = step.value === 'amount' ? { amount: $counter.numToFixed(amount, 0.01, 0) } : { sMSCode: code }
+    const answer = await proveCard(bindingTxSN, given)
     if (!screen.took(answer)) return
+    const result = bankResult(answer)
+    if (result?.status === DONE) return bound(result)
     if (result?.status === FAILED) step.value = 'form'
     screen.banner(result?.message)
   })

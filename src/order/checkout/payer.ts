@@ -1,4 +1,5 @@
-import { boundOf, askCards, type NamedCard } from '../../common/bank/cards'
+import { askCards, type NamedCard } from '../../common/bank/api'
+import { boundOf } from '../../common/bank/cards'
 import type { Screen } from '../../shell/navigation'
 import { askCompany, type Known, unknown } from '../../shell/who'
 
@@ -16,9 +17,9 @@ export interface Payer {
 
 export async function askPayer(): Promise<Known<Payer>> {
   const [company, all] = await Promise.all([askCompany(), askCards()])
-  if (company === unknown || all === unknown) return unknown
+  if (company === unknown || all?.res !== 's') return unknown
   const org_type = Number(company?.org_type ?? 0)
-  const cards = boundOf(all)
+  const cards = boundOf(all.data ?? [])
   const bangka_gong = cards.some(({ bankAccountType }) => String(bankAccountType) === '12')
   const cando_payyue = org_type === 1 || org_type === 2
   return { org_type, cards, bangka_gong, cando_paykuaijie: org_type !== 1 && !bangka_gong, cando_payyue }

@@ -25,8 +25,8 @@ const FILES: Record<string, number> = { 20: 2, 40: -1 }
 /** Whether his company is certified, or how far that is, on either road. */
 async function askCertification(): Promise<Known<Certification>> {
   const state = await askCertState()
-  if (state === unknown) return unknown
-  const { company, cert } = state
+  if (state?.res !== 's') return unknown
+  const { company, cert } = state.data ?? {}
   const cert_apply = '/moduleAuction/pages/cert/cert_apply'
   if (company || cert) return { certified: !!company, stands: cert?.identify_state, way: `${cert_apply}_process` }
   const file = await askFile()

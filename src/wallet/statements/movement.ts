@@ -24,14 +24,8 @@ export interface Movement {
   has_detail?: boolean
 }
 
-/** The statements, by the place that `log_index` names: what they are called, and how the server is asked for them. */
-export const KINDS = [
-  { name: '消费记录', path: '/zjpay/payment/list/1', type: 1 },
-  { name: '收款记录', path: '/zjpay/payment/list/2', type: '' },
-  { name: '充值记录', path: '/zjpay/deposit/list', type: '' },
-  { name: '提现记录', path: '/zjpay/withdraw/list', type: '' },
-  { name: '保证金记录', path: '/zjpay/payment/list/1', type: 4 },
-]
+/** What the statements are called, by the place that `log_index` names. */
+export const KINDS = ['消费记录', '收款记录', '充值记录', '提现记录', '保证金记录']
 export const [PAID, RECEIVED, TOP_UP, WITHDRAWAL, DEPOSIT] = [0, 1, 2, 3, 4]
 
 /** How a movement stands. What succeeded or failed says what it was. */
