@@ -210,10 +210,10 @@ test('a first question that was refused can be read again and deleted, though th
 
 test('who is found to be signed out when he has moved on is left alone', async () => {
   const page = await phone.open('buyer')
-  await phone.next('/api/get/user', { body: {}, delay: 1_000, times: 0 })
+  await phone.next('/api/get/user', { body: {}, delay: 2_500, times: 0 })
   await page.getByLabel('历史记录').first().click()
   await page.getByText('元器件商城').click()
-  await page.waitForTimeout(2_000)
+  await page.waitForTimeout(3_000)
   await on(page, 'IC元器件商城')
 })
 

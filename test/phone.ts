@@ -125,9 +125,11 @@ export function usePhone() {
       await context.addInitScript(
         () => void Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
       )
-      await context.addInitScript(() =>
-        addEventListener('click', ({ detail, x, y }) => detail && Object.assign(window, { finger: { x, y } }), true),
-      )
+      await context.addInitScript(() => {
+        const put = (finger?: { x: number; y: number }) => Object.assign(window, { finger })
+        addEventListener('click', ({ detail, x, y }) => detail && put({ x, y }), true)
+        addEventListener('wheel', () => put(), true)
+      })
       const page = await context.newPage()
       teach(page)
       page.setDefaultTimeout(15_000)

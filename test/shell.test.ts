@@ -310,7 +310,8 @@ test('a long screen keeps its place under another one, and offers the way up', a
   expect(await scroller.evaluate((element) => element.scrollTop)).toBe(2_800)
 
   await page.waitForTimeout(100)
-  await scrollTo(2_700)
+  await page.mouse.move(180, 400)
+  await page.mouse.wheel(0, -100)
   await page.getByRole('button', { name: '回到顶部' }).click()
   await more.waitFor()
 

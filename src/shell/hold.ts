@@ -1,4 +1,5 @@
 import type { Directive } from 'vue'
+import { forget } from './meant'
 
 const LONG = 450
 const STILL = 10
@@ -22,6 +23,7 @@ export const vHold: Directive<Held, (element: HTMLElement) => void> = {
       if (button === 0)
         timer = setTimeout(() => {
           swallowTap()
+          forget() // what opens there can be tapped at once
           element.held?.(element)
         }, LONG)
     })
