@@ -11,4 +11,5 @@ for (const { as, user, password, good } of sandbox.world().people) {
   const address = `${sandbox.address}/?as=${as}`
   if (as) console.log(`  ${address.padEnd(40)} ${user.uphone!.padEnd(11)}  ${password.padEnd(9)}  ${good}`)
 }
-console.log(`\n  支付密码：${sandbox.world().person('buyer').pay_password}\n`)
+console.log('\n  也可以注册新用户：验证码和验证金会显示在这里')
+console.log(`  支付密码：${sandbox.world().person('buyer').pay_password}\n`)

@@ -8,6 +8,7 @@ import { FIRST_GOODS, RECOMMENDED, SELLERS } from '../world/sellers'
 import { type Goods, market } from '../world/market'
 import { labelsOf } from '../listing/labels'
 import { topOf } from '../listing/places'
+import { recordOf } from '../shop/deposit_book'
 import { seek } from './seek'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 
@@ -37,7 +38,7 @@ export function mall(app: Hono, world: World): void {
   app.get('/anon/ic/price/:id', (c) => ok(c, known(idOf(c))?.prices ?? []))
   app.get('/anon/ic/delivery/:id', (c) => ok(c, known(idOf(c))?.deliveries ?? []))
 
-  app.get('/anon/icshop/info/:id', (c) => ok(c, trade().stores.get(idOf(c)) ?? null))
+  app.get('/anon/icshop/info/:id', (c) => ok(c, recordOf(world, idOf(c))))
   app.get('/anon/icshop/pics/:id', (c) => ok(c, trade().pictures.get(idOf(c)) ?? []))
   app.get('/anon/shoplabel/labels/:id', (c) => ok(c, labelsOf(world, idOf(c))))
   app.get('/anon/shoplabel/shops/:id', (c) => {

@@ -1,63 +1,7 @@
 import type { Hono } from 'hono'
-import type { Deduction, Refundable } from '../../src/shop/deposit/ledger'
 import { fieldsOf, no, ok, type World } from '../world/world'
+import { depositOf, type KeptTopUp, refund } from './deposit_book'
 import { asOwner } from './stores'
-
-interface KeptTopUp extends Refundable {
-  money: number
-  /** It has been asked back. */
-  asked?: true
-}
-
-interface Deposit {
-  topUps: KeptTopUp[]
-  cuts: Deduction[]
-}
-
-/** What stores keep with the platform, by the company's id. */
-const deposits = () => new Map<number, Deposit>()
-
-export function depositOf(world: World, id_company: number): Deposit {
-  const all = world.part(deposits)
-  if (!all.has(id_company)) all.set(id_company, { topUps: [], cuts: [] })
-  return all.get(id_company)!
-}
-
-export function addTopUp(world: World, id_company: number, money: number, ltm_create = world.now(), paid = world.id()) {
-  const topUp: KeptTopUp = { id: world.id(), id_payment: paid, money, balance: money, ltm_create }
-  depositOf(world, id_company).topUps.push(topUp)
-  return topUp
-}
-
-/** Takes from the oldest top-ups first. */
-export function cut(world: World, id_company: number, money: number, why: Partial<Deduction>): void {
-  const { topUps, cuts } = depositOf(world, id_company)
-  let left = money
-  for (const topUp of topUps) {
-    const taken = Math.min(left, topUp.balance)
-    topUp.balance -= taken
-    left -= taken
-  }
-  if (left) throw new Error(`the deposit of ${id_company} doesn't cover ${money}`)
-  cuts.push({ id: world.id(), money, ltm_create: world.now(), ...why })
-}
-
-/** Asks top-ups back; after a while the money is on its way. */
-export function refund(world: World, id_company: number, wanted: KeptTopUp[], ms: number): void {
-  for (const topUp of wanted) topUp.asked = true
-  world.after(ms, () => {
-    for (const topUp of wanted) {
-      const money = topUp.balance
-      topUp.balance = 0
-      depositOf(world, id_company).cuts.push({
-        id: world.id(),
-        money,
-        ltm_create: world.now(),
-        memo: '店铺退回押金',
-      })
-    }
-  })
-}
 
 /** The deposit of a store: what there is, what moved it, and asking it back. */
 export function depositLedger(app: Hono, world: World): void {

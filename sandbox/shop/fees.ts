@@ -5,7 +5,7 @@ import { market } from '../world/market'
 import { addBill, wechatPayments } from '../world/sales'
 import { no, ok, type World } from '../world/world'
 import { couponFor } from './coupons'
-import { addTopUp } from './deposits'
+import { addTopUp } from './deposit_book'
 import { asOwner, isOpen } from './stores'
 
 const DEPOSIT = 3

@@ -3,7 +3,7 @@ import { DAY, trades } from '../world/orders'
 import { rowsOf } from '../world/sellers'
 import type { Person, World } from '../world/world'
 import { coupons } from './coupons'
-import { addTopUp, cut, depositOf, refund } from './deposits'
+import { addTopUp, cut, depositOf, refund } from './deposit_book'
 import { newStore } from './stores'
 
 /** Somebody for each place on the way to a store: what his company has of one, and for how many days it is open. */

@@ -2,6 +2,7 @@ import type { Context, Hono } from 'hono'
 import type { Store } from '../../src/trade/store/store'
 import { isPicture, keepFile } from '../order/pictures'
 import { market } from '../world/market'
+import { recordOf } from './deposit_book'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** What an owner may write of his store, with the most characters. */
@@ -53,7 +54,7 @@ export function stores(app: Hono, world: World): void {
 
   app.get('/icshop/info', (c) => {
     const company = world.who(c)?.company
-    return company ? ok(c, stores.get(company.company_id) ?? null) : uncertified(c)
+    return company ? ok(c, recordOf(world, company.company_id)) : uncertified(c)
   })
   app.post('/icshop/create', async (c) => {
     const fields = await fieldsOf(c)

@@ -1,0 +1,258 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { trades } from '../sandbox/world/orders'
+import { accountOf } from '../sandbox/world/purses'
+import { fill, on, press, reads, say, told, top, usePhone } from './phone'
+
+const phone = usePhone()
+const PHONE = '16600004321'
+const COMPANY = '深圳市晴野电子有限公司'
+const PICTURE = {
+  name: 'photo.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+}
+
+/** What starts so, whatever stands behind it. */
+const tap = (page: Page, name: RegExp) => top(page).getByRole('button', { name }).first().click()
+const back = (page: Page) => press(page, '返回')
+const lastCode = () => phone.world().codes[0]!.code
+/** Seconds go by on the servers, each step of what is to come in its turn. */
+async function pass(...seconds: number[]): Promise<void> {
+  for (const advance of seconds) await phone.ask('/sandbox/clock', { advance: advance * 1_000 })
+}
+async function pick(page: Page, row: RegExp, name: string): Promise<void> {
+  await tap(page, row)
+  await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+async function photograph(page: Page, ...places: string[]): Promise<void> {
+  for (const [n, name] of places.entries()) {
+    const place = top(page).getByRole('button', { name, exact: true })
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      place.nth(name === places[0] ? n : 0).click(),
+    ])
+    await chooser.setFiles(PICTURE)
+    await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+  }
+}
+
+async function register(page: Page): Promise<void> {
+  await page.getByRole('button', { name: '立即登录' }).click()
+  await press(page, '免费注册')
+  await on(page, '注册')
+  await fill(page, { 请输入您的手机号码: PHONE })
+  await press(page, '获取验证码')
+  await reads(page, /^再次/)
+  await fill(page, { 请输入验证码: lastCode(), 请输入您的密码: 'Fresh2026', 再次输入您的密码: 'Fresh2026' })
+  await top(page).getByText('请先阅读并同意').click()
+  await press(page, '免费注册')
+  await page.getByRole('button', { name: '关闭' }).last().click() // three questions for nothing
+}
+
+async function certify(page: Page): Promise<void> {
+  await press(page, '实名认证')
+  await tap(page, /^实名认证/)
+  for (const [label, text] of Object.entries({
+    企业账户名称: COMPANY,
+    企业银行卡号: '755900018210899',
+    预留手机号: PHONE,
+    支行名称: '南油支行',
+    身份证号: '44030119880101001X',
+  }))
+    await top(page).getByLabel(label).fill(text)
+  await tap(page, /^开户行/)
+  await top(page).getByRole('radio', { name: '招商银行' }).click()
+  await press(page, '确定选择')
+  await press(page, '下一步')
+  await say(page, '确定')
+  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
+  await press(page, '确认提交')
+
+  for (const choice of ['小型', '企业单位']) await top(page).getByText(choice, { exact: true }).click()
+  await fill(page, {
+    请输入与营业执照一致的公司全称: COMPANY,
+    请输入公司简称: '晴野',
+    请输入企业邮箱: 'finance@qingye.test',
+    请输入注册资本: '5000000',
+    请输入营业执照统一社会信用代码: '91440300MA00000125',
+    请输入营业执照住所: '芯桥路18号云栈大厦502室',
+    请输入法人姓名: '陈立群',
+    请输入法人联系电话: PHONE,
+    请输入法人身份证号: '44030119880101001X',
+    请输入法人邮箱: 'chen@qingye.test',
+    请输入企业银行卡号: '755900018210899',
+    请输入开户许可证核准号: 'J5840012345601',
+  })
+  for (const date of ['营业期限成立日期', '法人身份证起止日期：起始日期']) {
+    await press(page, date)
+    await press(page, '确定')
+  }
+  for (const end of [0, 0]) await top(page).getByRole('button', { name: '切换为 长期有效' }).nth(end).click()
+  for (const place of ['营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面'])
+    await photograph(page, place)
+  await press(page, '下一步')
+  await press(page, '提交审核')
+  await reads(page, '(预计一个工作日完成审核)')
+  await pass(9, 16)
+  await back(page)
+}
+
+/** From the seller's side of the "mine" tab to an open store with an offer in it. */
+async function openStore(page: Page): Promise<void> {
+  await press(page, '店铺详情')
+  await say(page, '确定')
+  await press(page, '开通店铺功能')
+  await top(page)
+    .getByRole('radio', { name: /^旗舰店铺会员/ })
+    .click()
+  await top(page).getByRole('checkbox').click()
+  await press(page, '下一步')
+  await press(page, '微信支付')
+  await reads(page, '交易成功！')
+  await press(page, '上传IC元器件')
+  await tap(page, /IC元器件供应发布/)
+
+  await top(page).getByLabel('型号').first().fill('TPS5430DDAR')
+  await top(page).getByLabel('品牌').first().fill('TI')
+  await press(page, '确定')
+  await top(page).getByLabel('封装方式').fill('HSOP-8')
+  await pick(page, /^批号/, '不限年份')
+  await top(page).getByLabel('数量').first().fill('5000')
+  await top(page).getByLabel('最小订单量').fill('100')
+  await fill(page, { 输入购买量: '100', 输入大陆价格: '4.2' })
+  await press(page, '提交审核')
+  await told(page, '提交审核成功')
+  await pass(7)
+  await back(page)
+  await press(page, '上架')
+  await say(page, '确定')
+  await told(page, '上架成功！')
+  await back(page)
+}
+
+async function sell(page: Page): Promise<void> {
+  await pass(21) // somebody has found the offer, and asks
+  await tap(page, /^收到询价/)
+  await top(page).getByText('去报价', { exact: true }).first().click()
+  await tap(page, /^库存数量/)
+  await top(page).getByRole('radio').first().click()
+  await press(page, '确认绑定')
+  await pick(page, /^交期/, '7天')
+  await top(page).getByRole('textbox', { name: '订单量' }).last().fill('5000')
+  await top(page).getByRole('textbox', { name: '单价' }).last().fill('4.2')
+  await press(page, '下一步')
+  await say(page, '确定')
+  await told(page, '报价成功')
+  await on(page, '收到询价')
+  await back(page)
+
+  await pass(11, 7, 4, 3) // he orders and pays
+  await tap(page, /^已售管理/)
+  await top(page).locator('article').click()
+  await press(page, '下一步')
+  await photograph(page, '添加图片', '添加图片', '添加图片')
+  await press(page, '确认发货')
+  await on(page, '等待收货')
+  await pass(9, 5)
+  await back(page)
+  await back(page)
+}
+
+async function buy(page: Page): Promise<void> {
+  await press(page, '元器件商城')
+  const offer = top(page).locator('article', { hasText: 'ESP32-WROOM-32E' }).first()
+  await offer.getByRole('button', { name: /询价/ }).click()
+  await fill(page, { 请输入品牌名称: '乐鑫', 请输入封装方式: 'SMD-38', 请输入采购数量: '100' })
+  await top(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
+  await pick(page, /^批号/, '2024+')
+  await pick(page, /^到货日期/, '确定')
+  await pick(page, /^询价有效期/, '7天')
+  await pick(page, /^收货地址/, '确定')
+  await press(page, '下一步')
+  await on(page, '我的询价')
+  await pass(5)
+  await top(page).locator('.card').first().click()
+  await press(page, '加入购物车')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await press(page, '购物车')
+  await press(page, '下单')
+
+  await press(page, '选择或新增收货地址')
+  await press(page, '新增')
+  await top(page).getByLabel('收件人姓名').fill('陈立群')
+  await fill(page, { 请输入收货人电话: PHONE, 请输入详细地址: '科苑路 15 号' })
+  await tap(page, /选择收货地址/)
+  await page.getByRole('button', { name: '北京市' }).first().click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await press(page, '确认添加')
+  await tap(page, /^陈立群/)
+  await press(page, '确认选择')
+  await press(page, '下一步')
+
+  await press(page, '重置密码') // there is none yet
+  await press(page, '获取验证码')
+  await reads(page, /^再次/)
+  await fill(page, { 请输入验证码: lastCode(), 请输入支付密码: '135790', 请输入确认支付密码: '135790' })
+  await press(page, '确认')
+  await on(page, '确认下单')
+  await press(page, '下一步')
+  await page.getByRole('textbox', { name: '6位数字' }).fill('135790')
+  await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
+  await press(page, '确定')
+  await on(page, '等待发货')
+  await pass(4, 3, 9)
+  await back(page)
+  await on(page, '我的订单')
+}
+
+async function sendBack(page: Page): Promise<void> {
+  await top(page).locator('article').first().click()
+  await press(page, '发起退货退款')
+  await top(page).getByRole('textbox').fill('部分批号不符')
+  await photograph(page, '添加图片')
+  await press(page, '确认申请')
+  await say(page, '确认发起')
+  await reads(page, '等待卖家同意退货，')
+  await pass(9)
+  await back(page)
+  await top(page).locator('article').first().click()
+  await photograph(page, '添加图片', '添加图片', '添加图片')
+  await press(page, '下一步')
+  await reads(page, '等待卖家收货')
+  await pass(9, 6)
+  await back(page)
+  await top(page).locator('article').first().click()
+  await reads(page, '订单货款已退还买家')
+}
+
+test('somebody new lives the whole life of a company, by taps alone', { timeout: 240_000 }, async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  const page = await phone.open()
+  await register(page)
+  await press(page, '我的')
+  await certify(page)
+  await reads(page, '已实名')
+  const { company } = phone.world().people.at(-1)!
+  const account = accountOf(phone.world(), company!.company_id)
+  const begun = account.balance
+
+  await press(page, '切换卖家')
+  await openStore(page)
+  await sell(page)
+  const [sold] = phone.world().part(trades)
+  expect(sold!.order).toMatchObject({ id_saler: company!.company_id, state_order: 6 })
+  const earned = sold!.order.money_order - sold!.order.serv_fee
+  expect(account.balance - begun).toBe(earned)
+
+  await buy(page)
+  const [bought] = phone.world().part(trades)
+  expect(account.balance - begun).toBe(earned - bought!.order.money_order)
+  await sendBack(page)
+  expect(account.balance - begun).toBe(earned)
+})
