@@ -210,14 +210,14 @@ test('a pick-up is sold once, and only where it can be done', async () => {
   expect((await phone.received('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
 })
 
-test('a late answer calls nobody away from where he has gone meanwhile', async () => {
+test('who leaves before anything was ordered has ordered nothing, and stays where he has gone', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
   await phone.next('/contact/default', { delay: 1_000 })
   await press(page, '陪提货')
   await press(page, '有争议')
-  await expect.poll(() => sent('/serv/order/add')).toBe(1)
-  await page.waitForTimeout(500)
+  await page.waitForTimeout(1_500)
   await on(page, '订单有争议')
+  expect(await sent('/serv/order/add')).toBe(0)
 })
 
 test.each([

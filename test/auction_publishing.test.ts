@@ -96,20 +96,26 @@ test('a lot is taken back to be changed, deleted, and written anew when nobody b
   await top(page).getByText('排针排母混装尾货，按箱计').waitFor()
 })
 
-test('what was refused or never answered leaves the list as the servers know it', async () => {
+test('what was refused changes nothing, and a change whose answer got lost has happened', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
   await phone.next('/goods/revoke/submission/70011', { body: { res: 'f', msg: '审核员正在处理' } })
   await press(page, '撤回修改')
   await say(page, '确定')
   await told(page, '审核员正在处理')
-  await page.route('**/goods/revoke/submission/70011', loseAnswer)
+  await page.route(/goods\/(revoke|del|reedit)/, loseAnswer)
   await press(page, '撤回修改')
   await say(page, '确定')
-  await told(page, '网络出错，请重试')
-  await expect.poll(() => cardOf(page, 70011).count()).toBe(0)
+  await on(page, '竞买发布')
+  await page.goBack()
   await tab(page, '草稿')
-  await cardOf(page, 70011).getByRole('button', { name: '编辑提交' }).waitFor()
+  await cardOf(page, 70011).getByRole('button', { name: '删除' }).click()
+  await say(page, '确定')
+  await told(page, '已成功删除!')
+  await tab(page, '未成交')
+  await cardOf(page, 70009).getByRole('button', { name: '重新发布' }).click()
+  await on(page, '竞买发布')
+  await expect.poll(() => top(page).getByLabel('商品名称').inputValue()).toBe(lotOf(phone.world(), 70009)!.name_goods)
 })
 
 test('an approved lot goes on the shelf, and bidding begins at its time', async () => {

@@ -1,24 +1,332 @@
-import { type Answer, type Options, server } from '../shell/server'
-import type { AuctionOrder } from './order/record'
-import { isWon } from './order/states'
+import { settings } from '../settings'
+import { type Answer, listOf, orArrived, type Options, server } from '../shell/server'
+import { askCompany, unknown } from '../shell/who'
+import type { Category } from '../trade/listing/category'
+import type { Bill, Flow, LogEntry } from './flows/record'
+import type { Deposit, DepositAccount } from './deposit/record'
+import type { Bid, Follow, Found, Lot, Terms } from './lot/record'
+import { isApproved, isDraft, isInReview, isOnShelf, isSentBack } from './lot/states'
+import type { AuctionOrder, GiveUpReason, ListedOrder } from './order/record'
+import { isWon, type Side } from './order/states'
+import type { Publication, Reason, Valuation } from './publications/publication'
+import type { MainPicture, Paper, Sample } from './publishing/shown'
+import type { Half } from './publishing/written'
+import { currentOf } from './service/choice'
+import type { Contact } from './service/contact'
+import { PICK_UP, VIEWING } from './service/kinds'
+import type { ServiceOrder } from './service/order'
 
-/** How everything about an order is asked for and sent. */
+// What is asked about lots, their auctions, orders and services. `ask…` only reads; everything else changes something.
+
+type Id = number | string
+
+/** How a lot's own screen asks, and how everything about an order is asked for and sent. */
+export const AJAX: Options = { header: 'ajax' }
 export const FORM: Options = { header: 'cookie', type: 'form' }
 
-export const askAuctionOrder = (id_order: number | string) =>
+// ---- Lots ----
+
+export const askLot = (id: Id, how?: Options) => server.get<Lot>(`/anon/goods/getgoods/${id}`, {}, how)
+/** As its seller writes it. */
+export const askDraft = (id: Id, how?: Options) => server.get<Lot & Half>(`/goods/getdraft/${id}`, {}, how)
+export const askTerms = (id: Id, how?: Options) => server.get<Terms>(`/anon/goods/auction/get/pros/${id}`, {}, how)
+export const askPictures = (id: Id, how?: Options) => server.list<MainPicture>(`/anon/goods/pics/${id}`, {}, how)
+export const askSamples = (id: Id) => server.list<Sample>(`/anon/goods/auction/pics/${id}`)
+export const askPapers = (id: Id) => server.list<Paper>(`/anon/goods/auction/get/attachments/${id}`)
+export const askFace = (id: Id) => server.get<{ url_pic: string }>(`/anon/goods/first/pic/${id}`)
+/** How many people it has interested is element 1. */
+export const askElements = (id: Id) =>
+  server.list<{ id_element: number; value_element: number }>(`/anon/goods/auction/elements/${id}`)
+export const askGoodsCategories = (how?: Options) => server.list<Category>('/anon/goods/categorys', {}, how)
+export const askDivision = (id_division: Id, how?: Options) =>
+  server.get<string>(`/anon/user/get/division/${id_division}`, {}, how)
+export const askSeller = (id_company: Id, how?: Options) =>
+  server.get<{ company_name: string }>(`/anon/company/get/info/${id_company}`, {}, how)
+
+/** A figure that the marketplace has settled, by the parameter's id; often minutes. */
+export const askParameter = (id: string, how?: Options) =>
+  server.get<{ param_value: number | string }>(`/anon/goods/auction/bizparam/${id}`, {}, how)
+
+/** Seven at a time: those in a category, of a name, or all. */
+export const findLots = (catelogs: string, name: string, page_no: number) =>
+  server.get<{ goods?: Found[]; page_amount?: number }>(
+    '/anon/goods/list/query',
+    { catelogs: catelogs || undefined, name: name || undefined, page_no, page_size: 7 },
+    { header: catelogs ? 'none' : 'session' },
+  )
+
+export const askFollows = (currentPage: number) =>
+  server.get<never, { page?: { list?: Follow[]; totalPage?: number } }>('/buysaler/store/goods/page', {
+    ...{ currentPage, pageSize: 7 },
+  })
+export const askFollowed = (id: Id) => server.get<boolean>(`/buysaler/has/stored/goods/${id}`)
+/** Or no longer. */
+export const followLot = (id: Id, on: boolean) =>
+  orArrived(server.post(`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () => {
+    const now = await askFollowed(id)
+    return now?.res === 's' && !!now.data === on
+  })
+
+// ---- Bidding ----
+
+/** The newest first; `id_auction` is the number under which the user bids. */
+export const askBids = (id: Id, how?: Options) =>
+  server.list<Bid, { id_auction?: Id }>(`/anon/goods/auction/competitive/detail/${id}`, {}, how)
+export const askHighest = (id: Id) => server.get<Bid | null>(`/anon/goods/auction/competitive/max/${id}`)
+/** Whether it stands, everybody hears; `arrived` asks for that when no answer came. */
+export const bid = (id: Id, price: number | undefined, count: number, arrived: () => Promise<boolean>) =>
+  orArrived(server.post(`/buyers/competitive/${id}`, { price, count }, FORM), arrived)
+
+export const askDeposits = () => server.list<Deposit>('/buyers/list/deposits')
+/** Whether the user's has been found. */
+export async function askDeposit(id: Id, how?: Options): Promise<Answer<boolean> | undefined> {
+  const answer = await server.get(`/buyers/deposit/info/${id}`, {}, how)
+  return answer && { ...answer, data: !!answer.data }
+}
+export const askDepositAccount = (id: Id, how?: Options) =>
+  server.get<DepositAccount>(`/buyers/deposit/account/${id}`, {}, how)
+
+/** The company asks to be let in as a buyer. Gives where that stands, as its `id_bank_member` does. */
+export const applyToBuy = () =>
+  orArrived(
+    server
+      .get<never, { id_bank_member?: Id }>('/company/apply/bankmember')
+      .then((answer) => answer && { ...answer, data: Number(answer.id_bank_member) }),
+    async () => {
+      const company = await askCompany()
+      const standing = company !== unknown && company ? Number(company.id_bank_member) : -1
+      return standing !== -1 && standing
+    },
+  )
+
+/** What the company has moved: deposits, and all else. */
+export const askFlows = () => server.list<Flow>('/trade/get/payments')
+export const askBills = () => server.list<Bill>('/payment/list')
+export const askFlow = (id: Id) => server.get<Flow>(`/trade/get/payment/${id}`)
+export const askFlowLog = (id: Id) => server.list<LogEntry>(`/trade/get/payment/logs/${id}`)
+
+// ---- A seller's lots ----
+
+/** All of them, the newest first. */
+export const askOwnLots = () => server.list<Publication, { server_time?: number }>('/goods/list/query')
+const ownLot = async (id: Id) => (await askOwnLots())?.data?.find((lot) => String(lot.id_goods_revision) === String(id))
+
+/** A lot begins with its name. Gives its id. */
+export const createLot = (name_goods: string) =>
+  orArrived(server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 }), () =>
+    newLot(name_goods),
+  )
+/** The draft of this name that has come within the last minutes: by a request whose answer got lost. */
+async function newLot(name_goods: string | undefined): Promise<false | { id: Id }> {
+  const { data = [], server_time = 0 } = (await askOwnLots()) ?? {}
+  const isNew = (lot: Publication) =>
+    isDraft(lot.state_goods) && lot.name_goods === name_goods && server_time - Number(lot.ltm_create) < 120_000
+  const lot = data.find(isNew)
+  return !!lot && { id: lot.id_goods_revision }
+}
+
+/** A lot is kept in two halves. Sent twice, each says the same once more. */
+export const saveDraft = (draft: Half) => server.post('/goods/update', draft)
+export const saveTerms = (id: Id, terms: Half) => server.post(`/goods/auction/update/pros/${id}`, terms)
+
+/** Hands a lot in for review. That may have ended when somebody looks; `before` is the state in which it was. */
+export const submitLot = (id: Id, before: unknown) =>
+  orArrived(server.post(`/goods/submission/${id}`), async () => {
+    const state = (await askDraft(id))?.data?.state_goods
+    return isInReview(state) || ((isApproved(state) || isSentBack(state)) && Number(state) !== Number(before))
+  })
+/** Has a lot valued; `before` is what its `flag_evaluate` was. */
+export const valueLot = (id: Id, before: unknown) =>
+  orArrived(server.post(`/goods/evaluate/${id}`), async () => {
+    const flag = Number((await askDraft(id))?.data?.flag_evaluate)
+    return flag === 1 || (flag === 2 && flag !== Number(before))
+  })
+export const askValuation = (id: Id) => server.get<Valuation>(`/goods/evaluate/${id}`)
+/** Why it was sent back. */
+export const askReasons = (id: Id) => server.get<Reason[]>(`/goods/rejectdetail/${id}`)
+
+/** Takes a lot back before anybody has judged it: from its review, or from its valuation. */
+export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
+  orArrived(server.post(`/goods/revoke/${from}/${id}`), async () => {
+    const lot = await ownLot(id)
+    return !!lot && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
+  })
+export const deleteLot = (id: Id) =>
+  orArrived(server.post(`/goods/del/draft/${id}`), async () => (await askOwnLots())?.res === 's' && !(await ownLot(id)))
+/** Writes one anew that nobody has bought. Gives the id of the new one. */
+export const republishLot = (id: Id) =>
+  orArrived(server.post<{ id: Id }>(`/goods/reedit/${id}`), async () => newLot((await ownLot(id))?.name_goods))
+
+/** How long bidding may last. */
+export const askDurations = () =>
+  server.list<{ param_name: string; param_value: number | string }>('/goods/auction/bizparams', {
+    id_parent: settings.shelfDurations,
+  })
+export const shelveLot = (id: Id, ltm_auction_start: number, ltm_auction_end: number) =>
+  orArrived(
+    server.post(`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
+    async () => {
+      const lot = (await askLot(id))?.data
+      return isOnShelf(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
+    },
+  )
+
+// ---- What a seller shows of a lot ----
+
+/** Under which the main picture can be sent from elsewhere too. */
+export const mainPicturePath = (id: Id, index: number) => `/goods/pic/${id}/${index}`
+/** Into a place in which `before` stands. */
+export const sendMainPicture = (id: Id, index: number, picture: File, before: string) =>
+  orArrived(
+    server.upload<unknown, { error_type?: string }>(mainPicturePath(id, index), 'goods_img', picture),
+    async () => !!(await askPictures(id))?.data?.some((one) => Number(one.index) === index && one.url_pic !== before),
+  )
+export const sendSample = (id: Id, index: number, picture: File, before: string) =>
+  orArrived(
+    server.upload(`/goods/auction/attachment/pic/${id}/${index}`, 'attachment_img', picture),
+    async () =>
+      !!(await askSamples(id))?.data?.some((one) => Number(one.index_pic) === index && one.url_pic !== before),
+  )
+export const deleteMainPicture = (id: Id, index: number) =>
+  orArrived(server.post(`/goods/delpic/${id}/${index}`, {}), async () =>
+    isGone(await askPictures(id), (one) => Number(one.index) === index),
+  )
+export const deleteSample = (id: Id, index: number) =>
+  orArrived(server.post(`/goods/auction/del/attachment/pic/${id}/${index}`, {}), async () =>
+    isGone(await askSamples(id), (one) => Number(one.index_pic) === index),
+  )
+/** `before`: how many there were. */
+export const sendPaper = (id: Id, paper: File, before: number) =>
+  orArrived(
+    server.upload(`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper),
+    async () => ((await askPapers(id))?.data?.length ?? 0) > before,
+  )
+export const deletePaper = (id: Id, { md5_file, name_file }: Paper) =>
+  orArrived(server.post(`/goods/auction/attachment/del/${id}`, { md5_file, name_file }), async () =>
+    isGone(await askPapers(id), (one) => one.md5_file === md5_file && one.name_file === name_file),
+  )
+
+/** Whether a list has come that no longer holds something. */
+const isGone = <T>(answer: Answer<T[]> | undefined, is: (one: T) => boolean) =>
+  answer?.res === 's' && !listOf(answer.data).some(is)
+
+// ---- Orders ----
+
+export const askAuctionOrder = (id_order: Id) =>
   server.get<AuctionOrder | null>(`/trade/get/order/${id_order}`, {}, FORM)
+/** Sends a step, and finds out whether it was taken when no answer came: the order stands in one of these states then. */
+const step = (path: string, id_order: Id, states: number[], more = {}) =>
+  orArrived(server.post(path, { id_order, ...more }, FORM), async () =>
+    states.includes(Number((await askAuctionOrder(id_order))?.data?.state_flow)),
+  )
+
+/** The order that came of a lot. */
+export const askOrderOf = (id: Id) => server.get<{ id_order: Id }>(`/buysaler/get/order/goods/${id}`)
+export const askAuctionOrders = (side: Side) =>
+  server.list<ListedOrder>(side === 'buyer' ? '/buyers/list/order' : '/saler/order/list/query')
+/** Who stands on the other side. Until the buyer has confirmed, it is `hidden` from him. */
+export const askCounterpart = (id_company: Id, hidden: boolean) =>
+  server.get<{ company_name?: string }>(`/buysaler/${hidden ? 'fuzzyinfo' : 'info'}/${id_company}`)
+export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/reason/meta')
 
 /**
  * The buyer stands by what he has won, now that his fee is paid; unless he has done so already, perhaps on another device.
  * False while that can't be known. A refusal is told by `took`, and his to try again.
  */
-export async function confirmWon(
-  id_order: number | string,
-  took: (answer: Answer | undefined) => boolean,
-): Promise<boolean> {
+export async function confirmWon(id_order: Id, took: (answer: Answer | undefined) => boolean): Promise<boolean> {
   const order = await askAuctionOrder(id_order)
   if (!took(order)) return false
   if (!isWon(order?.data?.state_flow)) return true
-  const answer = await server.post('/buyers/order/confirm', { id_order }, FORM)
+  const answer = await step('/buyers/order/confirm', id_order, [2])
   return took(answer) || !!answer
 }
+export const giveUp = (id_order: Id, id_giveup_reason: Id) =>
+  step('/buyers/order/giveup', id_order, [10], { id_giveup_reason })
+/** The buyer has paid and fetched his goods. */
+export const confirmFetched = (id_order: Id) => step('/buyers/order/deal/done', id_order, [3, 4])
+/** The seller has his money. */
+export const confirmMoney = (id_order: Id) => step('/saler/order/deal/done', id_order, [4])
+export const disputeOrder = (side: Side, id_order: Id, reason: string) =>
+  side === 'buyer'
+    ? step('/buyers/feedback/order', id_order, [5], { reason })
+    : step('/saler/feedback/order', id_order, [6], { reason })
+export const withdrawDispute = (side: Side, id_order: Id) =>
+  side === 'buyer'
+    ? step(`/buyers/order/${id_order}/confirm`, id_order, [2])
+    : step('/saler/cancelfeedback/order', id_order, [3])
+
+// ---- Services ----
+
+/** What the servers call each service. */
+export const askServiceNames = () =>
+  server.list<{ id_serv: number; name_serv: string }>('/serv/list', { group: 0, id: 0 })
+/** In fen. Of several prices, the first kind is the one that holds now. */
+export const askServicePrices = (id_serv: number) =>
+  server.list<{ type_calc: number; price: number }>(`/serv/prices/${id_serv}`)
+export const askService = (id: Id) => server.get<ServiceOrder>(`/serv/${id}/order`)
+/** The viewings of a lot (1), or its pick-ups (2), that the user has ordered. */
+export const askServices = (lot: Id, group: 1 | 2) => server.list<ServiceOrder>(`/serv/order/${lot}`, { group })
+/** All that the user has ordered, in one page. */
+export const askOwnServices = () =>
+  server.get<{ list?: ServiceOrder[]; totalPage: number }>('/serv/order/list', { currentPage: 1, pageSize: 10_000 })
+/** Whether a service has been paid. */
+export const askServicePaid = (out_trade_no: Id) =>
+  server.get<Pick<ServiceOrder, 'pay_flag' | 'id_serv'>>('/wechatpay/query', { out_trade_no, type: 'APP' })
+
+/** The service at a lot that counts, when it is of this kind. */
+const current = async (lot: Id, id_serv: number) => {
+  const now = currentOf((await askServices(lot, id_serv === PICK_UP ? 2 : 1))?.data ?? [])
+  return !!now && Number(now.id_serv) === id_serv && now
+}
+export const addService = (id_serv: number, order_ref: Id, id_contact: Id) =>
+  orArrived(server.post<ServiceOrder>('/serv/order/add', { id_serv, order_ref, id_contact, type_pay: 2 }), () =>
+    current(order_ref, id_serv),
+  )
+/** Of what isn't paid yet. */
+export const changeKind = (service: ServiceOrder, id_serv: number, how?: Options) =>
+  orArrived(server.post<ServiceOrder>('/serv/order/update', { ...service, id_serv }, how), () =>
+    current(service.order_ref!, id_serv),
+  )
+/** Also of what is paid: the order to go on with is another one then. */
+export const changeToViewing = ({ id_serv_order, order_ref }: ServiceOrder, how?: Options) =>
+  orArrived(server.post<ServiceOrder>(`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, how), () =>
+    current(order_ref!, VIEWING),
+  )
+export const deleteService = (id_serv_order: Id) =>
+  orArrived(server.post(`/serv/order/${id_serv_order}/delete`, { id_serv_order }), async () => {
+    const { res, data } = (await askOwnServices()) ?? {}
+    return res === 's' && !listOf(data?.list).some((one) => String(one.id_serv_order) === String(id_serv_order))
+  })
+
+// ---- Whom the platform speaks to about a service ----
+
+export const askContacts = () => server.list<Contact>('/contact/list')
+export const askDefaultContact = () => server.get<Contact | null>('/contact/default')
+/** None once it has been deleted. */
+export const askContact = (id: Id) => server.get<Contact | null>(`/contact/query/${id}`)
+
+type Written = Omit<Contact, 'id_contact'>
+const isSame = (one: Written | null | undefined, other: Written) =>
+  !!one &&
+  (['name', 'sex', 'phone', 'email'] as const).every((name) => String(one[name]) === String(other[name])) &&
+  Number(one.is_default) === Number(other.is_default)
+export const addContact = (contact: Written) =>
+  orArrived(
+    server.post('/contact/add', contact),
+    async () => !!(await askContacts())?.data?.some((one) => isSame(one, contact)),
+  )
+/** Sent twice, it says the same once more. */
+export const changeContact = (contact: Contact) =>
+  orArrived(server.post('/contact/update', { ...contact }), async () =>
+    isSame((await askContact(contact.id_contact))?.data, contact),
+  )
+export const deleteContact = (id: Id) =>
+  orArrived(server.post(`/contact/del/${id}`), async () => {
+    const answer = await askContact(id)
+    return answer?.res === 's' && !answer.data
+  })
+export const chooseContact = (id_serv_order: Id, id_contact: Id) =>
+  orArrived(server.post<ServiceOrder>('/serv/order/update', { id_contact, id_serv_order }), async () => {
+    const service = (await askService(id_serv_order))?.data
+    return !!service && String(service.id_contact) === String(id_contact) && service
+  })

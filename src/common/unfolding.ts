@@ -1,6 +1,5 @@
-import { ref } from 'vue'
+import { computed } from 'vue'
 import { type PagesOptions, usePages } from '../shell/guards'
-import { useScreen } from '../shell/navigation'
 import { type Answer, listOf } from '../shell/server'
 
 /** `usePages` for a list that arrives in one piece, and whose rows each ask for a good deal once they are shown. */
@@ -9,22 +8,17 @@ export function useUnfolding<Sent, Row>(
   show: (sent: NonNullable<Sent>) => Row,
   { size = 10, ...options }: Pick<PagesOptions<Row>, 'atBottom'> & { size?: number } = {},
 ) {
-  const screen = useScreen()
   let all: NonNullable<Sent>[] = []
-  /** Why there is no list. */
-  const why = ref<string>()
   const pages: ReturnType<typeof usePages<Row>> = usePages(async (page) => {
     const there = pages.rows.value.length
     // Read again, it shows as much as before: nobody loses his place.
     const [from, to] = page === 1 ? [0, Math.max(size, there)] : [there, there + size]
     if (page === 1) {
       const answer = await ask()
-      if (answer?.res === 'f') screen.banner(answer.msg)
-      why.value = answer?.msg || answer?.message
-      if (answer?.res !== 's') return
+      if (answer?.res !== 's') return answer as Answer | undefined
       all = listOf(answer.data)
     }
     return { rows: all.slice(from, to).map(show), last: to >= all.length }
   }, options)
-  return { ...pages, why }
+  return { ...pages, why: computed(() => pages.face.value.why) }
 }

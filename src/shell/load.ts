@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { ListState } from './guards'
 import { type Message, useScreen } from './navigation'
+import { toast } from './over'
 import { type Answer, reasonOf } from './server'
 
 /** So long after a lost answer it is asked for again by itself, in milliseconds. */
@@ -11,8 +12,8 @@ interface Options<T> {
   once?: true
   /** Read whenever this has changed, and not when the screen shows. As long as it is nothing, nothing is asked. */
   by?: () => unknown
-  /** A refusal is told in the banner, or to nobody: no face stands in the place of these data. */
-  tell?: 'banner' | 'nobody'
+  /** A refusal is told in the banner, in a toast, or to nobody: no face stands in the place of these data. */
+  tell?: 'banner' | 'toast' | 'nobody'
   /** Runs whenever the data have come. */
   came?: (data: NonNullable<T>) => unknown
 }
@@ -64,6 +65,7 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
     if (!answer && tries < PAUSES.length)
       screen.after(PAUSES[tries++]!, () => void (lost === latest && screen.state.shown && read()))
     if (!answer || tell === 'nobody' || (!tell && data.value === undefined)) return
+    if (tell === 'toast') return void (screen.state.shown && toast(why.value))
     screen.banner(why.value)
     told = screen.told
   }
@@ -76,9 +78,11 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
   }
 
   if (by) {
-    const renewed = (known: unknown, before: unknown) => {
+    let last: unknown
+    const renewed = (known: unknown) => {
       if (!known) return
-      if (before && typeof known !== 'object') data.value = undefined // it was another record's
+      if (known !== last && typeof known !== 'object') data.value = undefined // it was another record's
+      last = known
       void load()
     }
     watch(by, renewed, { immediate: true })

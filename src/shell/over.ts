@@ -6,6 +6,8 @@ export interface Question {
   /** The words of the two buttons; `cancel: false` leaves only one. */
   confirm?: string
   cancel?: string | false
+  /** What the second button does where that is more than a no. The system's back only closes the question. */
+  away?: () => void
   /** Words of the text that lead away from the question, and so end it like a no. */
   links?: Record<string, () => void>
 }

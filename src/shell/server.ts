@@ -127,8 +127,12 @@ export function connect(base: string) {
     get,
 
     /** The same where `data` should be a list: it is one then, whatever came in its place. */
-    async list<T>(path: string, query?: Values, options?: Options): Promise<Answer<NonNullable<T>[]> | undefined> {
-      const answer = await get<T[] | null>(path, query, options)
+    async list<T, More = object>(
+      path: string,
+      query?: Values,
+      options?: Options,
+    ): Promise<(Answer<NonNullable<T>[]> & More) | undefined> {
+      const answer = await get<T[] | null, More>(path, query, options)
       return answer && { ...answer, data: answer.res === 's' ? listOf(answer.data) : undefined }
     },
 

@@ -1,22 +1,31 @@
-import { computed, proxyRefs, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, type ComputedRef, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
-import type { Category } from '../../trade/listing/category'
 import { settings } from '../../settings'
+import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { toast } from '../../shell/over'
-import { type Answer, type HeaderSet, listOf, server } from '../../shell/server'
-import { askUser, type Known, type Person, unknown } from '../../shell/who'
-import { setClock } from '../lot/clock'
-import { type Phase, phaseAt, userTypeOf } from '../lot/phase'
-import type { Bid, Lot, Terms } from '../lot/record'
+import type { Answer } from '../../shell/server'
+import {
+  AJAX,
+  askBids,
+  askDeposit,
+  askDivision,
+  askDraft,
+  askGoodsCategories,
+  askLot,
+  askParameter,
+  askPictures,
+  askSeller,
+  askTerms,
+} from '../api'
+import { timed } from '../lot/clock'
+import { isOver, type Phase, phaseAt, userTypeOf } from '../lot/phase'
+import type { Bid, Terms } from '../lot/record'
+import { useViewer } from '../lot/viewer'
 import { accepted, currentPrice, leaderOf, sameRecords, withBid } from './bids'
 
-const RETRY = 3_000
 /** After the end: the last bid and the order are being booked. */
 const BOOKING = 300
-/** How late a bid puts the end off, how long before the start deposits stop, how soon one is found; all in minutes. */
-const PARAMETERS = { late: settings.lateBids, stop: settings.depositStop, found: settings.depositFound }
 
 /** Prices are added to each other: as texts, 3850 and 50 would make a bid of 385050. */
 const inFigures = (terms: Terms): Terms => ({
@@ -27,10 +36,10 @@ const inFigures = (terms: Terms): Terms => ({
   amount_quantifier: terms.amount_quantifier || '个',
 })
 
-interface Asked {
-  /** Tells what the servers have against it. */
-  say?: (text: string, status?: string) => unknown
-  header?: HeaderSet
+/** Who hasn't signed in has none, and hears of it when he wants something. */
+export async function ofUser<T>(asking: Promise<Answer<T> | undefined>): Promise<Answer<T | false> | undefined> {
+  const answer = await asking
+  return answer?.response_status === 'UN_LOGIN' ? { res: 's', data: false } : answer
 }
 
 export type Auction = ReturnType<typeof useAuction>
@@ -38,136 +47,76 @@ export type Auction = ReturnType<typeof useAuction>
 /** A lot with its bids, on the servers' clock. It is read anew whenever its screen comes to the front. */
 export function useAuction(id: string, preview: boolean) {
   const screen = useScreen()
-  const lot = shallowRef<Lot>()
-  const terms = shallowRef<Terms>()
-  const bids = shallowRef<Bid[]>()
-  /** The number under which the user bids, once he has one. */
-  const own = ref('')
-  const pictures = shallowRef<{ index: number; url_pic: string }[]>([])
-  const categories = shallowRef<Category[]>([])
-  const seller = ref('')
-  const place = ref('')
-  const person = shallowRef<Known<Person | null>>(unknown)
-  const deposit = ref<boolean>()
-  const minutes = shallowReactive<{ [name in keyof typeof PARAMETERS]?: number }>({})
-  /** Why the lot can't be shown. */
-  const fault = ref<string>()
 
-  // ---- What the servers know ----
+  // ---- What the servers know: each part comes by itself, and is asked for until it is there ----
 
-  /** Counts how often the screen came to the front: what was asked for before that is not filed any more. */
-  let turn = 0
+  const part = <T>(ask: () => Promise<Answer<T> | undefined>, by?: () => unknown) => useLoad(ask, { by, tell: 'toast' })
 
-  /**
-   * On another lot's screen it would be taken for that one's. Who hasn't signed in hears of it when he wants something.
-   */
-  const tell = (text: string, status?: string): unknown => screen.state.shown && status !== 'UN_LOGIN' && toast(text)
-
-  async function read<T>(
-    path: string,
-    file: (data: T | null | undefined, answer: Answer<T>) => void,
-    { say = tell, header = 'ajax' }: Asked = {},
-  ): Promise<boolean> {
-    const [mine, sent] = [turn, Date.now()]
-    const answer = await server.get<T>(path, {}, { header })
-    if (mine !== turn || !answer) return false
-    setClock(answer.server_time, sent)
-    if (answer.res === 's') file(answer.data, answer)
-    else say(answer.message || answer.msg || '', answer.response_status)
-    return true
-  }
-
-  /** What got no answer is asked for again, as long as the screen is in front. */
-  async function surely<T>(path: string, file: (data: T | null | undefined) => void, how?: Asked): Promise<void> {
-    const mine = turn
-    while (!(await read(path, file, how)) && mine === turn && screen.state.shown) await screen.wait(RETRY)
-  }
-
-  /** When the record and the bids that hold were asked for, by this device's clock: the servers' may not be known yet. */
-  const asked = shallowReactive({ lot: 0, bids: 0 })
-
-  async function readLot(): Promise<boolean> {
-    const at = Date.now()
-    const answered = await read<Lot>(
-      preview ? `/goods/getdraft/${id}` : `/anon/goods/getgoods/${id}`,
-      (data) => {
-        if (!data) return
-        lot.value = { ...data, ltm_auction_end: Math.max(data.ltm_auction_end, lot.value?.ltm_auction_end ?? 0) }
-        asked.lot = at
-        fault.value = undefined
-      },
-      { say: (why) => (lot.value ? tell(why) : (fault.value = why)) },
-    )
-    tick()
-    return answered
-  }
+  /** With the moment at which it was asked for, by this device's clock: the servers' may not be known yet. */
+  const record = useLoad(
+    async () => {
+      const asked = Date.now()
+      const answer = await timed(preview ? askDraft(id, AJAX) : askLot(id, AJAX))
+      return answer && { ...answer, data: answer.data && { ...answer.data, asked } }
+    },
+    { came: ({ ltm_auction_end }) => moveEnd(ltm_auction_end) },
+  )
+  /** The end only ever moves on. */
+  const end = ref(0)
+  const moveEnd = (to: number) => void (end.value = Math.max(end.value, Number(to)))
+  const lot = computed(() => (record.data ? { ...record.data, ltm_auction_end: end.value } : undefined))
 
   /** Bids that were heard of. A list that was asked for before one of them came doesn't know it yet. */
-  const heard: Bid[] = []
+  const heard = shallowRef<Bid[]>([])
+  const list = part(async () => {
+    const [asked, known] = [Date.now(), heard.value.length]
+    const answer = await timed(askBids(id, AJAX))
+    clocked.value ||= !!answer
+    if (answer?.res !== 's') return answer && { ...answer, data: undefined }
+    const own = String(answer.id_auction ?? '')
+    return { ...answer, data: { all: sameRecords(answer.data ?? [], bids.value ?? []), own, asked, known } }
+  })
+  const bids: ComputedRef<Bid[] | undefined> = computed(() =>
+    list.data ? heard.value.slice(list.data.known).reduce(withBid, list.data.all) : undefined,
+  )
 
-  async function readBids(): Promise<boolean> {
-    const [at, known] = [Date.now(), heard.length]
-    const answered = await read<Bid[]>(`/anon/goods/auction/competitive/detail/${id}`, (data, answer) => {
-      bids.value = sameRecords(heard.slice(known).reduce(withBid, listOf(data)), bids.value ?? [])
-      asked.bids = at
-      own.value = String((answer as { id_auction?: string }).id_auction ?? '')
-    })
-    timed.value ||= answered
+  const terms = part(() => askTerms(id, AJAX))
+  const pictures = part(() => askPictures(id, AJAX))
+  const categories = part(() => askGoodsCategories(AJAX))
+  const deposit = part(() => ofUser(askDeposit(id, AJAX)))
+  const seller = part(
+    () => askSeller(record.data!.id_company, AJAX),
+    () => record.data?.id_company,
+  )
+  const place = part(
+    () => askDivision(record.data!.id_division, AJAX),
+    () => record.data?.id_division,
+  )
+  const minutesOf = (parameter: string) => {
+    const asked = part(() => askParameter(parameter, AJAX))
+    return computed(() => (asked.data ? Number(asked.data.param_value) : undefined))
+  }
+  /** How late a bid puts the end off, how long before the start deposits stop, how soon one is found. */
+  const minutes = reactive({
+    late: minutesOf(settings.lateBids),
+    stop: minutesOf(settings.depositStop),
+    found: minutesOf(settings.depositFound),
+  })
+  const person = useViewer()
+
+  /** Reads it anew. Gives whether an answer came. */
+  async function again(load: typeof record | typeof list): Promise<boolean> {
+    await load.load()
     tick()
-    return answered
+    return !load.why
   }
-
-  function addBid(bid: Bid): void {
-    heard.push(bid)
-    bids.value = withBid(bids.value ?? [], bid)
-  }
-
-  /** The end only ever moves on. */
-  function moveEnd(ltm_auction_end: number): void {
-    if (lot.value && ltm_auction_end > lot.value.ltm_auction_end) lot.value = { ...lot.value, ltm_auction_end }
-  }
-
-  async function readPerson(): Promise<void> {
-    const mine = turn
-    const answer = await askUser()
-    if (mine !== turn) return
-    if (answer !== unknown) person.value = answer
-    else screen.after(RETRY, () => mine === turn && screen.state.shown && readPerson())
-  }
-
-  async function load(): Promise<void> {
-    const mine = ++turn
-    fault.value = undefined
-    void readPerson()
-    void surely<typeof pictures.value>(`/anon/goods/pics/${id}`, (data) => (pictures.value = listOf(data)))
-    void surely<Category[]>('/anon/goods/categorys', (data) => (categories.value = listOf(data)))
-    void surely<Terms>(`/anon/goods/auction/get/pros/${id}`, (data) => data && (terms.value = inFigures(data)))
-    void surely(`/buyers/deposit/info/${id}`, (data) => (deposit.value = !!data))
-    for (const [name, parameter] of Object.entries(PARAMETERS))
-      void surely<{ param_value: string }>(`/anon/goods/auction/bizparam/${parameter}`, (data) => {
-        if (data) minutes[name as keyof typeof PARAMETERS] = Number(data.param_value)
-      })
-
-    while (!(await Promise.all([readLot(), readBids()])).every(Boolean)) {
-      if (mine !== turn) return
-      if (!lot.value) fault.value ??= ''
-      if (!screen.state.shown) return
-      await screen.wait(RETRY)
-    }
-    if (mine !== turn) return
-    if (!lot.value) return void (fault.value ??= '')
-    const { id_company, id_division } = lot.value
-    void surely<{ company_name: string }>(
-      `/anon/company/get/info/${id_company}`,
-      (data) => (seller.value = data?.company_name ?? ''),
-    )
-    void surely<string>(`/anon/user/get/division/${id_division}`, (data) => (place.value = data ?? ''))
-  }
+  const readLot = () => again(record)
+  const readBids = () => again(list)
 
   // ---- The clock ----
 
   /** The bids bring the servers' time. Before that, a device whose clock is wrong would name a winner too early. */
-  const timed = ref(false)
+  const clocked = ref(false)
   const now = ref(s_time())
   let stop = () => {}
 
@@ -180,17 +129,15 @@ export function useAuction(id: string, preview: boolean) {
   }
 
   const phase = computed<Phase>(() => {
-    const at = timed.value ? phaseAt(now.value, lot.value, minutes.stop) : -1
+    const at = clocked.value ? phaseAt(now.value, lot.value, minutes.stop) : -1
     if (at < 2 || preview) return at
     if (!bids.value) return -1
+    if (isOver(lot.value!)) return 3
     // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
-    const read = Math.min(asked.lot, asked.bids) + s_time() - Date.now()
-    return at === 3 && read >= lot.value!.ltm_auction_end + BOOKING ? 3 : 2
+    const read = Math.min(record.data!.asked, list.data!.asked) + s_time() - Date.now()
+    return at === 3 && read >= end.value + BOOKING ? 3 : 2
   })
-  const left = computed(() => {
-    const { ltm_auction_start = 0, ltm_auction_end = 0 } = lot.value ?? {}
-    return (phase.value < 2 ? ltm_auction_start : ltm_auction_end) - now.value
-  })
+  const left = computed(() => (phase.value < 2 ? (lot.value?.ltm_auction_start ?? 0) : end.value) - now.value)
 
   let settling = false
   watch(now, async () => {
@@ -200,54 +147,53 @@ export function useAuction(id: string, preview: boolean) {
     if (await readBids()) await readLot()
     settling = false
   })
-
-  screen.on('show', () => {
-    void load()
-    tick()
-  })
+  watch([lot, () => list.data], tick)
+  screen.on('show', tick)
   screen.on('hide', () => stop())
 
   // ---- What follows from it ----
 
+  const own = computed(() => list.data?.own ?? '')
   const isOwn = ({ id_auction }: Bid) => !!own.value && String(id_auction) === own.value
   const leader = computed(() => leaderOf(bids.value ?? []))
-  const user_type = computed(() =>
-    person.value === unknown || !lot.value ? undefined : userTypeOf(person.value, lot.value),
-  )
+  const rules = computed(() => (terms.data ? inFigures(terms.data) : undefined))
 
   return proxyRefs({
     id,
     preview,
     lot,
-    terms,
+    /** `face.vue` with this stands in its place. */
+    face: computed(() => record.face),
+    terms: rules,
     bids,
+    /** The number under which the user bids, once he has one. */
     own,
-    pictures,
-    categories,
-    seller,
-    place,
-    person,
-    deposit,
+    pictures: computed(() => pictures.data ?? []),
+    categories: computed(() => categories.data ?? []),
+    seller: computed(() => seller.data?.company_name ?? ''),
+    place: computed(() => place.data ?? ''),
+    person: computed(() => person.data),
+    /** Whether the user's is registered, once that is known. */
+    deposit: computed(() => (deposit.data === undefined ? undefined : !!deposit.data)),
     minutes,
-    fault,
     phase,
     left,
     leader,
-    user_type,
+    user_type: computed(() =>
+      person.data === undefined || !lot.value ? undefined : userTypeOf(person.data, lot.value),
+    ),
     /** The user leads, or has won. */
     leads: computed(() => !!leader.value && isOwn(leader.value)),
     /** His latest bid that was accepted. */
     mine: computed(() => bids.value?.find((bid) => isOwn(bid) && accepted(bid))),
     isOwn,
     price: computed(() => currentPrice(bids.value ?? [])),
-    sign: computed(() => (terms.value ? money_unit(terms.value.money_unit) : '¥')),
+    sign: computed(() => (rules.value ? money_unit(rules.value.money_unit) : '¥')),
     /** Behind every price of one piece. */
-    per: computed(() => (Number(terms.value?.is_unit_price) === 1 ? ` /${terms.value!.amount_quantifier}` : '')),
-    load,
-    surely,
+    per: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
     readLot,
     readBids,
-    addBid,
+    addBid: (bid: Bid) => void (heard.value = [...heard.value, bid]),
     moveEnd,
   })
 }

@@ -1,7 +1,6 @@
 import { proxyRefs, watch } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { unknown } from '../../shell/who'
 import type { Bid } from '../lot/record'
 import type { Auction } from './auction'
 import { accepted } from './bids'
@@ -31,7 +30,7 @@ export function useLiveBids(auction: Auction) {
   function hear(text: string): void {
     const { msg, title, to_user } = read(text)
     const { person } = auction
-    if (title && person !== unknown && person && String(to_user) === String(person.id)) toast(String(title))
+    if (title && person && String(to_user) === String(person.id)) toast(String(title))
     if (typeof msg !== 'object' || !msg) return
     const { ltm_auction_end_delay, ...bid } = msg
     if (ltm_auction_end_delay) auction.moveEnd(Number(ltm_auction_end_delay))

@@ -1,7 +1,9 @@
-import { computed, proxyRefs, ref, shallowReactive, shallowRef, watch } from 'vue'
-import { type ListState, useLatest } from '../../shell/guards'
+import { computed, type ComputedRef, proxyRefs, ref, shallowReactive, watch } from 'vue'
+import type { ListState } from '../../shell/guards'
+import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import type { Answer } from '../../shell/server'
+import { askTerms } from '../api'
 import type { Terms } from './record'
 
 const PAGE = 7
@@ -13,7 +15,7 @@ interface Card {
 }
 
 interface Wanted<One> {
-  path: string
+  ask: () => Promise<Answer<One[]> | undefined>
   /** By its own id a record is known again. */
   idOf: (one: One) => number | string
   /** The first tab holds everything, the others what `tabOf` puts there. */
@@ -27,23 +29,25 @@ interface Wanted<One> {
  * Lots, or orders of lots, that come in one answer whenever the screen shows. Seven cards stand there at first, seven more
  * at each arrival at their end, and each is completed once it shows. `card_list.vue` draws it.
  */
-export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }: Wanted<One>) {
+export function useCards<One extends Card>({ ask, idOf, tabs, tabOf, complete }: Wanted<One>) {
   const screen = useScreen()
-  const latest = useLatest()
-  const all = shallowRef<One[]>([])
-  const face = ref<'loading' | 'failed' | 'there'>('loading')
-  /** Why there is no list. */
-  const why = ref<string>()
+  /** Read anew, the cards stay until the new ones are there, and keep their terms, so that none changes its height. */
+  const list = useLoad(async () => {
+    const answer = await ask()
+    const terms = new Map(all.value.map((one) => [idOf(one), one.terms]))
+    const data = answer?.data?.map((one): One => shallowReactive({ terms: terms.get(idOf(one)), ...one }))
+    return answer && { ...answer, data }
+  })
+  const all: ComputedRef<One[]> = computed(() => list.data ?? [])
   const tab = ref(0)
   const most = ref(PAGE)
 
   const inTab = computed(() => all.value.filter((one) => !tab.value || tabOf(one) === tab.value))
   const shown = computed(() => inTab.value.slice(0, most.value))
   const state = computed<ListState>(() => {
-    if (face.value === 'loading') return all.value.length ? 'more' : 'loading'
-    if (face.value === 'failed') return all.value.length ? 'stuck' : 'failed'
-    if (!inTab.value.length) return 'empty'
-    return shown.value.length < inTab.value.length ? 'more' : 'end'
+    if (!all.value.length) return list.face.state
+    if (shown.value.length < inTab.value.length) return 'more'
+    return list.why ? 'stuck' : shown.value.length ? 'end' : 'empty'
   })
 
   function choose(chosen: number): void {
@@ -52,28 +56,13 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
     screen.scrollTo(0, false)
   }
 
-  /** Reads the list anew. The cards stay until it is there, and keep their terms, so that none changes its height. */
-  async function read(): Promise<void> {
-    face.value = 'loading'
-    const answer = await latest(server.get<One[]>(path))
-    why.value = answer?.msg || answer?.message
-    if (answer?.res !== 's') {
-      face.value = 'failed'
-      if (answer && all.value.length) screen.banner(why.value)
-      return
-    }
-    const terms = new Map(all.value.map((one) => [idOf(one), one.terms]))
-    all.value = listOf(answer.data).map((one) => shallowReactive({ terms: terms.get(idOf(one)), ...one }))
-    face.value = 'there'
-  }
-
   /** What has been completed, or is about to be. */
   const completed = new WeakSet<One>()
   async function fill(one: One): Promise<void> {
     if (completed.has(one)) return
     completed.add(one)
-    const answer = await server.get<Terms>(`/anon/goods/auction/get/pros/${one.id_goods_revision}`)
-    if (answer?.res === 's' && answer.data) one.terms = answer.data
+    const answer = await askTerms(one.id_goods_revision)
+    if (answer?.data) one.terms = answer.data
     else completed.delete(one) // asked again when more cards show
     if (answer?.res === 'f' && screen.state.shown) screen.banner(answer.msg)
     if (answer) await complete?.(one)
@@ -84,10 +73,9 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
   })
 
   screen.on('enter', () => choose(0))
-  screen.on('show', read)
   screen.on('bottom', () => {
     if (shown.value.length < inTab.value.length) most.value += PAGE
-    else if (face.value === 'there') screen.banner('没有更多了')
+    else if (list.data && !list.why) screen.banner('没有更多了')
   })
 
   return proxyRefs({
@@ -95,13 +83,12 @@ export function useCards<One extends Card>({ path, idOf, tabs, tabOf, complete }
     tabs,
     tab,
     shown,
-    state,
-    why,
+    face: computed(() => ({ ...list.face, state: state.value })),
     choose,
-    read,
+    read: list.load,
     remove(gone: One): void {
-      all.value = all.value.filter((one) => idOf(one) !== idOf(gone))
-      if (face.value === 'loading') void read() // what is on its way may still hold it
+      list.data = all.value.filter((one) => idOf(one) !== idOf(gone))
+      void list.load() // what is on its way may still hold it
     },
   })
 }

@@ -11,3 +11,13 @@ export function setClock(server_time: number | undefined, sent: number): void {
   const now = s_time()
   if (now < server_time || now > server_time + trip) setServerTime(server_time + trip / 2)
 }
+
+/** An answer by which the clock is set: `timed(askLot(id))`. */
+export async function timed<A extends { server_time?: number }>(
+  asking: Promise<A | undefined>,
+): Promise<A | undefined> {
+  const sent = Date.now()
+  const answer = await asking
+  setClock(answer?.server_time, sent)
+  return answer
+}

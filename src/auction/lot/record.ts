@@ -50,3 +50,26 @@ export const LOT_STATES: Record<number, { tag: string; look: string } | undefine
   8: { tag: '已经结束', look: '' },
   10: { tag: '已经结束', look: '' },
 }
+
+/** A lot that a search has found. */
+export interface Found {
+  id_goods_revision: number | string
+  url_pic: string
+  name_goods: string
+  id_division: number | string
+  amount_bid: number
+  amount_interested: number
+  state_goods: number
+  money_unit: number
+  price: number
+}
+
+/** A lot that somebody follows, and since when. */
+export interface Follow {
+  id_goods_revision: number | string
+  ltm_create: number
+  url_pic: string
+  state_goods: number
+  name_goods: string
+  id_division: number | string
+}

@@ -60,6 +60,7 @@ const is =
     Number(state_goods) === code
 export const isDraft = is(1)
 export const isInReview = is(2)
+export const isApproved = is(3)
 export const isSentBack = is(-1)
 export const isValued = is(-3)
 export const isOnShelf = is(7)

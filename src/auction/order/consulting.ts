@@ -1,5 +1,5 @@
 import { ref, shallowRef, watch } from 'vue'
-import { useLatest, useOnce } from '../../shell/guards'
+import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { arrived, begunPayment, isTaken } from '../../trade/payment/paid'
 import { askConsultingFee, type ConsultingFee, isPaid, orderConsulting } from '../../trade/payment/api'
@@ -14,7 +14,6 @@ import { isWon } from './states'
  */
 export function useConsulting(trade: Trade) {
   const screen = useScreen()
-  const latest = useLatest()
   const pay = useWechatPay()
   const shown = ref(false)
   const fee = shallowRef<ConsultingFee>()
@@ -25,17 +24,17 @@ export function useConsulting(trade: Trade) {
 
   const checkConsultPay = useOnce(async () => {
     if (go_pay.busy) return screen.banner('咨询费正在支付，请等待支付结果，请勿重复支付')
-    const answer = await latest(askConsultingFee(trade.id))
+    const answer = await screen.here(askConsultingFee(trade.id))
     if (!screen.took(answer)) return
     if (isPaid(answer.data)) return fun_order_confirm()
     if (answer.data) fee.value = answer.data
-    else if (!(await creatConsult())) return
+    else if (!(await screen.here(creatConsult()))) return
 
     // The platform may not have heard yet of a payment that WeChat knows.
     const memory = begunPayment('consulting', trade.id)
     const begun = memory.get()
     if (begun && isTaken(begun)) return void go_pay()
-    const state = begun && (await latest(memory.ask(begun)))
+    const state = begun && (await screen.here(memory.ask(begun)))
     if (isPaid(state?.data)) return fun_order_confirm()
     // If the server won't speak of that payment, the next step asks the user, who could never pay otherwise.
     if (!begun || (state?.res === 'f' && !state.response_status) || screen.took(state)) shown.value = true
@@ -43,7 +42,7 @@ export function useConsulting(trade: Trade) {
 
   /** Has the fee reckoned. */
   async function creatConsult(): Promise<boolean> {
-    const answer = await latest(orderConsulting(trade.id))
+    const answer = await orderConsulting(trade.id)
     if (!screen.took(answer)) return false
     if (answer.data) fee.value = answer.data
     else screen.banner(LOST, 3)

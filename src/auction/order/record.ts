@@ -18,6 +18,12 @@ export interface AuctionOrder {
   ltm_expired_at: number
 }
 
+/** Why a buyer gives up what he has won. */
+export interface GiveUpReason {
+  id_giveup_reason: number | string
+  details_reason: string
+}
+
 /** The same in a list, with its lot. */
 export interface ListedOrder {
   id_order: number | string

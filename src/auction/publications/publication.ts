@@ -1,9 +1,18 @@
-import { type Answer, listOf, server } from '../../shell/server'
+import { type Answer, listOf } from '../../shell/server'
+import { askOrderOf, askReasons, askTerms, askValuation } from '../api'
 import type { Terms } from '../lot/record'
 import { isDraft, isSentBack, type Standing } from '../lot/states'
 
-/** What the platform would ask for a lot, in thousandths of its currency, and why in markup; or why it was sent back. */
-export type Result = { price: number; evaluate_desc?: string } | { reason_meta: string; reason_detail: string }[]
+/** What the platform would ask for a lot, in thousandths of its currency, and why in markup. */
+export interface Valuation {
+  price: number
+  evaluate_desc?: string
+}
+/** Why a lot was sent back. */
+export interface Reason {
+  reason_meta: string
+  reason_detail?: string
+}
 
 /** A lot in its seller's list. A message names one by its id alone. */
 export interface Publication extends Standing {
@@ -21,38 +30,39 @@ export interface Publication extends Standing {
 
   // Read once the card shows.
   terms?: Pick<Terms, 'is_unit_price'>
-  result?: Result
+  result?: Valuation | Reason[]
   id_order?: number | string
 }
 
 async function readValuation(lot: Publication) {
-  const answer = await server.get<{ price: number }>(`/goods/evaluate/${lot.id_goods_revision}`)
+  const answer = await askValuation(lot.id_goods_revision)
   if (answer?.res !== 's' || !answer.data) return answer
   if (lot.money_unit === undefined) {
-    const terms = await server.get<Terms>(`/anon/goods/auction/get/pros/${lot.id_goods_revision}`)
+    const terms = await askTerms(lot.id_goods_revision)
     lot.money_unit = terms?.data?.money_unit // without it the price has no sign
   }
   lot.result = answer.data
   return answer
 }
 async function readReasons(lot: Publication) {
-  const answer = await server.get<Extract<Result, unknown[]>>(`/goods/rejectdetail/${lot.id_goods_revision}`)
+  const answer = await askReasons(lot.id_goods_revision)
   const reasons = listOf(answer?.data)
-  if (answer?.res === 's' && reasons.length) lot.result = reasons
+  if (reasons.length) lot.result = reasons
   return answer
 }
 
 /** Reads a lot's result into it. Of one that is known by its id alone it can be either. */
-export function readResult(lot: Publication): Promise<(Answer | undefined)[]> {
-  const { state_goods } = lot
-  return Promise.all([
-    ...(isSentBack(state_goods) ? [] : [readValuation(lot)]),
-    ...(isDraft(state_goods) ? [] : [readReasons(lot)]),
+export async function readResult(lot: Publication): Promise<Answer<Publication['result'] | null> | undefined> {
+  const answers = await Promise.all([
+    ...(isSentBack(lot.state_goods) ? [] : [readValuation(lot)]),
+    ...(isDraft(lot.state_goods) ? [] : [readReasons(lot)]),
   ])
+  const wrong = answers.find((answer) => answer?.res !== 's')
+  return lot.result || !answers.includes(wrong) ? { res: 's', data: lot.result ?? null } : (wrong as Answer<null>)
 }
 
 export async function readOrder(lot: Publication): Promise<Answer | undefined> {
-  const answer = await server.get<{ id_order: number }>(`/buysaler/get/order/goods/${lot.id_goods_revision}`)
+  const answer = await askOrderOf(lot.id_goods_revision)
   if (answer?.res === 's' && answer.data) lot.id_order = answer.data.id_order
   return answer
 }

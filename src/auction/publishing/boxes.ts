@@ -1,6 +1,7 @@
 import { $counter } from '../../common/money'
 import type { Screen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { askReasons, askValuation } from '../api'
 
 /** What is written with markup, as plain text: a dialog shows no more. */
 function plain(markup: string): string {
@@ -10,7 +11,7 @@ function plain(markup: string): string {
 
 /** What the marketplace thinks a lot is worth. */
 export async function showValuation(screen: Screen, id: string): Promise<void> {
-  const answer = await server.get<{ price: number; evaluate_desc?: string }>(`/goods/evaluate/${id}`)
+  const answer = await askValuation(id)
   if (answer?.res !== 's' || !answer.data) return
   const { price, evaluate_desc } = answer.data
   await screen.ask({ title: `估价结果是${$counter.numToFixed(price, 1_000, 3)}`, text: plain(evaluate_desc ?? '') })
@@ -18,8 +19,8 @@ export async function showValuation(screen: Screen, id: string): Promise<void> {
 
 /** Why a lot was turned down. */
 export async function showReasons(screen: Screen, id: string): Promise<void> {
-  const answer = await server.get<{ reason_meta: string; reason_detail?: string }[]>(`/goods/rejectdetail/${id}`)
-  const reasons = answer?.res === 's' ? listOf(answer.data) : []
-  const lines = reasons.map(({ reason_meta, reason_detail }, n) => `${n + 1}、${reason_meta}:${reason_detail ?? ''}`)
+  const lines = listOf((await askReasons(id))?.data).map(
+    ({ reason_meta, reason_detail }, n) => `${n + 1}、${reason_meta}:${reason_detail ?? ''}`,
+  )
   if (lines.length) await screen.ask({ title: '被拒原因', text: lines.join('\n'), cancel: false })
 }

@@ -1,4 +1,4 @@
-import { listOf } from '../../shell/server'
+import { askPapers, askPictures, askSamples } from '../api'
 import { useKept } from './kept'
 
 /** The picture under which a lot is found. */
@@ -18,11 +18,9 @@ export interface Paper {
   url_file: string
 }
 
-const list = <T>(data: unknown) => listOf(data as T[] | undefined)
-
 /** What a seller shows of a lot. It is on the servers as soon as it was chosen, whatever becomes of the words. */
 export const useShown = (id: string) => ({
-  pictures: useKept(`/anon/goods/pics/${id}`, list<MainPicture>),
-  samples: useKept(`/anon/goods/auction/pics/${id}`, list<Sample>),
-  papers: useKept(`/anon/goods/auction/get/attachments/${id}`, list<Paper>),
+  pictures: useKept(() => askPictures(id)),
+  samples: useKept(() => askSamples(id)),
+  papers: useKept(() => askPapers(id)),
 })

@@ -1,7 +1,3 @@
-import { LOST, type Screen } from '../../shell/navigation'
-import { toast } from '../../shell/over'
-import { server } from '../../shell/server'
-
 /** A service that somebody has ordered for a lot. */
 export interface ServiceOrder {
   id_serv_order: number | string
@@ -50,34 +46,3 @@ export const isPayable = (order: ServiceOrder): boolean => isUnpaid(order) && is
 
 /** It counts: neither changed to another kind nor given back. */
 export const isCurrent = (order: ServiceOrder): boolean => !isChanged(order) && !isRefunded(order)
-
-export const askService = (serv_id: number | string) => server.get<ServiceOrder>(`/serv/${serv_id}/order`)
-
-/** The viewings of a lot (1), or its pick-ups (2), that the user has ordered. */
-export const askServices = (lot: number | string, group: 1 | 2) =>
-  server.get<ServiceOrder[]>(`/serv/order/${lot}`, { group })
-
-/** To where a service is paid, unless the user has gone on to something else meanwhile. */
-export function openService(screen: Screen, serv_id: number | string): void {
-  if (screen.state.shown) screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
-}
-
-/**
- * Orders a service for a lot and leads to its payment. Ask first whether there is one already: `askServices`. `telling`
- * is how `took` tells why there is none.
- */
-export async function orderService(
-  screen: Screen,
-  id_serv: number,
-  order_ref: number | string,
-  telling: Parameters<Screen['took']>[1] = {},
-): Promise<void> {
-  const contact = await server.get<{ id_contact: number | string } | null>('/contact/default')
-  if (!screen.took(contact, telling)) return
-  if (!contact.data) return toast('请先设置默认联系人')
-  const { id_contact } = contact.data
-  const made = await server.post<ServiceOrder>('/serv/order/add', { id_serv, order_ref, id_contact, type_pay: 2 })
-  if (!screen.took(made, telling)) return
-  if (made.data) openService(screen, made.data.id_serv_order)
-  else toast(LOST)
-}

@@ -1,8 +1,9 @@
 import type { Screen } from '../../shell/navigation'
-import { toast } from '../../shell/over'
-import { listOf, type Options, server } from '../../shell/server'
+import { ask, toast } from '../../shell/over'
+import { askServices, changeToViewing } from '../api'
 import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
-import { askServices, isCurrent, isPaid, openService, orderService, type ServiceOrder } from './order'
+import { isCurrent, isPaid, type ServiceOrder } from './order'
+import { openService, orderService } from './ordering'
 
 /** What stands in the way of a viewing, or can become one. Nothing: a new one is ordered. */
 export function viewingFrom(orders: ServiceOrder[]): { no: string } | { ask: string; order: ServiceOrder } | undefined {
@@ -23,20 +24,16 @@ const telling = { say: (text: string) => toast(text) }
 
 /** From the lot's screen. */
 export async function buyViewing(screen: Screen, lot: string): Promise<void> {
-  const answer = await askServices(lot, 1)
+  const answer = await screen.here(askServices(lot, 1))
   if (!screen.took(answer, telling)) return
-  const former = viewingFrom(listOf(answer.data))
+  const former = viewingFrom(answer.data ?? [])
   if (!former) return orderService(screen, VIEWING, lot, telling)
   if ('no' in former) return toast(former.no)
 
   const { id_serv_order, id_serv } = former.order
-  const yes = await screen.ask({ title: '提示', text: former.ask })
+  const yes = await screen.here(ask(former.ask))
   if (Number(id_serv) === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
   if (!yes) return isPaid(former.order) ? undefined : openService(screen, id_serv_order)
-  const changed = await changeToViewing(id_serv_order)
+  const changed = await changeToViewing(former.order)
   if (screen.took(changed, telling)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
 }
-
-/** The order to go on with is another one when the former had been paid. */
-export const changeToViewing = (id_serv_order: number | string, options?: Options) =>
-  server.post<ServiceOrder>(`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, options)

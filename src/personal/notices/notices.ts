@@ -2,6 +2,7 @@ import { ref, shallowReactive } from 'vue'
 import { usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { listOf, server } from '../../shell/server'
+import { askReasons } from '../../auction/api'
 import { kindOf, type Notice } from './notice'
 
 const FIRST = 10
@@ -29,7 +30,7 @@ export function useNotices(state: Notice['state_msg']) {
 
   /** An auction item was rejected, and this message has no card. Once that is put right, it counts as read. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
-    const rejected = await server.get<unknown[] | string>(`/goods/rejectdetail/${id_ref}`)
+    const rejected = await askReasons(id_ref)
     if (rejected?.res === 's' && !rejected.data?.length) await server.post(`/biz/msg/read/${id}`)
   }
 

@@ -1,0 +1,27 @@
+import { LOST, type Screen } from '../../shell/navigation'
+import { toast } from '../../shell/over'
+import { addService, askDefaultContact } from '../api'
+
+/** To where a service is paid, unless the user has gone on to something else meanwhile. */
+export function openService(screen: Screen, serv_id: number | string): void {
+  if (screen.state.shown) screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
+}
+
+/**
+ * Orders a service for a lot and leads to its payment. Ask first whether there is one already: `askServices`. `telling`
+ * is how `took` tells why there is none.
+ */
+export async function orderService(
+  screen: Screen,
+  id_serv: number,
+  lot: number | string,
+  telling: Parameters<Screen['took']>[1] = {},
+): Promise<void> {
+  const contact = await screen.here(askDefaultContact())
+  if (!screen.took(contact, telling)) return
+  if (!contact.data) return toast('请先设置默认联系人')
+  const made = await addService(id_serv, lot, contact.data.id_contact)
+  if (!screen.took(made, telling)) return
+  if (made.data) openService(screen, made.data.id_serv_order)
+  else toast(LOST)
+}

@@ -1,0 +1,16 @@
+import { onScopeDispose } from 'vue'
+
+/**
+ * Leaving a field can change other values. The tap that has left it has not seen that: it shows them, and sends nothing.
+ *
+ *     const unseen = useUnseen()
+ *     const left = () => unseen.mark() // when something else than the field's own value has changed
+ *     if (unseen.is()) return screen.banner('…')
+ */
+export function useUnseen() {
+  let unseen = false
+  const look = () => void (unseen = false)
+  addEventListener('pointerdown', look, true)
+  onScopeDispose(() => removeEventListener('pointerdown', look, true))
+  return { mark: () => void (unseen = true), is: () => unseen }
+}
