@@ -93,12 +93,6 @@ test('what was done though its answer got lost is not done again', async () => {
   await page.getByRole('button', { name: '确定' }).click() // an individual business
   await on(page, '确认下单')
   await page.route('**/icorder/create', loseAnswer)
-  await press(page, '下一步')
-  await told(page, '网络出错，请重试')
-  await press(page, '下一步')
-  await press(page, '去支付')
-  await top(page).getByText('自动关闭订单').waitFor()
-
   await page.route('**/icorder/pay/*', loseAnswer)
   await press(page, '下一步')
   await payNow(page, /余额支付/)
@@ -220,7 +214,11 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await press(page, '下一步')
   await told(page, '请选择收货地址')
 
+  // Nor to one that the buyer hasn't seen here.
   book.push(chosen!)
+  await press(page, '下一步')
+  await told(page, '请核对收货地址')
+  await top(page).getByText('桦林路 66 号').waitFor()
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')

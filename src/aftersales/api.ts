@@ -1,7 +1,7 @@
 import { type Answer, orArrived, server } from '../shell/server'
 import { orderSays } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
-import { isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'
+import { earlierState, isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'
 
 // What is asked about returns, disputes and invoices. `ask…` only reads; everything else changes something.
 
@@ -25,6 +25,10 @@ export const askRefund = (id: string) =>
 
 /** Everything that was disputed, in its sequence. */
 export const askDisputes = (id: string) => server.list<Dispute>(`/icorder/dispute/list/${id}`)
+/** What the buyer has complained about before he had the goods, with his photos (places 1 to 4) and the seller's. */
+export const askComplaint = (id: string) => server.get<Dispute | null>(`/icorder/dispute/get/${id}`)
+export const askComplaintPhotos = (id: string) =>
+  server.list<{ index_pic: number; name_pic: string }>(`/icorder/dispute/pics/${id}`)
 /** What the seller has against a return. */
 export const askObjections = (id: string) => server.list<Dispute>(`/icorder/dispute/get/saler/${id}`)
 export const askRuling = (id: string) => server.get<Ruling | null>(`/icorder/arbition/result/${id}`)
@@ -37,7 +41,8 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
       : server.post('/icorder/saler/dispute', { id_order, detail, type }),
     orderSays(side, id_order, isDisputed),
   )
-const isOver = (side: Side, id: string) => orderSays(side, id, (order) => !isDisputed(order))
+const isOver = (side: Side, id: string) =>
+  orderSays(side, id, (order) => !isDisputed(order) && earlierState(order) !== 'disputed')
 export const withdrawDispute = (id: string) =>
   orArrived(server.post(`/icorder/cancel/dispute/${id}`), isOver('buyer', id))
 export const withdrawObjection = (id: string) =>

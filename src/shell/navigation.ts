@@ -46,7 +46,7 @@ const UNREAD = 3_000
 /** Said when a tap's request got no answer. */
 export const LOST = '网络出错，请重试'
 
-interface Judging {
+export interface Judging {
   say?: (text: string, way: 2 | 3) => unknown
   lost?: string
 }

@@ -1,16 +1,13 @@
 import { computed, reactive } from 'vue'
 import { useLoad } from '../../shell/load'
-import { useScreen } from '../../shell/navigation'
 import { usePictures } from '../../trade/order/pictures'
 import type { Dispute } from '../../trade/order/record'
 import { askDisputes } from '../api'
 
 /** Everything that was disputed in an order, in its sequence, with the photos. Neither waits for the other. */
 export function useRecords(id_order: string) {
-  const pictures = usePictures(id_order)
+  const pictures = usePictures(id_order, 'anew') // the platform may have answered with some of its own
   const records = useLoad(() => askDisputes(id_order))
-  // The platform may have answered with pictures of its own while the user was elsewhere.
-  useScreen().on('show', () => void (pictures.all && pictures.load()))
 
   const photosOf = (group: number): string[] => pictures.of(group).map(({ url_pic }) => url_pic)
   return reactive({

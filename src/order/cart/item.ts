@@ -1,12 +1,14 @@
-import { askListing } from '../../trade/listing/api'
-import { askStoreOf } from '../../trade/store/api'
+import { shallowReactive } from 'vue'
 import { askQuotation } from '../../trade/order/api'
 import { piecesOf, tierFor } from '../../trade/quotation/ladder'
 import type { Quotation } from '../../trade/quotation/record'
 import { isValid } from '../../trade/quotation/validity'
-import type { Screen } from '../../shell/navigation'
-import { type Answer, listOf, server } from '../../shell/server'
+import { askListing } from '../../trade/listing/api'
+import { askStoreOf, askStorePictures } from '../../trade/store/api'
+import { firstPicture } from '../../trade/store/store'
+import { type Answer, listOf } from '../../shell/server'
 import { costOf } from '../../trade/order/record'
+import { askSeller } from '../api'
 
 /** What the server keeps of it. */
 export interface CartLine {
@@ -17,15 +19,18 @@ export interface CartLine {
   quantity: number
 }
 
-/** A quotation that a buyer has put aside, with all that tells whether and how it can be ordered. */
-export interface CartItem extends Quotation {
-  id_company_saller: number
+export interface Seller {
   company_name: string
   /** 2: an individual business. */
   org_type: number
-  /** Of its store; the logo comes later, if there is one. */
+  /** Of his store, which may have no logo. */
   level: number
   logo?: string
+}
+
+/** A quotation that a buyer has put aside, with all that tells whether and how it can be ordered. */
+export interface CartItem extends Quotation {
+  id_company_saller: number
   /** As it is saved. */
   quantity: number
   /** Of the listing, in pieces; open orders hold back a part of it. */
@@ -35,38 +40,52 @@ export interface CartItem extends Quotation {
   usable: boolean
 }
 
-const LOST = Symbol('lost')
+type Look<T> = Promise<Answer<T | null> | undefined>
 
-/** Nothing for a line that the servers refuse to explain; `LOST` when they gave no answer. */
-export async function readItem(screen: Screen, line: CartLine): Promise<CartItem | undefined | typeof LOST> {
-  const seller = line.id_company_saller
-  const [company, quotation, listing, store] = await Promise.all([
-    server.get<{ company_name: string; org_type: number }>(`/company/get/info/${seller}`),
-    askQuotation(line.id),
-    askListing(line.id_goods),
-    askStoreOf(seller),
-  ])
-  if (listing?.res === 'f') screen.banner(listing.msg)
-  if (!company || !quotation || !listing || !store) return LOST
-  if (!has(company) || !has(quotation) || !has(listing) || !has(store)) return undefined
-  const { company_name, org_type } = company.data
-  const { stock, stock_withhold } = listing.data
-  return {
-    ...quotation.data,
-    list: listOf(quotation.data.list),
-    ...{
-      company_name: company_name ?? '',
-      org_type: Number(org_type),
-      level: store.data.level,
-      id_company_saller: seller,
-    },
-    ...{ stock: Number(stock), stock_withhold: Number(stock_withhold) || 0, quantity: Number(line.quantity) },
-    usable: isValid(quotation.data, Date.now()),
+/** What two look-ups have found; `null` when there is no such thing, nothing as long as one of them has no answer. */
+async function both<A, B>(one: Look<A>, other: Look<B>): Promise<[A, B] | null | undefined> {
+  const [a, b] = await Promise.all([one, other])
+  if (a?.data && b?.data && a.res === 's' && b.res === 's') return [a.data, b.data]
+  return a && b ? null : undefined
+}
+
+async function readSeller(id: number): Promise<Seller | null | undefined> {
+  const known = await both(askSeller(id), askStoreOf(id))
+  if (!known) return known
+  const [{ company_name, org_type }, { level }] = known
+  const seller = shallowReactive<Seller>({ company_name: company_name ?? '', org_type: Number(org_type), level })
+  void askStorePictures(id).then((answer) => (seller.logo = firstPicture(answer?.data)))
+  return seller
+}
+
+/** For one load of the cart: a seller who has been found serves all his lines, and one who hasn't is looked for again. */
+export function useSellers() {
+  const asked = new Map<number, ReturnType<typeof readSeller>>()
+  return (id: number): ReturnType<typeof readSeller> => {
+    const before = asked.get(id) ?? Promise.resolve(undefined)
+    const mine = before.then((seller) => seller ?? readSeller(id))
+    asked.set(id, mine)
+    return mine
   }
 }
-export const isLost = (read: unknown): read is typeof LOST => read === LOST
 
-const has = <T>(answer: Answer<T | null>): answer is Answer & { data: T } => answer.res === 's' && !!answer.data
+/** What is sold there. `refuse` says why a listing can't be seen any more. */
+export async function readItem(line: CartLine, refuse: (why?: string) => void): Promise<CartItem | null | undefined> {
+  const listed = askListing(line.id_goods)
+  void listed.then((answer) => answer?.res === 'f' && refuse(answer.msg))
+  const known = await both(askQuotation(line.id), listed)
+  if (!known) return known
+  const [quotation, { stock, stock_withhold }] = known
+  return {
+    ...quotation,
+    id_company_saller: line.id_company_saller,
+    list: listOf(quotation.list),
+    stock: Number(stock),
+    stock_withhold: Number(stock_withhold) || 0,
+    quantity: Number(line.quantity),
+    usable: isValid(quotation, Date.now()),
+  }
+}
 
 /** The price of one at this quantity, in 1/10,000 yuan; 0 where the ladder has no step for it. */
 export const unitPrice = ({ list }: Pick<Quotation, 'list'>, quantity: number): number =>

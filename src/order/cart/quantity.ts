@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
-import { useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
+import { plainAmount } from '../../common/money'
+import { type Message, useScreen } from '../../shell/navigation'
+import { putInCart } from '../api'
 import { type CartItem, numberChange } from './item'
 
 /** The quantity of a line in the cart: typed, or counted up and down by whole packages, and saved at once. */
@@ -9,41 +10,48 @@ export function useQuantity(line: () => CartItem) {
   const typed = ref(String(line().quantity))
   /** The last one that was right. Several quick taps are saved as one. */
   const wanted = ref(line().quantity)
-  let saving = Promise.resolve(true)
-  let running = false
-  let refused = 0
+  let saving: Promise<boolean> | undefined
+  let told: Message | undefined
+  /** When another quantity came back into the entry than the one that was typed. */
+  let corrected = -Infinity
 
   const show = (quantity: number) => (typed.value = String((wanted.value = quantity)))
   // The cart has been loaded again.
   watch(
     () => line().quantity,
-    (quantity) => running || show(quantity),
+    (quantity) => saving ?? show(quantity),
   )
 
+  function correct(quantity: number): void {
+    corrected = Date.now()
+    show(quantity)
+    told = screen.told
+  }
+
   function updateQuantity(): void {
-    const quantity = parseInt(typed.value)
+    screen.unsay(told)
+    const plain = plainAmount(typed.value)
+    const quantity = Number.isNaN(Number(plain)) ? NaN : parseInt(plain) // "1.2万" is not 1
     const fault = numberChange(line(), quantity)
     if (fault) {
-      refused = Date.now()
-      show(wanted.value)
-      return screen.banner(fault)
+      screen.banner(fault)
+      return correct(wanted.value)
     }
     show(quantity)
-    if (!running) saving = save()
+    saving ??= save().finally(() => (saving = undefined))
   }
 
   async function save(): Promise<boolean> {
-    running = true
-    let saved = true
-    while (saved && wanted.value !== line().quantity) {
+    while (wanted.value !== line().quantity) {
       const quantity = wanted.value
       const { id, id_goods, id_company_saller } = line()
-      saved = screen.took(await server.post('/icbuyer/addic', [{ id, id_goods, id_company_saller, quantity }]))
-      if (saved) line().quantity = quantity
-      else show(line().quantity)
+      if (!screen.took(await putInCart({ id, id_goods, id_company_saller, quantity }))) {
+        correct(line().quantity)
+        return false
+      }
+      line().quantity = quantity
     }
-    running = false
-    return saved
+    return true
   }
 
   function step(by: 1 | -1): void {
@@ -58,6 +66,6 @@ export function useQuantity(line: () => CartItem) {
     lessQuantity: () => step(-1),
     plusQuantity: () => step(1),
     /** Whether what stands there is saved now. The tap that leaves an entry with a wrong quantity orders nothing. */
-    settled: async () => Date.now() - refused > 500 && (await saving),
+    settled: async () => Date.now() - corrected > 500 && ((await saving) ?? true),
   }
 }

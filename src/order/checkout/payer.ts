@@ -1,6 +1,7 @@
 import { askCards, type NamedCard } from '../../common/bank/api'
 import { boundOf } from '../../common/bank/cards'
 import type { Screen } from '../../shell/navigation'
+import { ask } from '../../shell/over'
 import { askCompany, type Known, unknown } from '../../shell/who'
 
 /** Who pays, and how he can. */
@@ -32,7 +33,7 @@ export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }:
     text: string,
     path: '/moduleIC/pages/bank/bank_list' | '/moduleAuction/pages/cert/cert_apply_new',
   ) => {
-    if (await screen.ask(text)) screen.replace(path)
+    if (await screen.here(ask(text))) screen.replace(path)
     return false
   }
   if (!cards.length)

@@ -1,6 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import {
-  type BankResult,
   bankResult,
   CLOSED,
   CREATED,
@@ -12,9 +11,10 @@ import {
 } from '../../common/bank/result'
 import { useForm } from '../../common/form'
 import { useOnce, usePoll } from '../../shell/guards'
+import type { Answer } from '../../shell/server'
 import { LOST, useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
 import type { LoadedTrade } from '../../trade/order/order'
+import { askPayment, confirmPayment, payOrder, renewPayment } from '../api'
 import type { Payer } from './payer'
 
 const SIX = /^\d{6}$/
@@ -85,13 +85,14 @@ export function usePayment(trade: LoadedTrade) {
 
   const poll = usePoll(10_000, async () => {
     const before = sent
-    const answer = await server.get<BankResult>(`/icorder/paystate/${trade.id_order}`)
+    const answer = await askPayment(trade.id_order)
     if (before !== sent) return true // it has been started anew since
     const result = bankResult(answer)
     if (result?.none) return hearNothing()
     if (!result?.answered) return false
-    // The buyer prepares the next payment already.
-    if (payment.value && hasEnded(result)) return (zj_can_renew = true)
+    // The buyer prepares the next payment already. Who is typing his password would type on into the code.
+    const outdated = hasEnded(result) || (result.status === WANTS_CODE && !!zj_pay_data.payPwd)
+    if (payment.value && outdated) return (zj_can_renew = true)
     return hear(result)
   })
 
@@ -104,11 +105,11 @@ export function usePayment(trade: LoadedTrade) {
   }
   const UNHEARD = { lost: '网络出错，正在查询支付结果' }
 
-  async function send(path: string, body: Record<string, unknown>) {
-    screen.frame?.cmfToastHide() // what was wrong before is no longer
+  async function send<A extends Answer>(sending: () => Promise<A | undefined>): Promise<A | undefined> {
+    screen.unsay(screen.told) // what was wrong before is no longer
     poll.stop()
     sent++
-    const answer = await server.post<BankResult>(path, body)
+    const answer = await sending()
     sent++
     heard = ''
     return answer
@@ -136,7 +137,7 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   async function renew(): Promise<boolean> {
-    const answer = await server.get<{ id_order: string | number } | null>(`/icorder/repay/${trade.id_order}`)
+    const answer = await renewPayment(trade.id_order)
     if (!screen.took(answer)) return false
     if (!answer.data) return (screen.banner(LOST, 3), false)
     trade.id_order = String(answer.data.id_order)
@@ -145,9 +146,8 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   const zj_sure_pay = form.send(async () => {
-    if (zj_can_renew && !(await renew())) return
     const { paymentWay, bindingTxSN, payPwd } = zj_pay_data
-    const answer = await send(`/icorder/pay/${trade.id_order}`, {
+    const payment = {
       paymentWay,
       ePaymentWay: '10',
       bankAccountType: payer.value?.bangka_gong ? '12' : '11',
@@ -156,10 +156,13 @@ export function usePayment(trade: LoadedTrade) {
       bindingTxSN,
       bank_name: '',
       payPwd,
-    })
+    }
+    if (zj_can_renew && !(await screen.here(renew()))) return
+    const answer = await send(() => payOrder(trade.id_order, payment))
     zj_pay_data.payPwd = '' // it is typed anew for each payment
     if (!answer) wait()
-    if (!screen.took(answer, UNHEARD)) return
+    // A colleague may have paid it: then its own screen comes. After a wrong password the sheet stays.
+    if (!screen.took(answer, UNHEARD)) return void (answer && trade.load())
     const result = bankResult(answer)
     if (!result) return wait()
     if (!result.answered && result.status !== DONE) return screen.banner(result.message || '支付失败')
@@ -168,7 +171,7 @@ export function usePayment(trade: LoadedTrade) {
 
   const zj_pay_sms = useOnce(async (smsCode: string) => {
     if (!SIX.test(smsCode)) return screen.banner('验证码为6位有效数字')
-    const answer = await send('/zjpay/pay/sms', { id: zj_sms_id, smsCode })
+    const answer = await send(() => confirmPayment(zj_sms_id, smsCode))
     if (!answer) wait()
     if (!screen.took(answer, UNHEARD)) return void (asking.value = !!answer) // the right one is still good
     const result = bankResult(answer)

@@ -1,17 +1,15 @@
 import { piecesOf } from '../../trade/quotation/ladder'
-import type { Enquiry } from '../../trade/quotation/record'
-import { listOf, server } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { askEnquiryOf } from '../../trade/order/api'
 import type { LoadedOrder, LoadedTrade } from '../../trade/order/order'
+import { askOrdered } from '../api'
 
 /** Marks an order that nobody has paid yet when more is ordered on its quotation than the enquiry had asked for. */
 export async function markAbove(trade: LoadedTrade, order: LoadedOrder): Promise<void> {
   const { id_quotation, quantity, order_details } = order.details[0]!
   const id_line = order_details?.id_enquiry_detail
   if (!id_line || order.flag_aboveq) return
-  const [enquiry, ordered] = await Promise.all([
-    server.get<Enquiry | null>(`/enquiry/get/by/detailId/${id_line}`),
-    server.get<number>(`/icorder/total/quantity/quotation/${id_quotation}`),
-  ])
+  const [enquiry, ordered] = await Promise.all([askEnquiryOf(id_line), askOrdered(id_quotation)])
   const wanted = listOf(enquiry?.data?.details).find(({ id }) => id === id_line)?.count
   const all = (quantity + (Number(ordered?.data) || 0)) * piecesOf(order_details.qty_unit)
   if (trade.order === order && all > Number(wanted)) trade.order = { ...order, flag_aboveq: 1 }

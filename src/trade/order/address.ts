@@ -1,4 +1,5 @@
 import type { Screen } from '../../shell/navigation'
+import { type Answer, reasonOf } from '../../shell/server'
 import { askAddress, askAddresses } from './api'
 import type { Order } from './record'
 
@@ -22,17 +23,20 @@ export const defaultOf = (addresses: Address[]): Address | undefined =>
 
 /**
  * Where a new order goes: to the address that was chosen in the book, or else to the default one. `null`: there is none, or
- * none any more. Without an answer it stays the one that is `shown`.
+ * none any more.
  */
-export async function addressFor(
+export async function askWhere(
   screen: Screen,
   chosen: string | undefined,
-  shown: Address | null = null,
-): Promise<Address | null> {
-  const answer = await (chosen ? askAddress(chosen) : askAddresses())
-  if (answer?.res === 'f') screen.banner(answer.msg)
-  if (answer?.res !== 's') return chosen && answer ? null : shown
-  return (Array.isArray(answer.data) ? defaultOf(answer.data) : answer.data) ?? null
+): Promise<Answer<Address | null> | undefined> {
+  if (!chosen) {
+    const all = await askAddresses()
+    return all && { ...all, data: all.data && (defaultOf(all.data) ?? null) }
+  }
+  const answer = await askAddress(chosen)
+  if (answer?.res !== 'f') return answer
+  screen.banner(reasonOf(answer))
+  return { res: 's', data: null }
 }
 
 /** Where an order goes that is there already. */

@@ -1,5 +1,5 @@
 import { type Answer, orArrived, server } from '../../shell/server'
-import type { Bargain, Quotation } from '../quotation/record'
+import type { Bargain, Enquiry, Quotation } from '../quotation/record'
 import type { Address } from './address'
 import type { Order, OrderPicture, StateLog, TaxRequest } from './record'
 import { isReceived, type Side } from './state'
@@ -23,6 +23,9 @@ export const receiveGoods = (id: string) =>
   orArrived(server.post(`/icorder/receive/${id}`), orderSays('buyer', id, isReceived))
 
 export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotation/${id}`)
+/** The enquiry that a quotation answers, by the line that it was made for. */
+export const askEnquiryOf = (id_enquiry_detail: number) =>
+  server.get<Enquiry | null>(`/enquiry/get/by/detailId/${id_enquiry_detail}`)
 export const askBargains = (id_order: string) => server.list<Bargain>(`/icorder/bargains/${id_order}`)
 /** When the order came into a state, by that state's number. */
 export const askStateLog = (id_order: string, state: number) =>

@@ -24,5 +24,5 @@ export function receiptDue(
 /** When the time of a step has run out, the server moves the order on: it is read again, and shows what has come of it. */
 export function useDeadline(trade: LoadedTrade, isOver: () => boolean): void {
   const screen = useScreen()
-  watch(isOver, (over) => over && screen.after(2_000, () => void trade.load({ quiet: true })))
+  watch(isOver, (over) => over && screen.after(2_000, () => void trade.load()))
 }

@@ -1,9 +1,10 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { call } from '../../common/call'
 import { useOnce } from '../../shell/guards'
-import { LOST, useScreen } from '../../shell/navigation'
+import { useLoad } from '../../shell/load'
+import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { askParty, type Party } from './api'
+import { askParty } from './api'
 import type { Side } from './state'
 import { askStoreOf } from '../store/api'
 
@@ -13,30 +14,21 @@ import { askStoreOf } from '../store/api'
  */
 export function useParty(side: Side, whose: () => number | undefined) {
   const screen = useScreen()
-  const company = shallowRef<Party>()
-  const phones = shallowRef<string[]>([])
+  const company = useLoad(() => askParty(whose()!), { by: whose, tell: 'nobody' })
+  const store = useLoad(() => askStoreOf(company.data!.id), { by: () => company.data?.id, tell: 'nobody' })
+  const phones = computed(() =>
+    String(store.data?.tel ?? '')
+      .split(',')
+      .filter(Boolean),
+  )
   const choosing = ref(false)
 
-  async function load(): Promise<void> {
-    const id = whose()
-    const answer = id ? await askParty(id) : undefined
-    if (answer?.res !== 's' || !answer.data) return
-    company.value = answer.data
-    const store = await askStoreOf(answer.data.id)
-    if (store?.res === 's')
-      phones.value = String(store.data?.tel ?? '')
-        .split(',')
-        .filter(Boolean)
-  }
-
   const contact_seller = useOnce(async () => {
-    if (!company.value) await load()
-    if (!company.value) return screen.banner(LOST, 3)
+    const party = await screen.here(company.need())
+    if (party === undefined) return
     if (side === 'buyer' && phones.value.length) return (choosing.value = true)
-    return company.value.phone
-      ? call(company.value.phone)
-      : toast(side === 'buyer' ? '该商家暂无联系方式' : '该买家暂无联系方式')
+    return party?.phone ? call(party.phone) : toast(side === 'buyer' ? '该商家暂无联系方式' : '该买家暂无联系方式')
   })
 
-  return { company, phones, choosing, load, contact_seller }
+  return { company: computed(() => company.data ?? undefined), phones, choosing, contact_seller }
 }

@@ -1,7 +1,8 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
-import { LOST, useScreen } from '../../shell/navigation'
+import { useLoad } from '../../shell/load'
+import { useScreen } from '../../shell/navigation'
 import { askPictures, askPicturesOf, deletePicture, sendPicture } from './api'
 import type { OrderPicture } from './record'
 
@@ -30,53 +31,32 @@ export function shipmentLacks(pictures: Pick<OrderPicture, 'p_group'>[], groups:
   return shown.length < 3 ? '请至少上传三个类目图片' : ''
 }
 
-/** The pictures of an order: read, sent up one after the other, taken away. */
-export function usePictures(id_order: string) {
+/**
+ * The pictures of an order: read, sent up one after the other, taken away. They are read once, as no late answer may hide
+ * what has been sent up since; who only looks at them reads them `anew` whenever the screen shows.
+ */
+export function usePictures(id_order: string, anew?: 'anew') {
   const screen = useScreen()
-  /** Nothing until they have been read: no picture may take the place of one that isn't known yet. */
-  const all = shallowRef<OrderPicture[]>()
+  /** No picture may take the place of one that isn't known yet. */
+  const loaded = useLoad(() => askPictures(id_order), { once: anew ? undefined : true, tell: 'banner' })
   /** Groups that a picture is on its way to, or from. */
   const busy = reactive(new Map<number, Promise<unknown>>())
   /** Groups that have changed since they were read: a picture may stand there that isn't known. */
   const changed = new Set<number>()
-  const of = (group: number) => (all.value ?? []).filter(({ p_group }) => Number(p_group) === group)
-
-  async function read(): Promise<void> {
-    const answer = await askPictures(id_order)
-    if (answer?.res === 's') all.value = answer.data
-    if (answer?.res === 'f') screen.banner(answer.msg)
-  }
-  /** Photos that could not be read are not photos that nobody took. */
-  const lost = ref(false)
-  let reading: Promise<void> | undefined
-  /** One at a time: a late answer would hide what has been sent up since. */
-  function load(): Promise<void> {
-    lost.value = false
-    return (reading ??= read().finally(() => {
-      reading = undefined
-      lost.value = !all.value
-    }))
-  }
-
-  /** Without them it says so. */
-  async function held(): Promise<OrderPicture[] | undefined> {
-    if (!all.value) await load()
-    if (!all.value) screen.banner(LOST, 3)
-    return all.value
-  }
+  const of = (group: number) => (loaded.data ?? []).filter(({ p_group }) => Number(p_group) === group)
 
   /** All of them, before anything is sent that they must prove. Nothing when one that was on its way didn't arrive. */
   async function known(): Promise<OrderPicture[] | undefined> {
     const sending = [...busy.values()]
     await Promise.all(sending)
-    return sending.length && changed.size ? undefined : held()
+    return sending.length && changed.size ? undefined : ((await loaded.need()) ?? undefined)
   }
 
   async function readAgain(group: number): Promise<boolean> {
     const answer = await askPicturesOf(id_order, group)
     if (!screen.took(answer)) return false
-    const others = (all.value ?? []).filter(({ p_group }) => Number(p_group) !== group)
-    all.value = [...others, ...(answer.data ?? [])]
+    const others = (loaded.data ?? []).filter(({ p_group }) => Number(p_group) !== group)
+    loaded.data = [...others, ...(answer.data ?? [])]
     changed.delete(group)
     return true
   }
@@ -97,7 +77,7 @@ export function usePictures(id_order: string) {
       const small = await collie_compressS(2, file)
       if (small?.res === 'f') return screen.banner(small.msg)
       if (!small) return
-      if (!(await held())) return
+      if (!(await loaded.need())) return
       if (changed.has(group) && !(await readAgain(group))) return
       const slot = freeSlot(of(group), slots)
       if (!slot) return
@@ -117,8 +97,6 @@ export function usePictures(id_order: string) {
     })
   }
 
-  void load()
-  screen.on('show', () => void (all.value ?? load())) // once more when they got lost
-  return reactive({ all, lost, busy, of, load, known, add, remove })
+  return reactive({ all: computed(() => loaded.data), face: computed(() => loaded.face), busy, of, known, add, remove })
 }
 export type Pictures = ReturnType<typeof usePictures>

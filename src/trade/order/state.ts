@@ -119,6 +119,7 @@ export const isUnpaid = is('unpaid')
 /** A price that the buyer has proposed waits for the seller's answer; he has agreed, and the buyer can pay. */
 export const isProposed = is('proposed')
 export const isAgreed = is('agreed')
+export const mayPay = is('unpaid', 'agreed')
 /** The buyer has transferred the money, and the platform looks for it. */
 export const isMatching = is('matching')
 export const mayShip = is('paid')
@@ -128,9 +129,12 @@ export const isCancelling = is('cancelling')
 export const isExpired = is('expired')
 export const isLapsed = is('lapsed')
 export const isCancelledByBuyer = is('cancelledByBuyer')
+export const isCancelledBySeller = is('cancelledBySeller')
 export const isTerminated = is('terminated')
+export const isShipped = is('shipped')
 /** The buyer has his goods; the seller's money may still be on its way. */
 export const isReceived = is('received', 'finished')
+export const isReturnAsked = is('returnAsked')
 export const isReturnAgreed = is('returnAgreed')
 export const isReturnSent = is('returnSent')
 /** The goods are back, and so is the money. */
