@@ -4,8 +4,8 @@ import { askListing } from '../../trade/listing/api'
 import { askFollowed, askStoreOf, PUBLIC } from '../../trade/store/api'
 import { type Listing, type PriceTier } from '../../trade/listing/listing'
 import { type PagesOptions, usePages } from '../../shell/guards'
-import { useScreen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { askFollowedListings } from '../api'
 
 const SIZE = 10
 
@@ -22,12 +22,9 @@ export interface FollowedStore {
 
 /** Goods come page by page, each with its number alone: their records follow. */
 export function useFollowedListings(options: PagesOptions<FollowedListing>) {
-  const screen = useScreen()
   return usePages<FollowedListing>(async (page) => {
-    const query = { pageIndex: page, pageSize: SIZE }
-    const answer = await server.get<{ list?: { id_goods: number }[]; totalPage?: number }>('/ic/store/list', query)
-    if (answer?.res === 'f') screen.banner(answer.msg)
-    if (answer?.res !== 's') return
+    const answer = await askFollowedListings(page, SIZE)
+    if (answer?.res !== 's') return answer
     const rows = listOf(answer.data?.list).map(({ id_goods }) => {
       const row = shallowReactive<FollowedListing>({ id_goods, state: 'loading' })
       void askListing(id_goods, PUBLIC).then((found) => {

@@ -1,29 +1,25 @@
 import { ref, shallowReactive } from 'vue'
 import { usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
 import { askReasons } from '../../auction/api'
+import { askMessages, markRead } from '../api'
 import { kindOf, type Notice } from './notice'
 
 const FIRST = 10
 const MORE = 5
 
 /** The unread or the read messages, all at once. So many cards take their time: they are drawn a few at a time. */
-export function useNotices(state: Notice['state_msg']) {
+export function useNotices(read: Notice['state_msg']) {
   const screen = useScreen()
   const shown = ref(FIRST)
-  /** Why there is no list. */
-  const why = ref<string>()
   let stop = () => {}
 
-  const { rows, state: face, reload } = usePages(ask, { atBottom: () => false })
+  const { rows, state, face, reload } = usePages(ask, { atBottom: () => false })
 
-  async function ask(): Promise<{ rows: Notice[]; last: boolean } | undefined> {
-    const answer = await server.get<Notice[] | null>('/biz/msg/by/state', { state })
-    why.value = answer?.msg || answer?.message
-    if (answer?.res === 'f' && rows.value.length) screen.banner(answer.msg) // otherwise the face says it
-    if (answer?.res !== 's') return
-    const all = listOf(answer.data)
+  async function ask() {
+    const answer = await askMessages(read)
+    if (answer?.res !== 's') return answer
+    const all = answer.data!
     for (const notice of all) if (notice.type_msg === 11) void settleRejection(notice)
     return { rows: all.filter(kindOf).map((notice) => shallowReactive(notice)), last: true }
   }
@@ -31,13 +27,13 @@ export function useNotices(state: Notice['state_msg']) {
   /** An auction item was rejected, and this message has no card. Once that is put right, it counts as read. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
     const rejected = await askReasons(id_ref)
-    if (rejected?.res === 's' && !rejected.data?.length) await server.post(`/biz/msg/read/${id}`)
+    if (rejected?.res === 's' && !rejected.data?.length) await markRead(id)
   }
 
   return {
     rows,
+    state,
     face,
-    why,
     shown,
     async load(): Promise<void> {
       stop()

@@ -9,7 +9,18 @@ import {
   Zap,
 } from '@lucide/vue'
 import type { Plain } from '../../shell/routes'
+import type { Answer } from '../../shell/server'
 import type { Role } from '../../shell/who'
+import {
+  askDraftLots,
+  askLotsBought,
+  askLotsOnSale,
+  askNewEnquiries,
+  askNewQuotations,
+  askOrdersToMatch,
+  askUnpaidServices,
+  type Guarded,
+} from '../api'
 
 /** What is counted on the servers. */
 export interface Counted {
@@ -18,9 +29,9 @@ export interface Counted {
   /** How much it is stands between the two. */
   words: [before: string, after: string]
   link: string
-  count: string
+  count: () => Promise<Answer<number> | undefined>
   /** Asked before the list opens: whether he may see it. */
-  probe: string
+  probe: Guarded
   way: Plain
   /** Only for certified companies. */
   certified?: true
@@ -35,8 +46,8 @@ export const COUNTED: Counted[] = [
     icon: FileText,
     words: ['您有', '条商品尚未完成上架，'],
     link: '去看看',
-    count: '/goods/draft/count',
-    probe: '/goods/list',
+    count: askDraftLots,
+    probe: 'lots',
     way: '/moduleAuction/pages/list/publish',
     certified: true,
     roles: ['administrator', 'auctionSeller'],
@@ -46,8 +57,8 @@ export const COUNTED: Counted[] = [
     icon: Zap,
     words: ['您有', '条竞品正在竞买，'],
     link: '查看详情',
-    count: '/saler/uncomplete/order/count',
-    probe: '/saler/order/list',
+    count: askLotsOnSale,
+    probe: 'soldLots',
     way: '/moduleAuction/pages/list/sold_manage',
     certified: true,
     roles: ['administrator', 'auctionSeller'],
@@ -57,8 +68,8 @@ export const COUNTED: Counted[] = [
     icon: ShoppingBag,
     words: ['您买入的竞品，有', '条尚未完成交易，'],
     link: '去看看',
-    count: '/buyers/uncomplete/order/count',
-    probe: '/buyers/list',
+    count: askLotsBought,
+    probe: 'boughtLots',
     way: '/moduleAuction/pages/list/my_auction',
     certified: true,
     roles: ['administrator', 'auctionBuyer'],
@@ -68,8 +79,8 @@ export const COUNTED: Counted[] = [
     icon: Sparkles,
     words: ['您有', '条平台服务未完成，'],
     link: '去看看',
-    count: '/serv/order/count/unpay',
-    probe: '/serv/order/index',
+    count: askUnpaidServices,
+    probe: 'services',
     way: '/moduleAuction/pages/list/my_service',
     certified: true,
   },
@@ -78,8 +89,8 @@ export const COUNTED: Counted[] = [
     icon: Inbox,
     words: ['您收到', '条询价信息，'],
     link: '去看看',
-    count: '/enquiry/count/new',
-    probe: '/ic/list',
+    count: askNewEnquiries,
+    probe: 'listings',
     way: '/moduleIC/pages/list/offer_list',
   },
   {
@@ -87,8 +98,8 @@ export const COUNTED: Counted[] = [
     icon: MessageSquareQuote,
     words: ['您收到', '条报价信息，'],
     link: '去看看',
-    count: '/get/quotation/count/new',
-    probe: '/icorder/index',
+    count: askNewQuotations,
+    probe: 'orders',
     way: '/moduleIC/pages/list/enquiry_list',
   },
   {
@@ -96,8 +107,8 @@ export const COUNTED: Counted[] = [
     icon: ClipboardList,
     words: ['您有', '个订单等待核对，'],
     link: '去看看',
-    count: '/icorder/count/matched',
-    probe: '/ic/list',
+    count: askOrdersToMatch,
+    probe: 'listings',
     way: '/moduleIC/pages/list/seller_order_list',
   },
 ]

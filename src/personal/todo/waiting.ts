@@ -3,7 +3,7 @@ import { askCertState, askFile } from '../../certification/api'
 import { type ListState, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { TABS } from '../../shell/registry'
-import { server } from '../../shell/server'
+import { reasonOf } from '../../shell/server'
 import type { Plain } from '../../shell/routes'
 import { store } from '../../shell/store'
 import { askRoles, askUser, type Known, type Person, unknown } from '../../shell/who'
@@ -68,9 +68,9 @@ export function useWaiting() {
   }
 
   async function readCount(one: Counted): Promise<boolean> {
-    const answer = await server.get<number>(one.count)
-    if (answer?.res === 's') known.counts.set(one, Number(answer.data) || 0)
-    if (answer?.res === 'f' && one.certified) screen.banner(answer.msg)
+    const answer = await one.count()
+    if (answer?.res === 's') known.counts.set(one, answer.data!)
+    if (answer?.res === 'f' && one.certified) screen.banner(reasonOf(answer))
     return !!answer
   }
 
