@@ -160,9 +160,14 @@ test('feedback goes out once, with its picture', async () => {
   await fill(page, { 请将您的建议: '列表滚动时会跳动' })
   await press(page, '保存')
   await says('请上传一张反馈图片')
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, '相册')])
+  const choose = async (name: string, mimeType: string, text: string) => {
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, '相册')])
+    await chooser.setFiles({ name, mimeType, buffer: Buffer.from(text) })
+  }
+  await choose('letter.png', 'image/png', 'no picture at all')
+  await says('图片无法读取')
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
-  await chooser.setFiles({ name: 'jump.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(picture) })
+  await choose('jump.svg', 'image/svg+xml', picture)
   await fill(page, { 联系人: ' 林晓航 ', 手机: '10800007704', 邮箱: 'buyer@kalvo.test' })
   await press(page, '保存')
   await says('请输入正确的电话号码')

@@ -154,6 +154,36 @@ test('a push message becomes a notice, which leads to its screen', async () => {
     await page.getByRole('button', { name: type }).click()
   }
   await expect.poll(() => stack(page)).toEqual(['KalvoAI', '已售管理', '已售管理'])
+  for (const type of ['ENQUIRY', 'QUOTATION']) {
+    await push(type)
+    await page.getByRole('button', { name: type }).click()
+  }
+  await expect.poll(async () => (await stack(page)).slice(3)).toEqual(['收到询价', '我的询价'])
+})
+
+test('the start screen stands in the page before any script has run', async () => {
+  const page = await phone.open('buyer')
+  await page.route('**/assets/**', (route) => route.abort())
+  await page.reload({ waitUntil: 'commit' })
+  await page.getByPlaceholder('给KalvoAI发送消息').waitFor()
+  const tabs = await page.getByRole('button', { name: '元器件商城' }).boundingBox()
+  expect(tabs!.y).toBeGreaterThan(700) // its styles are there too
+  await page.unroute('**/assets/**')
+})
+
+test('who stays in the app is asked for again every 25 minutes', async () => {
+  const page = await phone.open()
+  await page.clock.install()
+  await page.reload()
+  await alive(page)
+  await expect.poll(() => phone.received('/get/user')).not.toHaveLength(0)
+  await page.waitForTimeout(500)
+  const before = (await phone.received('/get/user')).length
+  await page.clock.fastForward(1_499_000)
+  await page.waitForTimeout(300)
+  expect((await phone.received('/get/user')).length).toBe(before)
+  await page.clock.fastForward(2_000)
+  await expect.poll(async () => (await phone.received('/get/user')).length).toBeGreaterThan(before)
 })
 
 test('an address opens its screen and leaves the bar, and the browser goes back screen by screen', async () => {

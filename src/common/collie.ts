@@ -31,6 +31,15 @@ export async function collie_compressS(mode: number, file: File): Promise<Collie
   return file.size > MAX_SIZE ? { res: 'f', msg: '请上传小于2M的图片' } : { res: 's', data: file }
 }
 
+/** A picture as it was chosen: only one that is too large to be sent is drawn anew, with the same width and height. */
+export async function collie_light(file: File): Promise<Collie | undefined> {
+  if (file.size > MAX_SIZE) return collie_compressS(0, file)
+  const image = await picture.read(file)
+  if (!image) return void toast('图片无法读取')
+  URL.revokeObjectURL(image.src)
+  return { res: 's', data: file }
+}
+
 /** The largest part with the proportions of what it is drawn into: a square is cut out, nothing is squeezed into it. */
 function middle(width: number, height: number, toWidth: number, toHeight: number) {
   const scale = Math.min(width / toWidth, height / toHeight)
