@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { addEnquiry, enquiries } from './enquiries'
+import { answer } from './answers'
+import { market } from './market'
+import { notices } from './notices'
+import { createOrder, isPaying, letTimeRun, move, paid, purchaseOf, punish, takeBack } from './order_moves'
+import { payments, payOrder } from './payments'
+import { accountOf, move as transfer, outside } from './purses'
+import { examine } from './rulings'
+import { strangers } from './strangers'
+import { type Person, World } from './world'
+
+const [BUYER, SELLER] = [2101, 2102]
+
+/** An order of ten thousand pieces that waits to be paid. */
+function begin(buyer?: Person) {
+  const world = new World()
+  transfer(world, 9_000_000, [world.part(outside), 'cards'], [accountOf(world, BUYER), 'balance'])
+  transfer(world, 9_000_000, [world.part(outside), 'cards'], [accountOf(world, SELLER), 'deposit'])
+  const listing = world.part(market).goods.find((one) => one.id_company === SELLER && one.stock > 1_000)!
+  const line = { code: listing.code_goods, brand: '', goods_package: '', batch_no: '2024+', count: 100 }
+  const written = { uid: 5101, desc_goods: '', id_division: '440305', has_tax: 0, is_showip: 0, hour_expired: 72 }
+  const details = [{ ...line, ltm_delivery: 0, flag_replace: 0 }]
+  answer(world, addEnquiry(world, { ...written, details }, [SELLER]), SELLER, 0)
+  const [quotation] = world.part(enquiries).quotations
+  const to = { uname: '', phone: '', address: '', id_division: '440305' }
+  const quantity = Number(quotation!.list[0]!.min_qty)
+  const trade = createOrder(world, { buyer: buyer ?? world.person('buyer'), quotation: quotation!, quantity, to })
+  if (typeof trade === 'string') throw new Error(trade)
+  return { world, trade, listing, quantity }
+}
+
+test('goods are put aside, leave the stock when they are shipped, and come back with a return', () => {
+  const { world, trade, listing, quantity } = begin()
+  const { stock, stock_withhold } = listing
+  const moved = () => [listing.stock - stock, listing.stock_withhold - stock_withhold]
+  move(world, trade, 4)
+  expect(moved()).toEqual([-quantity, -quantity])
+  for (const state of [32, 33, 34]) move(world, trade, state)
+  expect(moved()).toEqual([-quantity, -quantity])
+  takeBack(world, trade)
+  expect(moved()).toEqual([0, -quantity])
+})
+
+test('the bank knows of a payment before its order does, which can not expire meanwhile', () => {
+  const { world, trade } = begin()
+  world.bankLead = 60_000
+  trade.order.ltm_pay_end = world.now() + 30_000
+  letTimeRun(world, trade)
+  payOrder(world, purchaseOf(trade), { paymentWay: '00' }, () => paid(world, trade))
+  world.setClock(world.now() + 40_000)
+  expect([trade.order.state_order, isPaying(world, trade)]).toEqual([1, true])
+  world.setClock(world.now() + 30_000)
+  expect([trade.order.state_order, isPaying(world, trade)]).toEqual([2, false])
+})
+
+test('a seller pays no penalty to who has no e-account, and nobody is told of one', () => {
+  const { world, trade } = begin(new World().part(strangers).get(6_201))
+  punish(world, trade, 3)
+  expect([trade.order.forfeit, accountOf(world, SELLER).deposit, world.part(payments)]).toEqual([0, 9_000_000, []])
+})
+
+test('both sides hear how a dispute ended, also when it is dismissed', () => {
+  const { world, trade } = begin()
+  const told = (uid: number) => (world.part(notices).get(uid) ?? []).map(({ content_msg }) => content_msg)
+  for (const ending of ['仲裁已结束', '争议不成立，订单继续进行']) {
+    trade.disputes.push({ type: 1, detail: '', result: '', state: 1 })
+    move(world, trade, 31)
+    examine(world, trade)
+    for (let n = 0; n < 3; n++) world.setClock(world.now() + 20_500)
+    for (const uid of [5101, 5102]) expect(told(uid)).toContain(ending)
+  }
+})
