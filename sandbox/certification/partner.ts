@@ -1,15 +1,15 @@
 import type { Hono } from 'hono'
 import type { CertFile } from '../../src/certification/materials/fields'
 import { notify } from '../world/notices'
-import { accountOf, holderOf, move, outside, purseOf } from '../world/purses'
+import { holderOf, LEAST_DEPOSIT, payIn, purseOf } from '../world/purses'
 import { type Company, fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** In ms: a person who tries it should not have to wait for a working day. */
 const REVIEW = 8_000
 /** The same for the contract, which waits for its signature on the PC site. */
 const SIGNING = 15_000
-/** In fen, what the bank pays into the account of a new company: enough to order with, and to quote. */
-const FIRST_MONEY = { balance: 5_000_000, deposit: 500_000 }
+/** In fen: with so much a new company begins, and with the deposit that it needs to quote. */
+const FIRST_MONEY = 5_000_000
 
 /** By the person who hands them in. */
 export const files = () => new Map<number, CertFile>()
@@ -119,16 +119,9 @@ export function tellReviewed(world: World, person: Person, passed: boolean, next
 /** An enterprise tops its account up on the PC site alone, which the sandbox doesn't have: its bank begins with a sum. */
 export function payFirst(world: World, person: Person): void {
   const holder = holderOf(person)
-  const { topUps, cards } = purseOf(world, holder)
-  if (topUps.length) return // it was certified the older way before
-  for (const [pocket, amount] of Object.entries(FIRST_MONEY) as [keyof typeof FIRST_MONEY, number][]) {
-    move(world, amount, [world.part(outside), 'cards'], [accountOf(world, holder), pocket])
-    const id = world.id()
-    topUps.unshift({
-      ...{ id, txSN: `CZ${id}`, createTime: world.now(), amount, servFee: 0, status: '30' },
-      ...{ type: pocket === 'deposit' ? 1 : 3, bindingTxSN: cards[0]?.bindingTxSN },
-    })
-  }
+  if (purseOf(world, holder).topUps.length) return // it was certified the older way before
+  payIn(world, holder, 'balance', FIRST_MONEY)
+  payIn(world, holder, 'deposit', LEAST_DEPOSIT)
   const text = '银行已转入首笔款项：账户余额 ¥50,000，保证金 ¥5,000。现在可以开通店铺、报价和下单'
   notify(world, holder, { type_msg: 31, content_msg: '企业实名认证已完成', text, id_ref: person.user.id })
 }

@@ -2,13 +2,11 @@ import type { Context, Hono } from 'hono'
 import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/trade/quotation/record'
 import { addListing, enquiries, type KeptEnquiry, quote, type Quoted, tellBuyer } from '../world/enquiries'
 import { market } from '../world/market'
-import { accountOf } from '../world/purses'
+import { accountOf, LEAST_DEPOSIT } from '../world/purses'
 import { answerOffer } from '../world/strangers'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 import { pageOf, searched } from './enquiries'
 
-/** In fen: who holds less may not quote. */
-const LEAST_DEPOSIT = 500_000
 const WHOLE = /^[1-9]\d*$/
 
 /** What a seller does: he reads what is asked, binds his stock to it and quotes. */

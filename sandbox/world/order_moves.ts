@@ -7,7 +7,7 @@ import { market } from './market'
 import { notify } from './notices'
 import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { forfeit, paymentOf, type Purchase, refundOrder, releaseOrder } from './payments'
-import { holderOf, purseOf } from './purses'
+import { accountOf, holderOf, LEAST_DEPOSIT, payIn, purseOf } from './purses'
 import type { Person, World } from './world'
 
 /** How long each step may take: GET `/icorder/task/times`. */
@@ -212,7 +212,22 @@ export function punish(world: World, trade: Trade, percent: number): void {
   const { amount, ...purchase } = purchaseOf(trade)
   if (!purseOf(world, purchase.payer).account) return
   const fen = Math.floor((amount * percent) / 100)
-  if (forfeit(world, { ...purchase, amount: fen })) trade.order.forfeit = fen
+  if (!forfeit(world, { ...purchase, amount: fen })) return
+  trade.order.forfeit = fen
+  refill(world, purchase.payee, fen)
+}
+
+/** An enterprise that could quote before can quote again after a minute: it has no way to do that in the app. */
+function refill(world: World, holder: number, lost: number): void {
+  const account = accountOf(world, holder)
+  if (account.userType === '13' || account.deposit >= LEAST_DEPOSIT || account.deposit + lost < LEAST_DEPOSIT) return
+  world.after(60_000, () => {
+    const missing = LEAST_DEPOSIT - account.deposit
+    if (missing <= 0) return
+    payIn(world, holder, 'deposit', missing)
+    const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续报价`
+    notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: '保证金已补足', text })
+  })
 }
 
 /**

@@ -4,8 +4,8 @@ import { answer } from './answers'
 import { market } from './market'
 import { notices } from './notices'
 import { createOrder, isPaying, letTimeRun, move, paid, purchaseOf, punish, takeBack } from './order_moves'
-import { payments, payOrder } from './payments'
-import { accountOf, move as transfer, outside } from './purses'
+import { bookPaid, payments, payOrder } from './payments'
+import { accountOf, LEAST_DEPOSIT, move as transfer, outside } from './purses'
 import { examine } from './rulings'
 import { strangers } from './strangers'
 import { type Person, World } from './world'
@@ -54,10 +54,26 @@ test('the bank knows of a payment before its order does, which can not expire me
   expect([trade.order.state_order, isPaying(world, trade)]).toEqual([2, false])
 })
 
-test('a seller pays no penalty to who has no e-account, and nobody is told of one', () => {
+test('who has no e-account gets no penalty, of which nobody is told, and his money back', () => {
   const { world, trade } = begin(new World().part(strangers).get(6_201))
   punish(world, trade, 3)
   expect([trade.order.forfeit, accountOf(world, SELLER).deposit, world.part(payments)]).toEqual([0, 9_000_000, []])
+  const { entry } = bookPaid(world, purchaseOf(trade), '10', world.now())
+  for (const state of [3, 4, 34]) move(world, trade, state)
+  takeBack(world, trade)
+  world.setClock(world.now() + 6_000)
+  expect(entry.status).toBe('70')
+})
+
+test('a penalty keeps no enterprise from quoting for good', () => {
+  const { world, trade } = begin()
+  const seller = accountOf(world, SELLER)
+  seller.deposit = LEAST_DEPOSIT
+  punish(world, trade, 3)
+  expect(seller.deposit).toBe(LEAST_DEPOSIT - trade.order.forfeit)
+  expect(trade.order.forfeit).toBeGreaterThan(0)
+  world.setClock(world.now() + 61_000)
+  expect(seller.deposit).toBe(LEAST_DEPOSIT)
 })
 
 test('both sides hear how a dispute ended, also when it is dismissed', () => {

@@ -72,3 +72,17 @@ export function move<From extends string, To extends string>(
   to[other] += fen
   return true
 }
+
+/** In fen: who holds less may not quote. */
+export const LEAST_DEPOSIT = 500_000
+
+/** Money arrives from outside, as when an enterprise tops its account up on the PC site. */
+export function payIn(world: World, holder: number, pocket: 'balance' | 'deposit', amount: number): void {
+  const { topUps, cards } = purseOf(world, holder)
+  move(world, amount, [world.part(outside), 'cards'], [accountOf(world, holder), pocket])
+  const id = world.id()
+  topUps.unshift({
+    ...{ id, txSN: `CZ${id}`, createTime: world.now(), amount, servFee: 0, status: '30' },
+    ...{ type: pocket === 'deposit' ? 1 : 3, bindingTxSN: cards[0]?.bindingTxSN },
+  })
+}
