@@ -174,6 +174,23 @@ test('an individual business proves its card by a code, and keeps a draft until 
   await top(later).getByText('(预计10分钟左右完成审核)').waitFor()
 })
 
+test.each([
+  ['15', '12'],
+  ['18', '11'],
+])('a card in status %s of kind %s has no proof: its form stands, and sends it as it came', async (status, kind) => {
+  const card = { status, bankAccountType: kind, bindingTxSN: 'BD7', bankAccountNumber: 62218860001133, bankID: '105' }
+  const more = { bankAccountName: '江予白', bankPhoneNumber: '15500002283', branchName: '苏州园区支行' }
+  const data = [{ ...card, ...more, credentialNumber: '44030119880101001X' }]
+  await phone.next('/zj/bind/bank/curuser', { body: { res: 's', data } })
+  const page = await phone.open('newcomer', RUN)
+  await step(page, '绑卡')
+  await press(page, '下一步')
+  await answer(page, '确定')
+  await expect
+    .poll(async () => (await phone.received('/zj/bind/bank')).at(-1)!.body)
+    .toMatchObject({ bankAccountNumber: 62218860001133, bankAccountType: kind })
+})
+
 test('a refused file tells why, and goes in again with new pictures', async () => {
   const page = await phone.open('returned', RUN)
   await top(page).getByText('审核失败原因：营业执照照片不清晰，请重新拍摄后上传').waitFor()

@@ -236,9 +236,11 @@ test('coins are bought once, and a member gives his own to the company', async (
   await on(page, '账户余额')
   await top(page).getByRole('button', { name: '您个人Kalvo币余额待处理' }).click()
   await top(page).getByText('118.50').waitFor() // of 118.505 nothing is rounded up
+  await page.route('**/user/balance/combine', loseAnswer)
   await press(page, '合并为公司Kalvo币余额')
   await answer(page, '确定')
   await told(page, '合并成功')
   await on(page, '账户余额')
   await top(page).getByText('438.505').waitFor()
+  await top(page).locator('.moves li', { hasText: '合' }).first().getByText('+118.505').waitFor()
 })

@@ -60,7 +60,8 @@ function unbind(world: World, person: Person, bindingTxSN: string): BankResult {
 
 function bind(world: World, person: Person, fields: BankCard): BankResult {
   const { cards: known } = purseOf(world, holderOf(person))
-  const { bankAccountNumber, bankAccountName, bankPhoneNumber, bankID, branchName, credentialNumber } = fields
+  const { bankAccountName, bankPhoneNumber, bankID, branchName, credentialNumber } = fields
+  const bankAccountNumber = String(fields.bankAccountNumber)
   const refuse = (message: string): BankResult => ({ code: '2000', status: '40', message })
   const main = known.find(({ status }) => status === '30')
   const corporate = String(fields.bankAccountType) === '12'

@@ -11,8 +11,10 @@ export async function askBoundCards(): Promise<Answer<NamedCard[]> | undefined> 
 }
 
 /** 建设银行(1234) */
-export const shortName = ({ bank_name, bankAccountNumber }: NamedCard): string =>
-  `${bank_name}(${String(bankAccountNumber ?? '').slice(-4)})`
+export function shortName({ bank_name, bankAccountNumber }: NamedCard): string {
+  const end = String(bankAccountNumber ?? '').slice(-4)
+  return end ? `${bank_name}(${end})` : bank_name
+}
 
 /** 6222****1234 */
 export function masked(bankAccountNumber: string | number | null | undefined): string {
