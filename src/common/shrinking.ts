@@ -1,5 +1,6 @@
 import { type PagesOptions, usePages } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
+import type { Answer } from '../shell/server'
 
 interface Item {
   id: number | string
@@ -7,11 +8,12 @@ interface Item {
 
 /**
  * `usePages` for a list that rows can leave. Those behind them move up on the server, so the next page to ask for is the
- * one in which the shown rows end: it adds what isn't there yet, made ready by `show`.
+ * one in which the shown rows end: it adds what isn't there yet, made ready by `show`. `ask` can give the answer that
+ * brought none, as there.
  */
 export function useShrinking<Sent extends Item, Row extends Item>(
   size: number,
-  ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | undefined>,
+  ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | Answer | undefined>,
   show: (arrived: Sent[]) => Row[],
   options: Pick<PagesOptions<Row>, 'atBottom'> & {
     /** Whether a shown row is still in the server's list. */
@@ -20,13 +22,13 @@ export function useShrinking<Sent extends Item, Row extends Item>(
 ) {
   const { belongs = () => true } = options
   const screen = useScreen()
-  const { rows, state, reload, more } = usePages(load, options)
+  const { rows, state, face, reload, more } = usePages(load, options)
 
-  async function load(page: number): Promise<{ rows: Row[]; last: boolean } | undefined> {
+  async function load(page: number): Promise<{ rows: Row[]; last: boolean } | Answer | undefined> {
     let next = page === 1 ? 1 : Math.floor(rows.value.filter(belongs).length / size) + 1
     while (true) {
       const answer = await ask(next++)
-      if (!answer) return
+      if (!answer || !('list' in answer)) return answer
       const there = new Set(page === 1 ? [] : rows.value.map(({ id }) => id))
       const fresh = answer.list.filter(({ id }) => !there.has(id))
       if (fresh.length || answer.last) return { rows: show(fresh), last: answer.last }
@@ -36,6 +38,7 @@ export function useShrinking<Sent extends Item, Row extends Item>(
   return {
     rows,
     state,
+    face,
     reload,
     more,
     /** Rows that have left the list. What comes behind them is loaded where they leave room. */

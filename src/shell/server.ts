@@ -179,15 +179,15 @@ export const aiServer = connect(ai)
  *     export const sendGoods = (id: string) =>
  *       orArrived(server.post('/icorder/send/goods', { id_order: id }), orderSays('seller', id, isShipped))
  */
-export async function orArrived<T, More>(
-  sending: Promise<(Answer<T> & More) | undefined>,
-  arrived: () => Promise<false | undefined | (unknown extends T ? unknown : T)>,
-): Promise<(Answer<T> & More) | undefined> {
+export async function orArrived<A extends Answer>(
+  sending: Promise<A | undefined>,
+  arrived: () => Promise<false | undefined | (unknown extends A['data'] ? unknown : A['data'])>,
+): Promise<A | undefined> {
   const turn = sessionTurn()
   const answer = await sending
   if (answer || turn !== sessionTurn()) return answer // nobody looks for it in another session
   const found = await arrived()
-  return found ? ({ res: 's', data: found } as Answer<T> & More) : undefined
+  return found ? ({ res: 's', data: found } as unknown as A) : undefined
 }
 
 /**

@@ -1,12 +1,5 @@
-import { server } from '../../shell/server'
 import type { Enquiry } from '../../trade/quotation/record'
-
-/** Whom a store may ring up about an enquiry. */
-export interface Contact {
-  uname: string
-  uphone: string
-}
-export const askContact = (uid: number) => server.get<Contact | null>(`/anon/user/getphone/${uid}`)
+import type { Contact } from '../api'
 
 /** Something to know about an enquiry; `strong` marks what counts first. */
 export type Row = [label: string, value: string, strong?: 'strong']
@@ -20,9 +13,10 @@ const SINCE = Date.UTC(2023, 10, 1)
  */
 export function contactRows(
   { details, ltm_create, is_showip, ip = '' }: Pick<Enquiry, 'details' | 'ltm_create' | 'is_showip' | 'ip'>,
-  { uname = '', uphone = '' }: Partial<Contact> = {},
+  contact: Contact | null | undefined,
   quoted = false,
 ): Row[] {
+  const { uname = '', uphone = '' } = contact ?? {}
   const from: Row = ['询价地址：', ip]
   const open = Number(is_showip) === 1
   if (details.length === 1 && ltm_create > SINCE)

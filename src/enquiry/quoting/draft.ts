@@ -2,6 +2,7 @@ import { $counter, plainAmount } from '../../common/money'
 import type { PriceTier } from '../../trade/listing/listing'
 import { unitOf } from '../../trade/quotation/ladder'
 import type { EnquiryLine, Tier } from '../../trade/quotation/record'
+import type { NewQuotation } from '../api'
 import type { Binding } from '../stock/stock'
 
 /** A step of a price ladder as it is typed: from, to, and the price in yuan. */
@@ -108,7 +109,7 @@ export function settleNumbers(draft: Draft, typed: 'min_unit' | 'min_buy'): stri
 }
 
 /** The quotation as the servers want it. `common` holds for all that are sent together. */
-export function quotationOf(draft: Draft, common: { hour_expired: string; limit_freepost: string }) {
+export function quotationOf(draft: Draft, common: { hour_expired: string; limit_freepost: string }): NewQuotation {
   const { line, id, id_goods, goods_data, batch_no, day_delivery, qty_unit, min_unit, min_buy, desc_goods } = draft
   const { id: id_enquiry_detail, code, brand, goods_package } = line
   const list = draft.price_list.map(({ count1, count2, price }): Tier => ({

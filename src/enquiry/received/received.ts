@@ -1,8 +1,9 @@
 import { reactive } from 'vue'
 import type { Screen } from '../../shell/navigation'
-import { fileHost, listOf, server } from '../../shell/server'
+import { fileHost, listOf } from '../../shell/server'
+import type { ReceivedEnquiry } from '../../trade/quotation/record'
 import { heard } from '../../trade/quotation/shown'
-import type { EnquiryLine, ReceivedEnquiry } from '../../trade/quotation/record'
+import { askLines, askPapers } from '../api'
 
 /** A file that explains what is wanted. */
 export interface Paper {
@@ -18,12 +19,11 @@ export interface ShownEnquiry extends ReceivedEnquiry {
 
 export function showReceived(screen: Screen, sent: ReceivedEnquiry): ShownEnquiry {
   const enquiry = reactive<ShownEnquiry>({ ...sent, details: listOf(sent.details), papers: [] })
-  void heard(screen, server.get<EnquiryLine[]>(`/enquiry/get/details/${sent.id}`)).then((answer) => {
-    const lines = listOf(answer?.data)
-    if (lines.length) enquiry.details = lines.reverse()
+  void heard(screen, () => askLines(sent.id)).then((answer) => {
+    if (answer?.data?.length) enquiry.details = answer.data
   })
-  void heard(screen, server.get<{ name: string }[]>(`/enquiry/get/specifications/${sent.id}`)).then((answer) => {
-    enquiry.papers = listOf(answer?.data).map(({ name }) => paperAt(String(name)))
+  void heard(screen, () => askPapers(sent.id)).then((answer) => {
+    enquiry.papers = answer?.data?.map(({ name }) => paperAt(String(name))) ?? []
   })
   return enquiry
 }

@@ -1,7 +1,6 @@
 import type { Rule } from '../../common/form'
 import { forVisit } from '../../common/hand_over'
 import type { Listing, PriceTier } from '../../trade/listing/listing'
-import { server } from '../../shell/server'
 
 /** A stock of up to eight digits. */
 export const STOCK: Rule = {
@@ -9,14 +8,6 @@ export const STOCK: Rule = {
   missing: '请输入8位以内的正整数',
   fits: /^[1-9]\d{0,7}$/,
   wrong: '请输入8位以内的正整数',
-}
-
-/** The store's own listings for a part number, or, when there are none, for what begins like it. */
-export async function askStock(code: string) {
-  const path = '/quotation/query/goodsIC/by/code'
-  const answer = await server.get<Listing[]>(path, { code })
-  if (answer?.res !== 's' || answer.data?.length) return answer
-  return server.get<Listing[]>(path, { code: code.slice(0, 4) })
 }
 
 /** What answers a line of an enquiry: one of the store's listings, and the quotation that was begun with it. */

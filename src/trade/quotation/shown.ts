@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { type Listing } from '../listing/listing'
 import type { Screen } from '../../shell/navigation'
-import { type Answer, listOf } from '../../shell/server'
+import { type Answer, listOf, reasonOf } from '../../shell/server'
 import type { Figure, Quotation } from './record'
 import { askListing } from '../listing/api'
 import { askCompanyName } from '../store/api'
@@ -13,11 +13,19 @@ export interface ShownQuotation extends Quotation {
   listing?: Listing
 }
 
-/** What a list asks for by itself: a refusal is told, no answer is passed over. */
-export async function heard<T>(screen: Screen, asking: Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> {
-  const answer = await asking
-  if (answer?.res === 'f') screen.banner(answer.msg)
-  return answer?.res === 's' ? answer : undefined
+/**
+ * What a list asks for by itself, until an answer comes: a refusal is told. Only for what can be asked twice.
+ */
+export async function heard<T>(
+  screen: Screen,
+  ask: () => Promise<Answer<T> | undefined>,
+): Promise<Answer<T> | undefined> {
+  for (let pause = 3_000; ; pause *= 2) {
+    const answer = await ask()
+    if (answer?.res === 'f') screen.banner(reasonOf(answer))
+    if (answer || pause > 24_000) return answer?.res === 's' ? answer : undefined
+    await screen.wait(pause)
+  }
 }
 
 export function showQuotation(screen: Screen, given: Quotation): ShownQuotation {
@@ -30,10 +38,10 @@ export function showQuotation(screen: Screen, given: Quotation): ShownQuotation 
 export function lookUp(screen: Screen, quotation: ShownQuotation): void {
   const { company_name, listing, id_company, id_goods } = quotation
   if (!company_name)
-    void heard(screen, askCompanyName(id_company)).then(
+    void heard(screen, () => askCompanyName(id_company)).then(
       (answer) => (quotation.company_name ??= answer?.data?.company_name),
     )
-  if (!listing) void heard(screen, askListing(id_goods)).then((answer) => (quotation.listing ??= answer?.data))
+  if (!listing) void heard(screen, () => askListing(id_goods)).then((answer) => (quotation.listing ??= answer?.data))
 }
 
 /** Whether a bargained price includes tax; nothing as long as that is not known. */

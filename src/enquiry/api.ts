@@ -1,0 +1,149 @@
+import { type Answer, listOf, orArrived, server } from '../shell/server'
+import { askListing } from '../trade/listing/api'
+import type { Listing } from '../trade/listing/listing'
+import { askEnquiryOf, askQuotation } from '../trade/order/api'
+import type {
+  Enquiry,
+  EnquiryLine,
+  Figure,
+  Quotation,
+  ReceivedEnquiry,
+  SentEnquiry,
+  Tier,
+} from '../trade/quotation/record'
+
+// What is asked about enquiries and quotations. `ask…` only reads; everything else changes something.
+
+// ---- Lists ----
+
+export const SIZE = 10
+export interface Page<Sent> {
+  list?: Sent[]
+  totalPage?: number
+}
+
+/**
+ * A page of a list, of what holds `code`. The servers want that text in the classic escape, which `server.get` would encode
+ * once more.
+ */
+const pageOf =
+  <Sent>(path: string) =>
+  (page: number, code = '') =>
+    server.get<Page<Sent>>(`${path}?page=${page}&size=${SIZE}${code && `&code=${escape(code)}`}`)
+
+/** What a buyer has asked, and the quotations that have run out since. */
+export const askSent = pageOf<SentEnquiry>('/enquiry/list')
+export const askExpired = pageOf<Quotation>('/enquiry/list/expired')
+/** What a store has been asked, and what it has quoted. */
+export const askReceived = pageOf<ReceivedEnquiry>('/quotation/enquiry/list')
+export const askQuoted = pageOf<Quotation>('/quotation/list')
+
+// ---- One enquiry. The servers give its lines last first ----
+
+export const askEnquiry = (id: number | string) => server.get<Enquiry>(`/enquiry/get/${id}`)
+export async function askLines(id: number | string): Promise<Answer<EnquiryLine[]> | undefined> {
+  const answer = await server.list<EnquiryLine>(`/enquiry/get/details/${id}`)
+  return answer && { ...answer, data: answer.data?.reverse() }
+}
+/** The addresses of files that explain what is wanted. */
+export const askPapers = (id: number) => server.list<{ name: string }>(`/enquiry/get/specifications/${id}`)
+export const askQuotations = (id: number | string) => server.list<Quotation>(`/enquiry/get/quotations/${id}`)
+
+/** Whom a store may ring up about an enquiry. */
+export interface Contact {
+  uname: string
+  uphone: string
+}
+export const askContact = (uid: number) => server.get<Contact | null>(`/anon/user/getphone/${uid}`)
+
+// ---- What a buyer does ----
+
+export interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'has_tax' | 'id_division' | 'is_showip'> {
+  hour_expired: number
+  /** The main part number first. */
+  details: Omit<EnquiryLine, 'id'>[]
+  /** The companies that are asked. */
+  ids: (number | undefined)[]
+}
+/** `earlier` is what had been asked for the part number before; no store is asked twice. */
+export const sendEnquiry = (enquiry: NewEnquiry, earlier: SentEnquiry[] | undefined) =>
+  orArrived(server.post('/enquiry/do', { ...enquiry }), async () => {
+    const now = earlier && (await askSent(1, enquiry.details[0]!.code))
+    return listOf(now?.data?.list).some(({ id }) => !earlier!.some((one) => one.id === id))
+  })
+/** Asks the store of a quotation that has run out once more. */
+export const enquireAgain = (id: number) => server.post(`/enquiry/reEnquiry/${id}`)
+export const markAnswersRead = (id: number) => server.post(`/enquiry/read/quotations/${id}`)
+/** Puts a quotation out of the buyer's sight. */
+export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
+  orArrived(server.post(`/enquiry/ignore/${id}`), async () => {
+    const enquiry = (await askEnquiryOf(id_enquiry_detail))?.data
+    const left = enquiry && (await askQuotations(enquiry.id))?.data
+    return !!left && !left.some((one) => one.id === id)
+  })
+
+// ---- What a store does ----
+
+export const markRead = (ids: number[]) => server.post('/quotation/read/enquirys', ids)
+export const ignoreEnquiry = ({ id, details }: ReceivedEnquiry) =>
+  orArrived(server.post(`/quotation/delete/${id}`), async () => {
+    const left = (await askReceived(1, details[0]?.code))?.data
+    return !!left && Number(left.totalPage) <= 1 && !listOf(left.list).some((one) => one.id === id)
+  })
+
+export interface NewQuotation extends Partial<Pick<Quotation, 'id' | 'id_goods'>> {
+  id_enquiry_detail: number
+  goods_data?: Listing
+  code: string
+  brand: string
+  goods_package: string
+  batch_no: string
+  desc_goods: string
+  day_delivery: string
+  day_delivery_t: string
+  qty_unit: Figure
+  qty_unit_t: string
+  min_unit: string
+  min_buy: string
+  list: Tier[]
+  stock: 0
+  hour_expired: string
+  limit_freepost: string
+}
+/** Each was begun when its stock was bound: it has prices once it has been sent. */
+export const sendQuotations = (quotations: NewQuotation[]) =>
+  orArrived(
+    server.post('/quotation/do', quotations),
+    async () => !!(await askQuotation(quotations[0]!.id!))?.data?.list?.length,
+  )
+export const recallQuotation = (id: number) =>
+  orArrived(
+    server.get(`/quotation/recall/${id}`),
+    async () => Number((await askQuotation(id))?.data?.flag_recall) === 1,
+  )
+
+// ---- The stock that answers a line ----
+
+/** The store's own listings for a part number, or, when there are none, for what begins like it. */
+export async function askStock(code: string): Promise<Answer<Listing[]> | undefined> {
+  const of = (text: string) => server.list<Listing>('/quotation/query/goodsIC/by/code', { code: text })
+  const answer = await of(code)
+  return answer?.res === 's' && !answer.data?.length ? of(code.slice(0, 4)) : answer
+}
+
+/** As it is typed. */
+export type NewStock = Pick<Listing, 'code_goods' | 'brand_goods' | 'package_goods' | 'batch_no'> & { stock: string }
+export const addStock = (stock: NewStock) =>
+  orArrived(server.post<Listing>('/quotation/add/stock', { ...stock }), async () => {
+    const wanted = Object.entries(stock) as [keyof NewStock, string][]
+    const shelf = (await askStock(stock.code_goods))?.data
+    return shelf?.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text))
+  })
+export const countStock = (id: number, stock: number) =>
+  orArrived(
+    server.post(`/ic/update/stock/${id}?stock=${stock}`),
+    async () => Number((await askListing(id))?.data?.stock) === stock,
+  )
+/** Begins the quotation of a line. Bound twice, the later binding counts. */
+export const bindStock = (line: string, goods: number) =>
+  server.post<Pick<Quotation, 'id' | 'id_goods'>>(`/quotation/connect/${line}/${goods}`)
