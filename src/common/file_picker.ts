@@ -1,7 +1,8 @@
 import { files } from '../platform/files'
 import { during } from '../shell/loading'
 import { toast } from '../shell/over'
-import { type Answer, server } from '../shell/server'
+import type { Answer } from '../shell/server'
+import { uploadTo } from './api'
 
 /** What `up-success` tells: after `upload` only of a success, after `up_it` also of a failure, as `data.res` "f". */
 export type Uploaded =
@@ -18,7 +19,7 @@ export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } 
     async upload({ url, name = 'file', ...fields }: { url: string; name?: string } & Record<string, string>) {
       const file = await files.document(DOCUMENTS)
       if (!file) return
-      const answer = await during('文件上传中', server.upload(url, name, file, fields))
+      const answer = await during('文件上传中', uploadTo(url, name, file, fields))
       if (answer?.res !== 's') return toast(answer?.msg || '上传失败，请重试')
       const id = /([^/?]*)(\?.*)?$/.exec(url)![1]! // of the record that the document now belongs to
       on['up-success']?.({ res: 's', fileName: file.name, data: { id, statusCode: 200 } })
@@ -26,7 +27,7 @@ export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } 
 
     /** Uploads a file that the screen already has. */
     async up_it(url: string, name: string, fields: Record<string, string>, file: File) {
-      const answer = await server.upload(url, name, file, fields)
+      const answer = await uploadTo(url, name, file, fields)
       on['up-success']?.({ fileName: file.name, data: answer ?? { res: 'f' } })
     },
 

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { useLatest } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
-import { listOf, server } from '../shell/server'
+import { askPackages } from './api'
 
 /**
  * The names of packages that hold what has been typed, for the `pack_field.vue`s of a form: the last one that asked fills
@@ -13,8 +13,8 @@ export function usePackages(...always: string[]) {
   const names = ref<string[]>([])
 
   async function seek(pack: string): Promise<void> {
-    const answer = await latest(server.get<string[]>('/goodsic/packages', { pack }))
-    if (answer?.res === 's') names.value = [...always, ...listOf(answer.data)]
+    const answer = await latest(askPackages(pack))
+    if (answer?.res === 's') names.value = [...always, ...answer.data!]
     if (answer?.res === 'f') screen.banner(answer.msg)
   }
   void seek('')

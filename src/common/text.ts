@@ -1,5 +1,4 @@
-import { server } from '../shell/server'
-import { settings } from '../settings'
+import { askForbiddenWords } from './api'
 
 /** The id of 32 hexadecimal digits with its four hyphens. */
 export function toUUID(id: string): string {
@@ -28,6 +27,6 @@ export const parseLargeArray = (list: string | undefined): string[] =>
 
 /** The words that names and texts may not hold. An unreadable list lets every text pass. */
 export async function forbiddenWords(): Promise<string[]> {
-  const text = await server.text(settings.forbiddenWords)
+  const text = await askForbiddenWords()
   return parseLargeArray(text?.split('forbiddenWord =')[1]?.trim())
 }

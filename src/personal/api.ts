@@ -62,4 +62,3 @@ export const askFollowedListings = (pageIndex: number, pageSize: number) =>
 
 export const sendFeedback = (picture: File, words: Record<string, string>) =>
   server.upload('/feedback/submit', 'imgs', picture, words)
-export const askToBeCalled = (who: Record<string, string>) => server.post('/icquerys/add', who)

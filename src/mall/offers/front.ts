@@ -1,12 +1,12 @@
 import { ref } from 'vue'
 import type { ListState } from '../../shell/guards'
-import { settings } from '../../settings'
 import type { Screen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { listOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { askListing } from '../../trade/listing/api'
-import { askOrgType, askStoreOf, askStorePictures, orgTypeOf } from '../../trade/store/api'
-import { type Offer, type PriceTier } from '../../trade/listing/listing'
+import { askListing, askPrices } from '../../trade/listing/api'
+import { askOrgType, askSomeGoods, askStoreOf, askStorePictures, orgTypeOf } from '../../trade/store/api'
+import type { Offer, PriceTier } from '../../trade/listing/listing'
+import { askDesignated, askHotOffers, askRecommended } from '../api'
 import {
   type Designated,
   lowestPrices,
@@ -52,10 +52,7 @@ export function useFront(screen: Screen) {
 
   async function load(): Promise<void> {
     state.value = 'loading'
-    const [goods, stores] = await Promise.all([
-      server.text(settings.designatedGoods),
-      server.text(settings.recommendedStores),
-    ])
+    const [goods, stores] = await Promise.all([askDesignated(), askRecommended()])
     if (stores === undefined) return void (state.value = 'failed')
     selected.value = readRecommended(stores, Date.now())
     const first = readDesignated(goods ?? '', Date.now())
@@ -67,11 +64,7 @@ export function useFront(screen: Screen) {
   async function readStore(store: RecommendedStore): Promise<void> {
     const cookie = { header: 'cookie' } as const
     const pictures = askStorePictures(store.id, { ...cookie, type: 'form' })
-    const goods = server.post<{ totalCount: number }>(
-      '/anon/ic/query/',
-      { page_no: 1, page_size: 3, id_company: store.id, code: '' },
-      cookie,
-    )
+    const goods = askSomeGoods(store.id, cookie)
     const info = askStoreOf(store.id)
     for (const reading of [pictures, goods]) {
       void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
@@ -84,7 +77,7 @@ export function useFront(screen: Screen) {
   }
 
   async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
-    const answer = await server.post<HotOffer[]>('/anon/ic/query/by/norecom', ids)
+    const answer = await askHotOffers(ids)
     state.value = answer ? 'end' : 'failed'
     if (!answer) return
     if (answer.res === 's') general.value = listOf(answer.data).slice(0, MOST)
@@ -108,11 +101,9 @@ export function useFront(screen: Screen) {
   }
 
   async function readPrices(offer: HotOffer): Promise<PriceTier[] | undefined> {
-    const answer = await server.get<PriceTier[]>(`/anon/ic/price/${offer.id}`)
-    if (answer?.res !== 's' || !answer.data) return
-    const tiers = listOf(answer.data)
-    Object.assign(offer, lowestPrices(tiers))
-    return tiers
+    const answer = await askPrices(offer.id)
+    if (answer?.data) Object.assign(offer, lowestPrices(answer.data))
+    return answer?.data
   }
 
   /** One after another; what can't be read ends the list. */

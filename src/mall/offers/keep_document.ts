@@ -4,10 +4,10 @@ import type { Screen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { fileHost } from '../../shell/server'
 
-/** Keeps a document on the device, and shows it when the user wants to see it. */
+/** Part of a tap: keeps a document on the device, and shows it when the user wants to see it. */
 export async function keepDocument(screen: Screen, url: string): Promise<void> {
-  if (url && (await files.save(url))) {
-    if (await ask({ title: '温馨提示', text: '文件已下载完成,是否立即查看？' })) await files.open(url)
+  if (url && (await screen.here(files.save(url)))) {
+    if (await screen.here(ask({ title: '温馨提示', text: '文件已下载完成,是否立即查看？' }))) await files.open(url)
   } else if (!device.native && isElsewhere(url)) await device.openUrl(url)
   else screen.banner('文件下载失败，请重新下载')
 }

@@ -1,89 +1,51 @@
-import { computed, ref } from 'vue'
-import { useOnce } from '../../shell/guards'
-import type { Screen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
+import { computed } from 'vue'
+import { useLoad } from '../../shell/load'
 import { unknown } from '../../shell/who'
+import { askDelivery, askListing, askPrices } from '../../trade/listing/api'
 import { askOrgType, askStoreOf, askStorePictures, PUBLIC } from '../../trade/store/api'
-import { askListing } from '../../trade/listing/api'
-import { logoOf, type Store, tradesOnline } from '../../trade/store/store'
-import { type Delivery, type Listing, type PriceTier } from '../../trade/listing/listing'
+import { logoOf, tradesOnline } from '../../trade/store/store'
 
-/**
- * All that everybody may know of an offer: its prices, its delivery, its seller. What was lost on the way is asked for
- * again when the user comes back to the screen.
- */
-export function useWholeOffer(screen: Screen, id: string) {
-  /** Empty when the server has none. */
-  const listing = ref<Partial<Listing>>()
-  const failed = ref(false)
+/** All that everybody may know of an offer: its prices, its delivery, its seller. */
+export function useWholeOffer(id: string) {
+  const silent = { once: true, tell: 'nobody' } as const
+  /** `null`: the server has none. */
+  const listing = useLoad(() => askListing(id, PUBLIC), silent)
+  const delivery = useLoad(() => askDelivery(id, PUBLIC), silent)
+  const prices = useLoad(() => askPrices(id, PUBLIC), silent)
   /** Of delivery, by its type. */
-  const days = ref<Record<number, number>>()
-  const prices = ref<PriceTier[]>()
-  const pricesFailed = ref(false)
+  const days = computed(() =>
+    Object.fromEntries(delivery.data?.map((one) => [one.type_delivery, one.day_delivery]) ?? []),
+  )
 
-  screen.on('show', load)
-
-  function load(): void {
-    if (!listing.value) void loadListing()
-    else void loadSeller()
-    if (!days.value) void loadDelivery()
-    if (!prices.value) void loadPrices()
-  }
-
-  const loadListing = useOnce(async () => {
-    failed.value = false
-    const answer = await askListing(id, PUBLIC)
-    failed.value = !answer
-    if (!answer) return
-    listing.value = (answer.res === 's' && answer.data) || {}
-    await loadSeller()
-  })
-
-  const loadDelivery = useOnce(async () => {
-    const answer = await server.get<Delivery[]>(`/anon/ic/delivery/${id}`, {}, PUBLIC)
-    const told = answer?.res === 's' ? listOf(answer.data) : []
-    if (answer) days.value = Object.fromEntries(told.map((one) => [one.type_delivery, one.day_delivery]))
-  })
-
-  const loadPrices = useOnce(async () => {
-    pricesFailed.value = false
-    const answer = await server.get<PriceTier[]>(`/anon/ic/price/${id}`, {}, PUBLIC)
-    pricesFailed.value = !answer
-    if (answer) prices.value = answer.res === 's' ? listOf(answer.data) : []
-  })
-
+  const seller = () => listing.data?.id_company
   /** `null`: he has no store. */
-  const store = ref<Store | null>()
-  const logo = ref<string>()
-  const org_type = ref<number>()
+  const store = useLoad(() => askStoreOf(seller()!, PUBLIC), { by: seller, tell: 'nobody' })
+  const pictures = useLoad(() => askStorePictures(store.data!.id_company, PUBLIC), {
+    by: () => store.data?.id_company,
+    tell: 'banner',
+  })
+  /** A kind that the server won't tell is none. */
+  const org_type = useLoad(
+    async () => {
+      const type = await askOrgType(seller()!, PUBLIC)
+      return type === unknown ? undefined : { res: 's' as const, data: type ?? 0 }
+    },
+    { by: () => store.data?.id_company, tell: 'nobody' },
+  )
 
-  /** Whether he trades here. Nothing while that is not known: then a tap asks again. */
+  /** Whether he trades here. Nothing while that is not known. */
   const open = computed(() => {
-    if (listing.value && !listing.value.id_company) return false
-    if (!store.value) return store.value === null ? false : undefined
-    return tradesOnline(store.value) && (org_type.value === undefined ? undefined : org_type.value !== 0)
+    if (listing.data === null || (listing.data && !seller()) || store.data === null) return false
+    if (store.data && !tradesOnline(store.data)) return false
+    return org_type.data === undefined ? undefined : org_type.data !== 0
   })
 
-  const loadSeller = useOnce(async () => {
-    const { id_company } = listing.value!
-    if (!id_company) return
-    if (!store.value) {
-      const answer = await askStoreOf(id_company, PUBLIC)
-      if (!answer) return
-      store.value = (answer.res === 's' && answer.data) || null
-    }
-    if (!store.value) return
-    if (logo.value === undefined) void loadLogo(store.value.id_company)
-    if (org_type.value !== undefined) return
-    const type = await askOrgType(id_company, PUBLIC)
-    if (type !== unknown) org_type.value = type ?? 0
-  })
-
-  async function loadLogo(id_company: number): Promise<void> {
-    const pictures = await askStorePictures(id_company, PUBLIC)
-    if (pictures?.res === 's') logo.value = logoOf(pictures.data) ?? ''
-    if (pictures?.res === 'f') screen.banner(pictures.msg)
+  /** For a tap that can't do without it: what is missing is asked for once more. */
+  async function need(): Promise<boolean | undefined> {
+    if (store.data === undefined) await store.load()
+    if (store.data && org_type.data === undefined) await org_type.load()
+    return open.value
   }
 
-  return { listing, failed, days, prices, pricesFailed, store, logo, org_type, open, load, loadPrices, loadSeller }
+  return { listing, delivery, days, prices, store, logo: computed(() => logoOf(pictures.data)), org_type, open, need }
 }

@@ -1,5 +1,6 @@
 import { timestampToTime3 } from '../../common/time'
-import { listOf, server } from '../../shell/server'
+import { type Answer, listOf } from '../../shell/server'
+import type { Requests } from '../api'
 
 /** What a buyer is looking for, published for every seller to read. */
 export interface PurchaseRequest {
@@ -45,14 +46,20 @@ export interface ReportType {
   type: string
 }
 
-const SIZE = 10
+/** As it is written by who publishes it. */
+export type NewRequest = Pick<
+  PurchaseRequest,
+  'code' | 'brand' | 'pack' | 'batch_no' | 'amount' | 'desc' | 'phone' | 'qq' | 'wechat' | 'day_valid'
+> & { id_category: number | string }
+
+export const SIZE = 10
 
 /** A page of a list of requests, for `usePages`. */
-export async function seekPage(path: string, query: { page: number; order?: number; code?: string }) {
-  const answer = await server.get<{ list?: PurchaseRequest[]; totalCount?: number }>(path, { ...query, size: SIZE })
-  if (answer?.res !== 's') return
+export async function pageOf(page: number, asking: Promise<Answer<Requests> | undefined>) {
+  const answer = await asking
+  if (answer?.res !== 's') return answer
   const { list, totalCount = 0 } = answer.data ?? {}
-  return { rows: listOf(list), last: query.page * SIZE >= totalCount }
+  return { rows: listOf(list), last: page * SIZE >= totalCount }
 }
 
 /** 2026-3-5 09:07 */

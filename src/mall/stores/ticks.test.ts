@@ -3,7 +3,10 @@ import type { Offer } from '../../trade/listing/listing'
 import { bringForward, type Group, tick } from './ticks'
 
 const groups = (count: number): Group[] =>
-  Array.from({ length: count }, (_, n) => ({ offers: [1, 2, 3].map((m) => ({ id: n * 10 + m }) as Offer) }))
+  Array.from({ length: count }, (_, n) => ({
+    known: true,
+    offers: [1, 2, 3].map((m) => ({ id: n * 10 + m }) as Offer),
+  }))
 
 test('ten stores at most, and one offer of each', () => {
   const list = groups(11)

@@ -4,6 +4,8 @@ import type { Offer } from '../../trade/listing/listing'
 export interface Group {
   offers: Offer[]
   ticked?: Offer
+  /** Whether the kind of the store is known, as far as it can be. */
+  known: boolean
 }
 
 export const MOST_TICKED = 10

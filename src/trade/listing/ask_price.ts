@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { forVisit } from '../../common/hand_over'
 import { entryOpen } from '../../shell/configuration'
+import { useOnce } from '../../shell/guards'
 import { LOST, type Screen } from '../../shell/navigation'
 import { ask, tell } from '../../shell/over'
 import { askUser, unknown } from '../../shell/who'
@@ -13,15 +14,14 @@ export const toAsk = forVisit<{ store_list: Partial<Offer>[]; code: string }>('q
 export const enquiriesOpen = (): Promise<boolean> => entryOpen('xjxjxj')
 
 /**
- * Goes on to the enquiry form with the sellers of these listings, one listing for each. The user must have signed in;
+ * Part of a tap: goes on to the enquiry form with the sellers of these listings, one listing for each. The user must have signed in;
  * his own store is left out.
  */
-export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code: string): Promise<void> {
-  const user = await askUser()
-  if (!screen.state.shown) return // who has gone on meanwhile is not called back
+export async function enquire(screen: Screen, chosen: Partial<Listing>[], code: string): Promise<void> {
+  const user = await screen.here(askUser())
   if (user === unknown) return screen.banner(LOST, 3)
   if (!user) {
-    if (await ask('询价前请先登录')) screen.open('/pages/personal/login')
+    if (await screen.here(ask('询价前请先登录'))) screen.open('/pages/personal/login')
     return
   }
   const store_list = chosen.filter(({ id_company }) => !user.id_company || String(id_company) !== user.id_company)
@@ -37,11 +37,13 @@ export async function askPrice(screen: Screen, chosen: Partial<Listing>[], code:
  */
 export function useAskPrice(screen: Screen, may?: () => Promise<boolean>) {
   const asking = shallowRef<Partial<Listing>[]>([])
-  async function start(chosen: Partial<Listing>[], code: string): Promise<void> {
-    if (asking.value.length) return
+  const start = useOnce(async (chosen: Partial<Listing>[], code: string) => {
     asking.value = chosen
-    if (!may || (await may())) await askPrice(screen, chosen, code)
-    asking.value = []
-  }
+    try {
+      if (!may || (await screen.here(may()))) await enquire(screen, chosen, code)
+    } finally {
+      asking.value = []
+    }
+  })
   return { asking, start }
 }

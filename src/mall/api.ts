@@ -1,0 +1,102 @@
+import { settings } from '../settings'
+import { type Answer, orArrived, server } from '../shell/server'
+import type { Offer } from '../trade/listing/listing'
+import { PUBLIC } from '../trade/store/api'
+import type { Store } from '../trade/store/store'
+import type { BuyerReply, NewRequest, PurchaseRequest, ReportType, SellerMessage } from './seeking/seek'
+
+// What is asked about goods on offer and about purchase requests. `ask…` only reads; everything else changes something.
+
+type Id = number | string
+
+// ---- The mall's home ----
+
+/** Two lists that the marketplace writes by hand. */
+export const askDesignated = () => server.text(settings.designatedGoods)
+export const askRecommended = () => server.text(settings.recommendedStores)
+/** What these companies and listings have in stock, the best first. */
+export const askHotOffers = (ids: Id[]) => server.post<Offer[]>('/anon/ic/query/by/norecom', ids)
+
+// ---- Searching ----
+
+export interface Found {
+  /** What each store has, store by store. */
+  list?: Offer[][]
+  /** Placed above the others, for all pages. */
+  topids?: Offer[]
+}
+export const askOffers = (query: { code: string; page_no: number; page_size: number; validCode: string }) =>
+  server.post<Found>('/anon/ic/query/pc', query)
+
+/** The stores that hold the label of a category; one that holds several comes as often. */
+export const askLabelled = (id_category: string) =>
+  server.list<Pick<Store, 'id_company' | 'name'>>(`/anon/shoplabel/shops/${id_category}`, {}, PUBLIC)
+
+/** Leaves word with the marketplace. */
+export const leaveWord = (words: Record<string, string>) => server.post('/icquerys/add', words)
+
+// ---- Favourites ----
+
+export const askIsFavourite = (id: Id) => server.get<'y' | 'n'>(`/ic/store/check/${id}`)
+export const setFavourite = (id: Id, on: boolean) =>
+  orArrived(server.post(on ? `/ic/store/${id}` : `/ic/store/cancel/${id}`), async () => {
+    const answer = await askIsFavourite(id)
+    return answer?.data === (on ? 'y' : 'n')
+  })
+
+// ---- Purchase requests ----
+
+export interface Requests {
+  list?: PurchaseRequest[]
+  totalCount?: number
+}
+export const askRequests = (query: { page: number; order: number; code?: string; size: number }) =>
+  server.get<Requests>('/anon/purchase/list', query)
+/** Those of the company of who is signed in, the latest first. */
+export const askOwnRequests = (query: { page: number; size: number }) =>
+  server.get<Requests>('/purchase/company/list', query)
+export const askRequest = (id: Id) => server.get<PurchaseRequest>(`/anon/purchase/${id}`)
+/** Counts a visit of it. */
+export const visitRequest = (id: Id) => server.post(`/anon/purchase/increase/hot/${id}`)
+
+/** Whether something stands there now that didn't `before`. What nobody knew before can't be told apart. */
+const cameSince = async <T extends { id: number }>(
+  asking: Promise<Answer<T[]> | undefined>,
+  before: T[] | undefined,
+  isIt: (one: T) => boolean,
+): Promise<boolean> => {
+  const now = await asking
+  return !!before && !!now?.data?.some((one) => isIt(one) && !before.some(({ id }) => id === one.id))
+}
+
+export const publishRequest = (request: NewRequest, earlier: PurchaseRequest[] | undefined) =>
+  orArrived(server.post('/purchase/add', { ...request }), () => {
+    const latest = askOwnRequests({ page: 1, size: 10 }).then((answer) => answer && { data: answer.data?.list })
+    return cameSince(latest, earlier, ({ code }) => code === request.code)
+  })
+
+// ---- Messages under a request ----
+
+export const askMessages = (id: Id) => server.list<SellerMessage>(`/anon/purchase/reply/list/${id}`)
+/** What the publisher has replied to a message. */
+export const askReplies = (id_message: Id) => server.list<BuyerReply>(`/purchase/reply/bybuyer/${id_message}`)
+
+export const leaveMessage = (
+  id: Id,
+  message: { content: string; id_company: number },
+  before: SellerMessage[] | undefined,
+) =>
+  orArrived(server.post(`/purchase/reply/${id}`, message), () =>
+    cameSince(askMessages(id), before, ({ content }) => content === message.content),
+  )
+export const reply = (id_message: Id, content: string, before: BuyerReply[] | undefined) =>
+  orArrived(server.post(`/purchase/buyer/reply/${id_message}`, { content }), () =>
+    cameSince(askReplies(id_message), before, (one) => one.content === content),
+  )
+
+export const markMessageRead = (id_message: Id) => server.post(`/purchase/read/reply/${id_message}`)
+export const markReplyRead = (id_reply: Id) => server.post('/purchase/read/reply/bybuyer', [id_reply])
+
+export const askReportTypes = () => server.list<ReportType>('/purchase/report/types')
+export const reportMessage = (id_message: Id, type: number) =>
+  server.post(`/purchase/report/reply/${id_message}/${type}`)
