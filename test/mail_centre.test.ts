@@ -154,7 +154,7 @@ describe('writing again', () => {
     expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })
 
-  test('shows a mail whose answer got lost: whoever looks here whether it went out must not send it again', async () => {
+  test('finds the mail whose answer got lost: nobody is left to wonder, and to send it again', async () => {
     sent(some(3), 3)
     const page = await phone.open('buyer', CENTRE)
     await card(page, '群发3家公司').getByRole('button', { name: '再次群发' }).click()
@@ -165,8 +165,6 @@ describe('writing again', () => {
       .waitFor()
     await page.route('**/epcmail/send/mail/1', loseAnswer)
     await press(page, '发送邮件')
-    await told(page, '邮件可能已经发出')
-    await press(page, '返回')
     await on(page, '邮件中心')
     await top(page).getByText('已发送2次').waitFor()
   })

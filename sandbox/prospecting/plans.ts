@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import type { CustomPlan, Plan } from '../../src/prospecting/plans/plans'
+import type { Plan } from '../../src/prospecting/plans/plans'
 import { DAY } from '../world/orders'
 import { addBill } from '../world/sales'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
@@ -15,7 +15,7 @@ const pricePlans = (world: World) =>
 /** What the others have looked up today. One of them has had his share. */
 const lookedUp = (world: World) =>
   new Map([[`${world.person('admin').user.id} ${dayOf(world)}`, new Set(['NE555DR', 'LM358DR', 'AMS1117-3.3'])]])
-const requests = () => new Map<number, CustomPlan[]>()
+const requests = () => new Map<number, { state: number }[]>()
 
 const dayOf = (world: World) => Math.floor((world.now() + 8 * 3_600_000) / DAY)
 

@@ -77,6 +77,14 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
     return data.value
   }
 
+  /** For a tap that must go by what is true now: waits for what is on its way, and asks again when that has failed. */
+  async function sure(): Promise<boolean> {
+    await latest
+    if (why.value) await load()
+    if (why.value) screen.banner(why.value, 3)
+    return !why.value
+  }
+
   if (by) {
     let last: unknown
     const renewed = (known: unknown) => {
@@ -98,7 +106,7 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
 
   /** `face.vue` with this stands in the place of the data. */
   const face = computed(() => ({ state: stateOf(data.value, why.value), why: why.value, onAgain: load }))
-  return reactive({ data, why, load, need, face })
+  return reactive({ data, why, load, need, sure, face })
 }
 
 /** What `useLoad` gives, for parts of a screen that draw it. */

@@ -1,8 +1,7 @@
 import { call } from '../../common/call'
 import { s_time } from '../../common/time'
 import { tell } from '../../shell/over'
-import { listOf, server } from '../../shell/server'
-import { type Known, known } from '../../shell/who'
+import { listOf } from '../../shell/server'
 
 export type Id = number | string
 
@@ -26,6 +25,12 @@ export interface Prospect {
   tel?: string | null
   addr?: string | null
   epcContacts?: Contact[] | null
+}
+
+/** One as the lists give it, which tell when it had its last mail. */
+export interface Found extends Prospect {
+  id: number
+  lastMail?: number | string | null
 }
 
 /** What its own screen tells of it. */
@@ -65,15 +70,6 @@ export function named<C extends Contact>(contacts: C[]): (C & { called: string }
 /** How many of its contacts can be written to. */
 export const emailsOf = ({ epcContacts }: Pick<Prospect, 'epcContacts'>): number =>
   listOf(epcContacts).filter(({ email }) => email).length
-
-/** What the mail screens and the favourites show of a company. */
-export const askProspect = (id: Id) => server.post<Prospect>(`/epc/store/detail/${id}`)
-
-/** How many addresses a mail to this company goes to, each of which is paid. */
-export async function askAddresses(id: Id): Promise<Known<number>> {
-  const answer = await server.post<number>(`/epc/get/${id}`)
-  return known(answer?.res === 's' ? answer : undefined, ({ data }) => Number(data) || 0)
-}
 
 /** Rings its switchboard up, where that is known. */
 export const callSwitchboard = (tel: string | null | undefined): Promise<unknown> =>

@@ -1,6 +1,7 @@
 import { ref, shallowReactive } from 'vue'
 import { s_time } from '../../common/time'
-import { type Answer, listOf, server } from '../../shell/server'
+import { type Answer, listOf } from '../../shell/server'
+import { askRecipients } from '../api'
 import type { Id } from '../companies/company'
 
 /** A mail as the servers list it. One that went to many names no company. */
@@ -46,19 +47,18 @@ export function sentMail(task: Task): SentMail {
   const many = !Number(task.id_company_recv)
   const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
   const mail: SentMail = shallowReactive({ ...task, many, to })
-  if (many) void askRecipients(mail)
+  if (many) void readRecipients(mail)
   return mail
 }
 
 /** Reads which companies a mail to many went to, once at a time. */
-export function askRecipients(mail: SentMail): Promise<Answer | undefined> {
+export function readRecipients(mail: SentMail): Promise<Answer | undefined> {
   mail.coming ??= readLog(mail).finally(() => (mail.coming = undefined))
   return mail.coming
 }
 
 async function readLog(mail: SentMail): Promise<Answer | undefined> {
-  const body = { currentPage: 1, pageSize: 500, id_mail: mail.id_task }
-  const answer = await server.post<{ list?: Omit<Recipient, 'id'>[] }>('/epcmail/logs', body)
+  const answer = await askRecipients(mail.id_task)
   if (answer?.res !== 's') return answer
   const { list } = answer.data ?? {}
   if (!Array.isArray(list)) return undefined // it went to some: an answer that names none is no answer

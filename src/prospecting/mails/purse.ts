@@ -1,5 +1,6 @@
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
+import { ask } from '../../shell/over'
 import { askRoles, unknown } from '../../shell/who'
 import { askCompanyCoins, askOwnCoins } from '../../wallet/api'
 
@@ -24,22 +25,25 @@ export function usePurse() {
 
   return {
     look,
-    /** Whether there is enough. If not, the user is led to where he gets more. What isn't known is the servers' to say. */
+    /**
+     * Whether there is enough. If not, the user is led to where he gets more. What isn't known is the servers' to say. Within
+     * `useOnce`.
+     */
     async holds(cost: number): Promise<boolean> {
-      const purse = await during('加载中', reading)
+      const purse = await screen.here(during('加载中', reading))
       if (!purse || !(purse.money < cost)) return true
       look()
       if (purse.filledByOthers) {
         // What he has already must be merged first: another top-up would help as little as the last one.
-        const own = await during('加载中', askOwnCoins())
+        const own = await screen.here(during('加载中', askOwnCoins()))
         if (!screen.took(own)) return false
         if (Number(own.data?.money) > 0) {
-          const goes = await screen.ask({ text: '您个人Kalvo币余额待处理，点击查看', confirm: '查看' })
+          const goes = await screen.here(ask({ text: '您个人Kalvo币余额待处理，点击查看', confirm: '查看' }))
           if (goes) screen.open('/moduleIC/pages/list/personal_balance')
           return false
         }
       }
-      if (await screen.ask('您的余额不足，是否前往充值'))
+      if (await screen.here(ask('您的余额不足，是否前往充值')))
         screen.open('/moduleIC/pages/list/balance_recharge', { balance: 1 })
       return false
     },

@@ -1,12 +1,11 @@
-import type { Ref } from 'vue'
 import { storage } from '../../platform/storage'
-import { useOnce } from '../../shell/guards'
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
-import { toast } from '../../shell/over'
-import { server } from '../../shell/server'
+import { ask, toast } from '../../shell/over'
+import type { Answer } from '../../shell/server'
 import { MAIL_PRICE } from '../companies/hand_over'
 import { sends } from '../mail_centre/sent_mails'
+import type { Writing } from './letter'
 import { usePurse } from './purse'
 import type { Letter } from './templates'
 
@@ -14,9 +13,7 @@ import type { Letter } from './templates'
 interface Recipients {
   /** How many mails that makes, each of which is paid. */
   mails: number | undefined
-  path: `/epcmail/send/mail/${'1' | '2' | 'random'}`
-  /** What the servers want to know of them. */
-  to: object
+  send: (letter: Letter) => Promise<Answer | undefined>
 }
 
 /**
@@ -31,31 +28,26 @@ const AGAIN = {
 }
 
 /** Sends a paid mail, once. Then the user is taken to the mail centre, where he sees what comes of it. */
-export function useSending(letter: Ref<Letter>, recipients: () => Recipients) {
+export function useSending(letter: Writing, recipients: () => Recipients) {
   const screen = useScreen()
   const purse = usePurse()
 
-  return useOnce(async () => {
-    const { subject, body } = letter.value
-    if (!subject) return screen.banner('邮件标题不能为空')
-    if (!body) return screen.banner('邮件内容不能为空')
-    const { mails, path, to } = recipients()
+  return letter.form.send(async () => {
+    const [mail, { mails, send }] = [letter.written(), recipients()]
     if (mails === undefined) return
     if (!mails) return screen.banner('请选择收件人')
     if (!(await purse.holds(mails * MAIL_PRICE))) return
-
     const key = unanswered()
-    if (storage.get(key) && !(await screen.ask(AGAIN))) return
-    if (!screen.state.shown) return // who has left before it went out doesn't want it
+    if (storage.get(key) && !(await screen.here(ask(AGAIN)))) return
+
     const mine = String(Date.now())
     storage.set(key, mine)
-    const answer = await during('正在发送...', server.post(path, { subject, body, ...to }))
-    const known = !!(answer?.res || answer?.response_status)
-    if (known && storage.get(key) === mine) storage.remove(key) // a later one still waits for its own answer
+    const answer = await during('正在发送...', send(mail))
+    if (answer && storage.get(key) === mine) storage.remove(key) // a later one still waits for its own answer
 
-    const sent = screen.took(known ? answer : undefined, { lost: PERHAPS })
-    if (sent || !known) sends.value++
-    if (!screen.state.shown) toast(sent ? '邮件已发送' : known ? '邮件未发送' : PERHAPS)
+    const sent = screen.took(answer, { lost: PERHAPS })
+    if (sent || !answer) sends.value++
+    if (!screen.state.shown) toast(sent ? '邮件已发送' : answer ? '邮件未发送' : PERHAPS)
     if (!sent) return purse.look()
     // Not the screen's own pause: the indicator must end also when it closes meanwhile.
     await during('发送成功...', new Promise((done) => setTimeout(done, 1_000)))

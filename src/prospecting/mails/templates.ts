@@ -1,7 +1,6 @@
-import { server } from '../../shell/server'
 import { escapeStringHTML } from './plain_text'
 
-/** What a mail says. One that was filled from a template, or from an earlier mail, keeps the rest of that record. */
+/** What a mail says. */
 export interface Letter {
   subject: string
   body: string
@@ -14,15 +13,10 @@ export interface Template extends Letter {
 /** No more are added. */
 export const MOST_TEMPLATES = 3
 
-export const askTemplates = () => server.get<Template[]>('/epcmail/templates')
-export const askTemplate = (id: Template['id']) => server.get<Template>(`/epcmail/template/${id}`)
-export const addTemplate = (letter: Letter) => server.post('/epcmail/add/template', { ...letter })
-
 /** A stored record as it is written on: its body may hold markup. */
-export const letterOf = <Stored extends Partial<Letter>>(stored: Stored | null | undefined): Stored & Letter => ({
-  ...stored!,
-  subject: String(stored?.subject ?? ''),
-  body: escapeStringHTML(stored?.body) ?? '',
+export const letterOf = (stored: Partial<Letter>): Letter => ({
+  subject: String(stored.subject ?? ''),
+  body: escapeStringHTML(stored.body) ?? '',
 })
 
 /** Its beginning, where there is no room for all. */

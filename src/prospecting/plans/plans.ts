@@ -1,5 +1,5 @@
-import { server } from '../../shell/server'
 import { orderPriceIndex, orderProspecting } from '../../trade/payment/api'
+import { askPriceIndexPlans, askProspectingPlans } from '../api'
 
 /** A yearly plan. Amounts are in 1/1,000 yuan: what is shown, and what WeChat is asked for. */
 export interface Plan {
@@ -9,24 +9,8 @@ export interface Plan {
   memo: string
 }
 
-/** A plan made to measure, as it was asked for. State 1: the customer service is at it. */
-export interface CustomPlan {
-  state: number
-}
-
 /** The two kinds of plan, by the name of their payment. */
 export const PLANS = {
-  priceIndex: {
-    per: '/年/人',
-    ask: () => server.get<Plan[]>('/icpq/order/metas'),
-    order: orderPriceIndex,
-  },
-  prospecting: {
-    per: '/年',
-    ask: () => server.get<Plan[]>('/epcorder/prices'),
-    order: orderProspecting,
-  },
+  priceIndex: { per: '/年/人', ask: askPriceIndexPlans, order: orderPriceIndex },
+  prospecting: { per: '/年', ask: askProspectingPlans, order: orderProspecting },
 }
-
-/** Whether prospecting is open to who is signed in. */
-export const askIdentity = () => server.get('/epcorder/identity')

@@ -1,0 +1,182 @@
+import { s_time } from '../common/time'
+import { type Answer, listOf, orArrived, server } from '../shell/server'
+import { type Known, known } from '../shell/who'
+import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
+import type { GroupMail, Industry, RegionFilter } from './companies/hand_over'
+import type { DayCount, IndustryCount } from './mail_centre/figures'
+import type { Recipient, Task } from './mail_centre/sent_mails'
+import type { Letter, Template } from './mails/templates'
+import type { Plan } from './plans/plans'
+import type { PricePoint, SearchCount } from './price_index/index_figures'
+import type { PriceRecord } from './price_index/records'
+
+// What is asked about prospecting companies, the mails to them, and prices. `ask…` only reads; everything else changes
+// something.
+
+/** A page of a list, and how much there is of it. */
+interface Page<Row> {
+  list?: Row[]
+  totalCount?: number
+  totalPage?: number
+}
+interface Paging {
+  currentPage: number
+  pageSize: number
+}
+
+// ---- Companies ----
+
+export const askProspects = (query: { name: string } & Industry & RegionFilter & Paging) =>
+  server.post<Page<Found>>('/epc/search', { ...query })
+/** All that is known of a company, for its own screen. */
+export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(`/epc/detail/${id}`)
+/** What the mail screens and the favourites show of it. */
+export const askProspect = (id: Id) => server.post<Prospect>(`/epc/store/detail/${id}`)
+
+/** How many addresses a mail to this company goes to, each of which is paid. */
+export async function askAddresses(id: Id): Promise<Known<number>> {
+  const answer = await server.post<number>(`/epc/get/${id}`)
+  return known(answer?.res === 's' ? answer : undefined, ({ data }) => Number(data) || 0)
+}
+
+/** The industries, or with an id those below one. */
+export const askIndustries = (above: Id = 0) => server.list<{ id: Id; name: string }>(`/anon/epc/get/prods/${above}`)
+
+/** As the servers list them: the company itself is asked for once it is shown. */
+interface Kept {
+  id_epc: number
+  latest_send?: number | string | null
+}
+/** The first ones of the user's favourites. */
+export const askFavourites = (size: number) => server.get<Page<Kept>>('/epc/store/list', { page: 1, size })
+
+/** Whether the user keeps this company among his favourites. */
+export async function askFavourite(id: Id): Promise<Known<boolean>> {
+  const answer = await server.get(`/epc/get/store/${id}`)
+  return known(answer?.res === 's' ? answer : undefined, ({ data }) => !!data)
+}
+/** Keeps a company among the favourites, or takes it out. */
+export const keepFavourite = (id: Id, on: boolean) =>
+  orArrived(
+    server.post(on ? `/epc/store/${id}` : `/epc/cancel/store/${id}`),
+    async () => (await askFavourite(id)) === on,
+  )
+
+// ---- Templates of mails ----
+
+export const askTemplates = () => server.list<Template>('/epcmail/templates')
+export const askTemplate = (id: Id) => server.get<Template | null>(`/epcmail/template/${id}`)
+
+const saysSame = (one: Partial<Letter> | null | undefined, { subject, body }: Letter) =>
+  one?.subject === subject && one.body === body
+
+export const addTemplate = (letter: Letter) =>
+  orArrived(server.post('/epcmail/add/template', { ...letter }), async () =>
+    (await askTemplates())?.data?.some((one) => saysSame(one, letter)),
+  )
+export const changeTemplate = (template: Template) =>
+  orArrived(server.post('/epcmail/update/template', { ...template }), async () =>
+    saysSame((await askTemplate(template.id))?.data, template),
+  )
+export const deleteTemplate = (id: Id) =>
+  orArrived(server.get(`/epcmail/del/template/${id}`), async () => {
+    const left = (await askTemplates())?.data
+    return !!left && !left.some((one) => String(one.id) === String(id))
+  })
+
+// ---- Mails ----
+
+/** Those since a time, of an industry, or in which somebody has shown interest. Newest first. */
+export const askMails = (query: { ltm_create: number; has_click: 0 | 1; prod: string } & Paging) =>
+  server.post<Page<Task>>('/epcmail/mail', { ...query })
+export const askMail = (id: Id) => server.get<Letter | null>(`/epcmail/mail/${id}`)
+/** The companies that a mail to many went to. */
+export const askRecipients = (id_mail: Id) =>
+  server.post<Page<Omit<Recipient, 'id'>>>('/epcmail/logs', { currentPage: 1, pageSize: 500, id_mail })
+/** Whom the servers suggest for the next mail, and when each had his last one. */
+export const askSuggested = () => server.list<{ id_company: Id; ltm_update: number }>('/epcmail/logs/forsend')
+
+const MANY = 500
+const mailsSince = (ltm_create: number) =>
+  askMails({ ltm_create, has_click: 0, prod: '', currentPage: 1, pageSize: MANY }).then((answer) => answer?.data)
+
+export const deleteMail = ({ id_task, ltm_create }: Task) =>
+  orArrived(server.post(`/epcmail/mail/${id_task}`), async () => {
+    const { list, totalCount } = (await mailsSince(ltm_create - 1)) ?? {}
+    return !!list && Number(totalCount) <= MANY && !list.some((mail) => String(mail.id_task) === String(id_task))
+  })
+
+/** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
+function send(how: '1' | '2' | 'random', { subject, body }: Letter, to: object, isIt: (mail: Task) => boolean) {
+  const since = s_time()
+  const sending = server.post(`/epcmail/send/mail/${how}`, { subject, body, ...to })
+  const answer = sending.then((given) => (given?.res ? given : undefined)) // a senseless one tells nothing
+  return orArrived(answer, async () => {
+    for (const mail of (await mailsSince(since))?.list ?? [])
+      if (isIt(mail) && saysSame((await askMail(mail.id_task))?.data, { subject, body })) return true
+    return false
+  })
+}
+
+export const sendToCompanies = (letter: Letter, to: { companyIds: Id[]; prod?: string }) =>
+  send('1', letter, to, (mail) => !Number(mail.id_company_recv) && Number(mail.total_company) === to.companyIds.length)
+export const sendToContacts = (letter: Letter, id_company_recv: string, ids_contact: Id[]) =>
+  send(
+    '2',
+    letter,
+    { id_company_recv, ids_contact, prod: '' },
+    (mail) => String(mail.id_company_recv) === id_company_recv,
+  )
+/** The servers draw so many companies. */
+export const sendToDrawn = (letter: Letter, { num, youxian, prod_1, prod_2, ...region }: Omit<GroupMail, 'list'>) => {
+  const { state_1, state_2, id_division } = region
+  const where = state_1 ? { state_1 } : state_2 ? { state_2 } : { id_division }
+  return send(
+    'random',
+    letter,
+    { ...where, prod_1, prod_2, total: num, hasSend: youxian },
+    (mail) => !Number(mail.id_company_recv),
+  )
+}
+
+/** For each member of a company a list, or one's own. */
+export interface Counts<Count> {
+  list?: Count[][]
+  selfList?: Count[]
+}
+/** How many mails went out each day, and for each industry. Who isn't an administrator can ask for his `own` alone. */
+export const askDayCounts = (own: boolean, from: number, to: number) =>
+  server.get<Counts<DayCount>>(`/epcmail/count/day/${own ? 'user/' : ''}${from}/${to}`)
+export const askIndustryCounts = (own: boolean) =>
+  server.get<Counts<IndustryCount>>(`/epcmail/count/prod/${own ? 'user/' : ''}`)
+
+// ---- Plans ----
+
+/** Whether prospecting is open to somebody of the company, or to who is signed in. */
+export const askIdentity = (uid?: Id) => server.get(`/epcorder/identity${uid === undefined ? '' : `/${uid}`}`)
+
+export const askPriceIndexPlans = () => server.list<Plan>('/icpq/order/metas')
+export const askProspectingPlans = () => server.list<Plan>('/epcorder/prices')
+
+/** Whether the customer service is at the plan made to measure that was asked for last. */
+export async function askCustomPlan(): Promise<Answer<boolean> | undefined> {
+  const answer = await server.post<{ state: number }[] | null>('/epcorder/customizes')
+  return answer && { ...answer, data: Number(listOf(answer.data).at(-1)?.state) === 1 }
+}
+export const requestCustomPlan = (plan: object) =>
+  orArrived(server.post('/epcorder/add/customize', { ...plan }), async () => (await askCustomPlan())?.data)
+
+// ---- Prices ----
+
+/** Each is what suppliers asked for one part number. */
+export const askPrices = (query: { code: string } & Paging) =>
+  server.post<Page<PriceRecord[]>>('/icpq/search', { ...query })
+/** What lies between them, in 1/1,000 yuan. */
+export const askMiddlePrice = (code: string) => server.post<number>('/icpq/middle/price', String(code))
+export const askPrice = (id: string) => server.get<PriceRecord | null>('/icpq/getbyid', { id })
+
+export const askSearchCounts = (code: string, days: number) =>
+  server.list<SearchCount>('/icpq/amount/query/list', { code, days, type: 'DAY' })
+export const askBrands = (code: string) => server.list<string>('/icpq/brands', { code })
+export const askPricePoints = (query: { code: string; brand: string; validCode: string }) =>
+  server.post<{ prices?: PricePoint[] }>('/icpq/search/price/ic', query)
