@@ -27,6 +27,11 @@ test('who lacks everything to bid gets there', async () => {
   // Who has been in another app meanwhile still finds the question there, and has not answered it.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(async () => (await phone.received('/buyers/deposit/info')).length).toBe(2)
+  // The system's back only closes it.
+  await page.goBack()
+  await page.getByText('请先申请获取竞品买家资格').waitFor({ state: 'detached' })
+  await on(page, '竞买商品详情')
+  await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
   await say(page, '确认申请')
   await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
   await say(page, '返回首页')
@@ -98,6 +103,29 @@ test('somebody bids against others, in the last minutes too, and wins', async ()
   await page.mouse.click(180, 60) // beside the box
   await press(page, '查看订单')
   await on(page, '订单详情')
+})
+
+test('a price that others overtake during the question does not go out, and words for another are his alone', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  const lot = lotOf(phone.world(), 70001)!
+  lot.limit = 0 // nobody else raises on the way
+  await press(page, '点击报价')
+  await entry(page).fill('￥6.05元')
+  await press(page, '报价')
+  await page.locator('.van-dialog', { hasText: '¥6.050 /个' }).waitFor()
+  bid(phone.world(), lot, RIVALS[1]!, 6_100)
+  await head(page).getByText('6.100').waitFor()
+  await say(page, '出价')
+  await toasted(page, '出价必须高于当前价')
+  expect(await phone.received('/buyers/competitive/')).toEqual([])
+
+  const tell = (to_user: number, title: string) =>
+    phone.world().tell('/websocket/goodsdetail/70001', { title, to_user })
+  tell(5999, '您的保证金不足')
+  await page.waitForTimeout(300)
+  expect(await page.locator('.toast', { hasText: '您的保证金不足' }).count()).toBe(0)
+  tell(phone.world().person('buyer').user.id, '请留意结束时间')
+  await toasted(page, '请留意结束时间')
 })
 
 test('an end that was put off unheard names no winner', async () => {

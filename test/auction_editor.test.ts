@@ -80,6 +80,19 @@ test('a lot is written from its name to its review, and handed in once', async (
   expect(await field(page, '加价幅度').inputValue()).toBe('0.005')
   expect(await field(page, '保证金').inputValue()).toBe('346')
 
+  // Who goes on to the deposit types in the place of what has just been put there, and no tap sends what it has changed.
+  await field(page, '单价底价').click()
+  await field(page, '单价底价').fill('1,000元')
+  await field(page, '保证金').click()
+  await page.waitForTimeout(100)
+  await page.keyboard.type('8000')
+  expect(await field(page, '保证金').inputValue()).toBe('8000')
+  await field(page, '单价底价').click()
+  await field(page, '单价底价').fill('0.5')
+  await press(page, '提交审核')
+  await told(page, '加价幅度和保证金已按底价更新，请确认')
+  expect(await field(page, '保证金').inputValue()).toBe('346')
+
   // Each thing that is missing is told in its turn.
   for (const [words, mend] of [
     ['请选择交货方式', () => turn(page, '交货方式', '香港仓自行提货')],

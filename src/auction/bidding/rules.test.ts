@@ -12,6 +12,7 @@ const TYPED: [typed: string, price: number | undefined][] = [
   ['12.5000', 12_500],
   ['12.5001', 12_500.5],
   ['9007199254.741', 9_007_199_254_741],
+  ['￥1,200。5元', 1_200_500],
   ...['', '.', '1,5', '-3', '1e5', '0x10', '十二'].map((typed): [string, undefined] => [typed, undefined]),
 ]
 test.each(TYPED)('"%s" is %s thousandths', (typed, price) => expect(priceOf(typed)).toBe(price))

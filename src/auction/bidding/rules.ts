@@ -1,4 +1,4 @@
-import { moneyText } from '../../common/money'
+import { moneyText, plainAmount } from '../../common/money'
 import type { Terms } from '../lot/record'
 
 /** All prices here are thousandths of the lot's currency, and whole. */
@@ -8,7 +8,7 @@ const MOST = 10_000_000_000_000
 
 /** A typed price; nothing when it is no decimal number. One that is finer than a thousandth lies between two of them. */
 export function priceOf(typed: string): number | undefined {
-  const [, whole = '', rest = ''] = /^(\d*)\.?(\d*)$/.exec(typed.trim()) ?? []
+  const [, whole = '', rest = ''] = /^(\d*)\.?(\d*)$/.exec(plainAmount(typed)) ?? []
   if (!whole && !rest) return undefined
   // Digit by digit, because 64.1 * 1000 is less than 64100.
   return Number(whole + rest.slice(0, 3).padEnd(3, '0')) + (/[1-9]/.test(rest.slice(3)) ? 0.5 : 0)

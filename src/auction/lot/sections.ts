@@ -35,8 +35,10 @@ export function useSections() {
   /** Pictures that come on the way push the section away: then it is looked for once more. */
   function lead(n: number, again = true): void {
     const section = sections.value?.children[n]
-    if (!section) return
-    screen.scrollTo(top + below(section) - AIR)
+    if (!section || !bar.value) return
+    // Where the bar will stand then, which may be higher than now.
+    const pinnedAt = parseFloat(getComputedStyle(bar.value).top) + bar.value.offsetHeight
+    screen.scrollTo(top + section.getBoundingClientRect().top - pinnedAt - AIR)
     if (again) screen.after(700, () => active.value !== n && lead(n, false))
   }
 
