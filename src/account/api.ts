@@ -11,8 +11,15 @@ export interface Member {
   ids_permission?: (number | string)[]
 }
 
-/** The people of one's company, beside one's own number. */
-export const askMembers = () => server.get<never, { uid?: string; members?: Member[] }>('/member/list')
+/** The people of one's company, and one's own number. */
+export interface Members {
+  uid?: string
+  members: Member[]
+}
+export async function askMembers(): Promise<Answer<Members> | undefined> {
+  const answer = await server.get<never, Partial<Members>>('/member/list')
+  return answer && { ...answer, data: { uid: answer.uid, members: listOf(answer.members).filter(({ uid }) => uid) } }
+}
 
 /** Nobody has to have a name: registration asks for none. */
 export const nameOf = ({ uname, uid }: Member): string => uname?.trim() || String(uid)
@@ -129,6 +136,6 @@ export const inviteMember = (smsCode: string, invited: { account: string; init_p
 async function memberOf(uid: string): Promise<Member | null | undefined> {
   const answer = await askMembers()
   return answer?.res === 's'
-    ? (listOf(answer.members).find((member) => String(member.uid) === String(uid)) ?? null)
+    ? (answer.data!.members.find((member) => String(member.uid) === String(uid)) ?? null)
     : undefined
 }
