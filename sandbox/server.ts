@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import { Hono, type MiddlewareHandler } from 'hono'
+import { type ErrorHandler, Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
 import type { PushMessage } from '../src/platform/push'
@@ -39,6 +39,7 @@ function build(world: World, missing: string[], aloud: boolean): Hono {
   if (aloud)
     world.showCode = ({ to, type, code }) => console.log(`  ${type === 'amount' ? '验证金' : '验证码'} ${code} → ${to}`)
   refuseHidden(app)
+  app.onError(refuse)
   app.notFound((c) => {
     const request = `${c.req.method} ${c.req.path}`
     missing.push(request)
@@ -46,6 +47,13 @@ function build(world: World, missing: string[], aloud: boolean): Hono {
     return c.json({ res: 'f', msg: '沙箱没有这个接口' }, 404)
   })
   return app
+}
+
+/** A control that makes no sense is refused, and changes nothing. Anything else is a fault of the sandbox's own. */
+const refuse: ErrorHandler = (error, c) => {
+  if (c.req.path.startsWith('/sandbox/')) return c.json({ res: 'f', msg: error.message }, 400)
+  console.error(error)
+  return c.text('Internal Server Error', 500)
 }
 
 /** Two rooms that answer the same path would each believe that it is theirs; the second one is never asked. */
@@ -88,8 +96,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
 
   const app = new Hono<Env>()
   app.use(compress())
-  // A control that makes no sense is refused, and changes nothing.
-  app.onError((error, c) => c.json({ res: 'f', msg: error.message }, 400))
+  app.onError(refuse)
 
   app.get('/sandbox/people', (c) =>
     c.json(
