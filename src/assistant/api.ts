@@ -1,13 +1,26 @@
-import { aiServer } from '../shell/server'
+import { aiServer, type Answer, orArrived } from '../shell/server'
+import type { UserAnswer } from '../shell/store'
 import { type Known, known, unknown } from '../shell/who'
+import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
 import { chat } from './chat/chat'
+import { recordsOf } from './chat/read'
 import type { Agent, Balance } from './chat/records'
+import type { Correction, NewCorrection } from './reference/correction'
+
+// What is asked about beans, their invoices and the documents behind the answers; conversations have an api.ts of their own
+// (`chat/`). `ask…` only reads; everything else changes something.
+
+/** Whom the assistant's service knows. */
+export const askAiUser = () => aiServer.get<never, UserAnswer>('/get/user')
+/** The agents that answer, with what a question costs. */
+export const askAgents = () => aiServer.get<never, Agent[]>('/api/get/all')
+
+// ---- Beans ----
 
 interface Beans {
   balance: number
   freeTimes: number
 }
-
 /** Reads the beans and free questions that are left. What could not be asked stays as it was. */
 export async function getUserBalance(): Promise<Known<Beans>> {
   const answer = await aiServer.get<never, Balance>('/balance/get')
@@ -18,6 +31,59 @@ export async function getUserBalance(): Promise<Known<Beans>> {
   if (beans !== unknown) Object.assign(chat, beans)
   return beans
 }
+/** With how many free questions a new user begins. */
+export const askMostFree = () => aiServer.get('/balance/free/max') as Promise<number | undefined>
 
-/** The agents that answer, with what a question costs. */
-export const askAgents = () => aiServer.get<never, Agent[]>('/api/get/all')
+/** Without `data` there are none. */
+const listed = <T>(answer: Answer<T[]> | undefined): Answer<T[]> | undefined =>
+  answer && answer.res !== 'f' ? { ...answer, res: 's', data: recordsOf(answer.data) } : answer
+
+/** The plans of one type. */
+export async function getPaymentSetMeals(type: BeanPlan['type']): Promise<Answer<BeanPlan[]> | undefined> {
+  const answer = listed(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
+  return answer && { ...answer, data: answer.data?.filter((plan) => plan.type === type) }
+}
+/** All that has come and gone, in a bare list. */
+export async function askLog(): Promise<Answer<BeanEntry[]> | undefined> {
+  const answer = await aiServer.get<never, BeanEntry[]>('/balance/logs')
+  return Array.isArray(answer)
+    ? { res: 's', data: recordsOf(answer) }
+    : answer && { ...(answer as Answer), res: 'f', data: undefined }
+}
+
+export const askInvoices = async () => listed(await aiServer.get<BeanInvoice[]>('/tax/list'))
+export const requestInvoice = (invoice: NewInvoice) =>
+  orArrived(aiServer.post('/tax/create', { ...invoice }), async () => {
+    const entry = (await askLog())?.data?.find(({ id }) => String(id) === invoice.balanceLogId)
+    return !!entry?.taxState
+  })
+
+// ---- Documents ----
+
+/** The whole of one, as markdown. */
+export const askDocument = async (url: string): Promise<Answer<string> | undefined> => {
+  const data = await aiServer.text(`/aifile/file?fileUrl=${url}`)
+  return data === undefined ? undefined : { res: 's', data: data || undefined }
+}
+
+/** What the user has found wrong in a document, or in one of its attachments. */
+export async function askCorrections(file_id = '', paragraph_id = ''): Promise<Answer<Correction[]> | undefined> {
+  const query = { file_id, paragraph_id }
+  const answer = await aiServer.get<{ data?: Correction[] }>('/agent/get/document/annotation', query)
+  return answer && { ...answer, data: answer.res === 's' ? recordsOf(answer.data?.data) : undefined }
+}
+/** `earlier` are those that there were before. */
+export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
+  orArrived(aiServer.post('/agent/document/annotation', { ...correction }), async () => {
+    const { file_id, paragraph_id, raw_content } = correction
+    const now = earlier && (await askCorrections(file_id, paragraph_id))?.data
+    return !!now?.some((one) => one.raw_content === raw_content && !earlier!.some(({ id }) => id === one.id))
+  })
+export const deleteCorrection = (
+  id: number,
+  { file_id, paragraph_id }: Pick<NewCorrection, 'file_id' | 'paragraph_id'>,
+) =>
+  orArrived(aiServer.post('/agent/del/doc/annontation', { id_annontation: id }), async () => {
+    const left = (await askCorrections(file_id, paragraph_id))?.data
+    return !!left && !left.some((one) => one.id === id)
+  })

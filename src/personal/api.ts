@@ -1,5 +1,4 @@
-import { type Answer, aiServer, orArrived, server } from '../shell/server'
-import type { UserAnswer } from '../shell/store'
+import { type Answer, orArrived, server } from '../shell/server'
 import type { Order } from '../trade/order/record'
 import type { Notice } from './notices/notice'
 
@@ -30,9 +29,6 @@ export const markRead = (id: Notice['id']) =>
   )
 /** The order of a message, on whichever side its reader stands. */
 export const askOrderOf = (id: Notice['id_ref']) => server.get<Order>(`/icorder/${id}`)
-
-/** Whether the assistant's servers know who is there. */
-export const askAiUser = () => aiServer.get<never, UserAnswer>('/get/user')
 
 // ---- What waits ----
 

@@ -1,6 +1,4 @@
 import { $counter } from '../../common/money'
-import { aiServer } from '../../shell/server'
-import { recordsOf } from '../chat/read'
 
 /** Beans that can be bought together. 0: at any time; 1: the offer for a first top-up. */
 export interface BeanPlan {
@@ -34,14 +32,29 @@ export interface BeanInvoice {
   createTime: number
 }
 
+/** An invoice as it is asked for. The service wants every field, also those that nobody is asked for. */
+export const newInvoice = (balanceLogId: string) => ({
+  /** The entry of the top-up. */
+  balanceLogId,
+  type: 1,
+  companyName: '',
+  taxNo: '',
+  content: '服务费',
+  tel: '',
+  province: '',
+  city: '',
+  division: '',
+  addr: '',
+  bankName: '',
+  bankAccount: '',
+  name: '',
+  phone: '',
+  email: '',
+})
+export type NewInvoice = ReturnType<typeof newInvoice>
+
 /** An amount of the AI service in yuan. */
 export const yuan = (money?: number): number => $counter.numToFixed(money, 1_000, 2)
 
 /** How many questions beans are worth where no agent has been chosen. */
 export const questions = (balance: number): number => Math.floor(balance / 8)
-
-/** The plans of one type. Nothing when the service did not answer. */
-export async function getPaymentSetMeals(type: 0 | 1): Promise<BeanPlan[] | undefined> {
-  const answer = await aiServer.get<BeanPlan[]>('/payment/set/meals')
-  return answer && answer.res !== 'f' ? recordsOf(answer.data).filter((plan) => plan.type === type) : undefined
-}

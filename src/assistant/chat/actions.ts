@@ -1,6 +1,6 @@
 import { clipboard } from '../../platform/clipboard'
 import { toast } from '../../shell/over'
-import { aiServer } from '../../shell/server'
+import { voteRun } from './api'
 import { took } from './client'
 import type { Run } from './records'
 
@@ -19,12 +19,5 @@ export async function answerVote(
   const before = run.vote_status
   run.vote_status = vote_status
   if (!run.run_id) return
-  const answer = await aiServer.post('/agent/chat/vote', {
-    session_id,
-    chat_run_id: run.run_id,
-    vote_status: vote_status === 0 ? '0' : 1, // the service takes a like as text and a dislike as a number
-    vote_reason,
-    vote_other_content: words,
-  })
-  if (!took(answer)) run.vote_status = before
+  if (!took(await voteRun(session_id, run.run_id, vote_status, vote_reason, words))) run.vote_status = before
 }

@@ -2,14 +2,13 @@ import { watch } from 'vue'
 import { toUUID } from '../../common/text'
 import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { aiServer } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { getUserBalance } from '../api'
+import { openConversation, sendQuestion, stopRun } from './api'
 import { chat, cost, current, lastRun, maxLength } from './chat'
-import { inner, signedIn, took } from './client'
+import { signedIn, took } from './client'
 import { aiStream2, rest } from './loop'
-import { recordsOf, textOf } from './read'
-import type { Conversation, Run, ServerRun } from './records'
+import type { Conversation, Run } from './records'
 import { newRun } from './run'
 
 /** What is asked is what stood there at the tap: while it is tested, the user may write on or open another conversation. */
@@ -51,7 +50,7 @@ async function mayAsk(text: string): Promise<boolean> {
 
 /** A new conversation's id in the form that is used everywhere. */
 export async function createNewSession(): Promise<string | undefined> {
-  const answer = await aiServer.post<string>('/agent/new/session')
+  const answer = await openConversation()
   try {
     return answer?.res === 's' ? toUUID(answer.data ?? '') : undefined
   } catch {
@@ -79,30 +78,19 @@ async function _aiAsk(asked: Question): Promise<void> {
   clear(asked)
   if (conversation === current.value) chat.autoScroll = true
 
-  const answer = await aiServer.post('/agent/app/ask', {
+  const answer = await sendQuestion(conversation, {
     messages: text,
-    session_id: conversation.id,
     model: agent.id,
-    chat_source: 'APP',
     files: fileList.map(({ id }) => ({ id })),
     reference_thread_ids: quoteList.map(({ id }) => id),
     reasoning_effort: mode,
-    disable_clarification: 0,
   })
-  const taken = !answer && (await isTaken(conversation, text))
-  if (taken || took(answer, { say: (why) => (run.error_content = why) })) return void aiStream2(conversation, run)
+  if (took(answer, { say: (why) => (run.error_content = why) })) return void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
   // Nobody has it: one tap asks it again.
   if (!answer && conversation === current.value && !chat.iptValue)
     Object.assign(chat, { iptValue: text, fileList, quoteList })
-}
-
-/** Whether the service has taken a question although its word got lost. It is answered then, and has been paid for. */
-async function isTaken({ id: session_id, list }: Conversation, text: string): Promise<boolean> {
-  const last = recordsOf(await inner<ServerRun[]>('/agent/chat/session', { session_id, process: 1 })).at(-1)
-  const isNew = last && list.every(({ run_id }) => run_id !== last.run_id)
-  return !!isNew && textOf(last.first_human_message).trim() === text.trim()
 }
 
 /** Takes what has been sent out of the entry. What has been changed or added since then stays. */
@@ -125,7 +113,7 @@ export async function cancelChat(): Promise<void> {
   if (!conversation || !run) return
   const run_id = await nameOf(run, conversation)
   if (!run_id) return
-  const answer = await aiServer.post(`/agent/cancel/${conversation.id}/${run_id}`)
+  const answer = await stopRun(conversation.id, run_id)
   if (!took(answer) || !answer.data) return
   toast('对话已停止')
   run.status = 'interrupted'

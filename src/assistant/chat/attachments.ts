@@ -3,10 +3,10 @@ import { base64 } from '../../platform/http'
 import { picture } from '../../platform/picture'
 import { during } from '../../shell/loading'
 import { toast } from '../../shell/over'
-import { aiServer } from '../../shell/server'
+import { deletePicture, fileAddress, sendPicture } from './api'
 import { createNewSession } from './ask'
 import { chat } from './chat'
-import { fileAddress, took } from './client'
+import { took } from './client'
 import type { Attachment, Quote } from './records'
 
 const MOST = 3
@@ -29,10 +29,7 @@ async function handleSingleImage(file: File): Promise<boolean> {
   const session = await sessionOf()
   if (!small || !session) return false
 
-  const answer = await aiServer.post<{ data?: { data?: Omit<Attachment, 'path'> } }>(
-    `/agent/upload/file/app/${session}`,
-    { file_name: `${Date.now()}.jpg`, content_type: 'image/jpg', file_data: await base64(small) },
-  )
+  const answer = await sendPicture(session, await base64(small))
   if (session !== (chat.currentChatId || chat.sessionId)) return true // the user has gone on without it
   const record = answer?.res === 's' ? answer.data?.data?.data : undefined
   if (record) chat.fileList.push({ ...record, path: fileAddress(record.url) })
@@ -48,7 +45,7 @@ async function sessionOf(): Promise<string> {
 export async function delFile(file: Attachment): Promise<void> {
   const session = chat.currentChatId || chat.sessionId
   if (session && !file.is_quote) {
-    const answer = await during('删除中...', aiServer.post(`/agent/delete/file/${session}/${file.id}`))
+    const answer = await during('删除中...', deletePicture(session, file.id))
     if (!took(answer, { lost: '删除失败' })) return
   }
   chat.fileList = chat.fileList.filter(({ id }) => id !== file.id)

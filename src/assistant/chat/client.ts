@@ -2,18 +2,10 @@ import { during } from '../../shell/loading'
 import { LOST, open, type Screen, screens } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { TABS } from '../../shell/registry'
-import { ai, type Answer, aiServer } from '../../shell/server'
+import type { Answer } from '../../shell/server'
 import type { User } from '../../shell/store'
 import { type Known, known, unknown } from '../../shell/who'
-
-/** Where a file of the AI service is shown from. */
-export const fileAddress = (url: string): string => `${ai}/aifile/file?fileUrl=${url}`
-
-/** Most answers about conversations hold a second result inside, which can refuse by itself. */
-export async function inner<T>(path: string, body?: Record<string, unknown>): Promise<T | undefined> {
-  const answer = await aiServer.post<{ code?: number; data?: T }>(path, body)
-  return answer?.res === 's' && answer.data?.code === 200 ? (answer.data.data ?? undefined) : undefined
-}
+import { askAiUser } from '../api'
 
 /** `screen.took` of the tab, for what works on it without being a part of its page. */
 export const took = <A extends Answer>(answer: A | undefined, judging?: Parameters<Screen['took']>[1]): answer is A =>
@@ -24,8 +16,7 @@ export const took = <A extends Answer>(answer: A | undefined, judging?: Paramete
 
 /** Who is signed in at the AI service; `null` is nobody. */
 export async function getUser(): Promise<Known<User | null>> {
-  const answer = await aiServer.get<never, { user?: User | null }>('/get/user')
-  return known(answer, ({ user }) => (user && Object.keys(user).length ? user : null))
+  return known(await askAiUser(), ({ user }) => (user && Object.keys(user).length ? user : null))
 }
 
 /** The same before what needs a user: who is signed out is led to the sign-in, unless he has gone elsewhere meanwhile. */

@@ -1,22 +1,16 @@
 import { during } from '../../shell/loading'
 import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { aiServer } from '../../shell/server'
-import { type Known, known, unknown } from '../../shell/who'
+import { unknown } from '../../shell/who'
+import { askListed, askRuns, askShared, type Listed, replayRun, resumeRun } from './api'
 import { clearData } from './ask'
 import { chat, current, startShare } from './chat'
-import { inner } from './client'
 import { aiStream2, isListed } from './loop'
 import { recordsOf } from './read'
-import type { Conversation, Question, Quote, Run, ServerRun, Status } from './records'
+import type { Conversation, Question, Quote, Run } from './records'
 import { assemble, startPart } from './run'
 
-/** A conversation as the service lists it. */
-export interface Listed {
-  id: string
-  title: string
-  status: Status
-}
+/** One of the list, before anybody has looked into it. */
 export const unopened = ({ id, title, status }: Listed): Conversation => ({
   id,
   title: title || '未命名对话',
@@ -52,8 +46,7 @@ let opening = 0
 
 async function getChatDetailData(conversation: Conversation): Promise<void> {
   const mine = ++opening
-  const body = { session_id: conversation.id, process: 1 }
-  const runs = await during('加载中', inner<ServerRun[]>('/agent/chat/session', body))
+  const runs = (await during('加载中', askRuns(conversation.id)))?.data
   if (mine !== opening || !isListed(conversation)) return
   if (!Array.isArray(runs)) {
     toast('获取对话详情失败！')
@@ -75,7 +68,7 @@ async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<
   conversation.status = 'stream'
   run.loading = true
   startPart(run)
-  const answer = await aiServer.post(`/agent/cache/app/${conversation.id}/${run.run_id}`)
+  const answer = run.run_id && (await replayRun(conversation.id, run.run_id))
   if (answer) void aiStream2(conversation, run)
   else conversation.status = 'running'
 }
@@ -93,10 +86,8 @@ export async function resumeApp(
   run.status = 'running'
   run.loading = chat.autoScroll = true
   startPart(run)
-  const { run_id, agent_config_id } = run
-  const body = { thread_id: conversation.id, run_id, agent_config_id, answer }
   // Whatever the service says: how the run stands now is told by its loop.
-  if (await aiServer.post('/agent/resume/app', body)) return aiStream2(conversation, run)
+  if (await resumeRun(conversation.id, run, answer)) return aiStream2(conversation, run)
   if (call) Object.assign(call, { answer: undefined, questions: undefined })
   run.status = conversation.status = 'waiting_for_input'
   run.loading = false
@@ -105,21 +96,13 @@ export async function resumeApp(
 
 /** Opens a conversation that somebody has shared; nobody needs to be signed in for that. */
 export async function getShareData(share_id: string): Promise<void> {
-  const path = `/anon/agent/share/${encodeURIComponent(share_id)}?process=1`
-  const runs = await during('加载中', inner<ServerRun[]>(path))
+  const runs = (await during('加载中', askShared(share_id)))?.data
   if (!Array.isArray(runs)) return toast('获取分享对话内容失败！')
   const list = recordsOf(runs).map((run) => assemble(run, true))
   if (!list.length) return toast('分享对话无内容！')
   const status = list.at(-1)!.status!
   chat.historyDialogueData.unshift({ id: share_id, title: '分享对话', is_share: true, status, list })
   chat.currentChatId = share_id
-}
-
-/** How the service lists a conversation; `null` when it has none. */
-export async function askListed(session_id: string): Promise<Known<Listed | null>> {
-  const body = { current_page: 1, page_size: 10, is_pinned: -1, session_id }
-  const page = await inner<{ records?: Listed[] }>('/agent/chat/list', body)
-  return known(page, ({ records }) => recordsOf(records)[0] ?? null)
 }
 
 /** Opens a conversation that was quoted in a question. */

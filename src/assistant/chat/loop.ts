@@ -1,10 +1,10 @@
 import { nextTick, toRaw } from 'vue'
 import { toast } from '../../shell/over'
-import { aiServer, listOf } from '../../shell/server'
+import { listOf } from '../../shell/server'
+import { askRun, takeNews } from './api'
 import { chat } from './chat'
-import { inner } from './client'
 import { due } from './pace'
-import type { AnswerEvent, Conversation, Run, ServerRun } from './records'
+import type { AnswerEvent, Conversation, Run } from './records'
 import { readEvent } from './read'
 import { getStreamDataApp, settle } from './run'
 
@@ -58,7 +58,7 @@ export const isListed = (conversation: Conversation) => chat.historyDialogueData
 
 /** Asks once for what is new, and gives the service's word for how things stand. */
 async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
-  const answer = await aiServer.get<string[]>(`/agent/app/${id}`)
+  const answer = await takeNews(id)
   if (answer?.res !== 's') return undefined
   if (answer.msg === 'SUCCESS') add(listOf(answer.data).flatMap(readPiece))
   return answer.msg
@@ -101,8 +101,7 @@ function growing(run: Run) {
 /** Asks for the final record of a run that has ended. */
 export async function getCurrentChatData(conversation: Conversation, run: Run): Promise<void> {
   if (!run.run_id) return
-  const body = { session_id: conversation.id, chat_run_id: run.run_id, process: 1 }
-  const final = await inner<ServerRun>('/agent/chat/detail', body)
+  const final = (await askRun(conversation.id, run.run_id))?.data
   if (!final) {
     // Opening the conversation loads it anew.
     if (run === conversation.list.at(-1)) conversation.status = 'running'

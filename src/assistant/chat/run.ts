@@ -1,4 +1,4 @@
-import { fileAddress } from './client'
+import { fileAddress } from './api'
 import { readCall, readEvent, readQuestions, readReference, recordsOf, textOf, wordsOf } from './read'
 import type { AnswerEvent, MergedEvent, Message, Run, ServerRun, ToolCall } from './records'
 

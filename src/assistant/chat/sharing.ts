@@ -1,7 +1,8 @@
 import { during } from '../../shell/loading'
 import { toast } from '../../shell/over'
-import { aiServer, aiUrl } from '../../shell/server'
+import { aiUrl } from '../../shell/server'
 import { copyContent } from './actions'
+import { shareRuns } from './api'
 import { startShare } from './chat'
 import { took } from './client'
 import type { Conversation, Run } from './records'
@@ -17,8 +18,8 @@ export function cancelShare({ list }: Conversation): void {
 }
 
 /** Copies the address under which others can read what is shared. Whether there is one. */
-async function copyAddress(session_id: string, more: { chat_run_ids: string[]; is_current_all?: true }) {
-  const answer = await aiServer.post<string>('/agent/share', { session_id, ...more })
+async function copyAddress(...which: Parameters<typeof shareRuns>): Promise<boolean> {
+  const answer = await shareRuns(...which)
   const refused = () => toast('生成分享链接失败')
   if (!took(answer, { say: (why, way) => (way === 2 ? refused() : toast(why)) })) return false
   if (!answer.data) {

@@ -1,15 +1,13 @@
 import { watch } from 'vue'
 import { storage } from '../../platform/storage'
-import { aiServer } from '../../shell/server'
 import { store } from '../../shell/store'
 import { renewSession } from '../../shell/user'
-import { getUserBalance } from '../api'
+import { askMostFree, getUserBalance } from '../api'
 import { getHistoryDialogueList } from '../history/history'
+import { askAgentList } from './api'
 import { chat, current } from './chat'
 import { getUser } from './client'
 import { getShareData, itemClick, leave } from './conversations'
-import { recordsOf } from './read'
-import type { Agent } from './records'
 
 const MOMENT = 3_000
 const AGAIN = 10_000
@@ -18,9 +16,8 @@ let again: ReturnType<typeof setTimeout> | undefined
 async function getAgents(): Promise<void> {
   clearTimeout(again)
   const late = setTimeout(() => (chat.noAgents = true), MOMENT)
-  const answer = await aiServer.get<{ data?: Agent[] }>('/api/agent/list')
+  chat.apiList = await askAgentList()
   clearTimeout(late)
-  chat.apiList = answer?.res === 's' ? recordsOf(answer.data?.data) : []
   chat.apiData = chat.apiList[0] ?? {}
   chat.noAgents = !chat.apiList.length
   // Nothing can be asked without them, and one lost answer must not be the end of it.
@@ -73,6 +70,6 @@ export function onShow(): void {
 async function getUserData(): Promise<void> {
   if ((await getUser()) === null) return
   await getUserBalance()
-  const most = (await aiServer.get('/balance/free/max')) as number | undefined
+  const most = await askMostFree()
   if (chat.freeTimes && chat.freeTimes === most) chat.popup = 'freeTrial'
 }

@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
 import { during } from '../../shell/loading'
 import { tell, toast } from '../../shell/over'
-import { type Answer, aiServer } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { getUserBalance } from '../api'
+import { askPage, deleteConversation, renameConversation } from '../chat/api'
 import { clearData, toTop } from '../chat/ask'
 import { chat, current } from '../chat/chat'
-import { getUserOrSignIn, inner, took } from '../chat/client'
-import { askListed, isRefused, type Listed, unopened } from '../chat/conversations'
+import { getUserOrSignIn, took } from '../chat/client'
+import { isRefused, unopened } from '../chat/conversations'
 import { recordsOf } from '../chat/read'
 import type { Conversation } from '../chat/records'
 
@@ -34,8 +34,7 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
   }
   const mine = ++load
   paging.loadingMore = paging.isLoading = true
-  const body = { current_page: paging.current_page + 1, page_size, is_pinned: -1 }
-  const page = await inner<{ records?: Listed[]; total?: number }>('/agent/chat/list', body)
+  const page = (await askPage({ current_page: paging.current_page + 1, page_size }))?.data
   if (mine !== load) return
 
   if (page) {
@@ -83,8 +82,7 @@ export async function rename(conversation: Conversation, title: string): Promise
   const before = conversation.title
   if (title.trim() === before) return
   conversation.title = title.trim()
-  const answer = await aiServer.post('/agent/chat/update', { session_id: conversation.id, title })
-  if (!took(answer)) {
+  if (!took(await renameConversation(conversation.id, title))) {
     conversation.title = before
     return
   }
@@ -93,14 +91,8 @@ export async function rename(conversation: Conversation, title: string): Promise
   if (listed) toTop(Object.assign(listed, { title: title.trim() }))
 }
 
-/** When the answer got lost, the conversation can be gone all the same. */
-async function del(session_id: string): Promise<Answer | undefined> {
-  const answer = await aiServer.post('/agent/chat/del', { session_id })
-  return answer ?? ((await askListed(session_id)) === null ? { res: 's' } : undefined)
-}
-
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
-  const answer = await during('删除中...', del(conversation.id))
+  const answer = await during('删除中...', deleteConversation(conversation.id))
   const isKept = !isRefused(conversation)
   if (isKept && !took(answer)) return
   // What stands on the next page moves up by one. The last one is asked again, or the first of them would never be seen.
