@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { enquiries } from '../sandbox/world/enquiries'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { accountOf } from '../sandbox/world/purses'
 import { screens } from '../src/aftersales/screens'
+import type { OrderLine } from '../src/trade/order/record'
 import { fill, loseAnswer, press, reads, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
@@ -60,6 +62,7 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   // He finds his order where the seller has moved it.
   await buyer.reload()
   await reads(buyer, '剩余上传物流信息时间：')
+  await reads(buyer, '4天23小时')
   await press(buyer, '下一步')
   await told(buyer, '请上传物流凭证')
   await addPhoto(buyer, 0)
@@ -205,9 +208,24 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await reads(buyer, '您的货物已发出')
   expect(trade.tax).toMatchObject({ money: money_order, addr_company: '北京市 北京市 东城区高新南一道 66 号' })
 
+  // What one costs depends on how many were bought.
+  const [{ id_quotation, price }] = trade.order.details as [OrderLine]
+  const quotation = phone
+    .world()
+    .part(enquiries)
+    .quotations.find(({ id }) => id === id_quotation)!
+  quotation.list = [
+    { min_qty: 1, max_qty: 9, price: price * 3 },
+    { min_qty: 10, max_qty: 9_999, price },
+    { min_qty: 10_000, max_qty: 99_999, price: price / 2 },
+  ]
+
   const seller = await phone.open('seller', `${GOODS}wait_receipt_seller?id=${id_order}`)
   await press(seller, '开增值税票')
   await reads(seller, '91440300MA5FHT2101')
+  await expect
+    .poll(() => top(seller).locator('.unit').allTextContents())
+    .toEqual([expect.stringMatching(`¥${price / 10_000}`)])
   await reads(seller, `¥${(money_order / 100).toFixed(2)}`)
   await press(seller, '确认修改')
   await told(seller, '您已选择发票链接方式')

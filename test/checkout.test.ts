@@ -47,6 +47,8 @@ test('a line of the cart becomes one order and one payment, however often anythi
 
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
   expect([balance - buyer.balance, seller.frozenAmount - waiting]).toEqual([98_400, 98_400])
+  const [payment] = await phone.received('/icorder/pay/')
+  expect(payment!.body).toMatchObject({ paymentWay: '00', bankAccountType: '12' })
 })
 
 test('a card pays with its code; one that its bank refuses leaves the way open for another payment', async () => {
@@ -66,6 +68,7 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
 
   await press(page, '下一步')
   await page.getByRole('radio', { name: /建设银行/ }).click()
+  expect(await page.getByRole('textbox', { name: '6位数字' }).inputValue()).toBe('')
   await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await press(page, '确定')
   await page.getByText('订单金额￥9040.00').waitFor()
@@ -92,7 +95,18 @@ test('what was done though its answer got lost is not done again', async () => {
   await lot(page, 'NE555DR').getByRole('button', { name: '下单' }).click()
   await page.getByRole('button', { name: '确定' }).click() // an individual business
   await on(page, '确认下单')
-  await page.route('**/icorder/create', loseAnswer)
+  // Nobody can tell that the order was made: it is found at the next try, also when the notice's pictures don't come.
+  await page.route('**/weifu*', (route) => route.abort())
+  await page.route('**/icorder/create', async (route) => {
+    await phone.next('/icorder/orders/quotation/*', { drop: true })
+    await loseAnswer(route)
+  })
+  await press(page, '下一步')
+  await told(page, '网络出错，请重试')
+  await press(page, '下一步')
+  await press(page, '去支付')
+  await top(page).getByText('自动关闭订单').waitFor()
+
   await page.route('**/icorder/pay/*', loseAnswer)
   await press(page, '下一步')
   await payNow(page, /余额支付/)
@@ -215,10 +229,18 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await told(page, '请选择收货地址')
 
   // Nor to one that the buyer hasn't seen here.
-  book.push(chosen!)
+  book.push(Object.assign(chosen!, { id_division: '810000' }))
   await press(page, '下一步')
   await told(page, '请核对收货地址')
   await top(page).getByText('桦林路 66 号').waitFor()
+  // Taxed goods stay in the mainland.
+  await press(page, '下一步')
+  await told(page, '您只能选择中国大陆的收货地址')
+  chosen!.id_division = '320505'
+  await press(page, '选择或新增收货地址')
+  await on(page, '收货地址')
+  await press(page, '返回')
+  await top(page).getByText('江苏省').waitFor()
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')

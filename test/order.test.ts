@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { move } from '../sandbox/world/order_moves'
+import { letTimeRun, move } from '../sandbox/world/order_moves'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
 import { loseAnswer, on, press, told, top, usePhone } from './phone'
@@ -34,9 +34,16 @@ async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
 }
 
 test('the buyer filters his orders, opens one, and deletes what he may', async () => {
-  const page = await phone.open('buyer', BOUGHT)
   const [unpaid, paid, bargained] = [tradeIn(1), tradeIn(3), tradeIn(22)]
+  const page = await phone.open('buyer', BOUGHT)
   await card(page, unpaid).getByText('待付款').waitFor()
+  // A transfer is recognised by some fen more. The list goes on at its end.
+  const { money_order, money_verify } = tradeIn(2).order
+  await card(page, tradeIn(2))
+    .getByText(`￥${(money_order + money_verify) / 100}`)
+    .waitFor()
+  await top(page).locator('.drawn').last().scrollIntoViewIfNeeded()
+  await expect.poll(() => top(page).locator('.drawn').count()).toBeGreaterThan(6)
 
   await press(page, '更多')
   await top(page).locator('.all').getByRole('button', { name: '议价订单' }).click()
@@ -114,6 +121,29 @@ test('an order that has gone on gets the screen of its state, a closed one says 
   await on(page, '等待收货')
   const late = await phone.open('buyer', `${WAITS}?id=${tradeIn(9).order.id_order}`)
   await top(late).getByText('卖家逾期未发货').waitFor()
+})
+
+test('an order whose time runs out in front of its user shows what has come of it', async () => {
+  const trade = tradeIn(3)
+  trade.order.ltm_receive = phone.world().now() + 5_000
+  letTimeRun(phone.world(), trade)
+  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await top(page).getByRole('button', { name: '提醒卖家发货' }).waitFor()
+  await top(page).getByText('卖家逾期未发货').waitFor()
+})
+
+test('a seller who cancels is told of the penalty, unless the buyer gave him a reason', async () => {
+  const trade = tradeIn(3)
+  const { order } = trade
+  const asks = async () => {
+    const page = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${order.id_order}`)
+    await press(page, '取消订单')
+    return page.locator('.van-dialog').textContent()
+  }
+  for (const line of order.details) line.id_addr = order.id_division
+  expect(await asks()).toContain('0.5%的违约金')
+  order.details[0]!.id_addr = '110101'
+  expect(await asks()).not.toContain('违约金')
 })
 
 test('a quotation that can not be read takes nothing else with it', async () => {

@@ -2,7 +2,9 @@ import { askCards, type NamedCard } from '../../common/bank/api'
 import { boundOf } from '../../common/bank/cards'
 import type { Screen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
-import { askCompany, type Known, unknown } from '../../shell/who'
+import { LOST } from '../../shell/navigation'
+import { reasonOf } from '../../shell/server'
+import { askCompany, unknown } from '../../shell/who'
 
 /** Who pays, and how he can. */
 export interface Payer {
@@ -16,10 +18,12 @@ export interface Payer {
   cando_payyue: boolean
 }
 
-export async function askPayer(): Promise<Known<Payer>> {
+/** A text says why nobody knows. Who has a balance can do without his cards. */
+export async function askPayer(): Promise<Payer | string> {
   const [company, all] = await Promise.all([askCompany(), askCards()])
-  if (company === unknown || all?.res !== 's') return unknown
+  if (company === unknown || !all) return LOST
   const org_type = Number(company?.org_type ?? 0)
+  if (all.res !== 's' && !org_type) return reasonOf(all)
   const cards = boundOf(all.data ?? [])
   const bangka_gong = cards.some(({ bankAccountType }) => String(bankAccountType) === '12')
   const cando_payyue = org_type === 1 || org_type === 2

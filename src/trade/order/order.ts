@@ -1,8 +1,8 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Bargain, Quotation } from '../quotation/record'
+import { computed, reactive, ref } from 'vue'
+import type { Quotation } from '../quotation/record'
 import { useLoad } from '../../shell/load'
 import type { Judging, Screen } from '../../shell/navigation'
-import { type Answer, listOf, reasonOf } from '../../shell/server'
+import { type Answer, listOf } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
 import { askBargains, askOrder, askQuotation, askVoucher } from './api'
 import { useParty } from './party'
@@ -43,7 +43,10 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     set: (changed: LoadedOrder | undefined) => (loaded.data = changed),
   })
   const party = useParty(side, () => order.value?.[side === 'buyer' ? 'id_saler' : 'id_buyer'])
-  const bargain = shallowRef<Bargain>()
+  const bargains = useLoad(() => askBargains(id_order.value), {
+    by: () => order.value?.bargain && order.value,
+    tell: 'banner',
+  })
   /** Whether the user's company is certified; unknown until it has been read. */
   const certified = ref<boolean>()
 
@@ -58,16 +61,7 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
       screen.replace(path, { id })
       return { res: 's' }
     }
-    // What stands above other things on the screen comes with the order, so that nothing jumps, but doesn't keep it long.
-    const beside = answer.data.bargain && Promise.race([readBargain(), screen.wait(500)])
-    const [details] = await Promise.all([linesOf(answer.data), beside])
-    return { ...answer, data: { ...answer.data, details } }
-  }
-
-  async function readBargain(): Promise<void> {
-    const answer = await askBargains(id_order.value)
-    if (answer?.res === 'f') screen.banner(reasonOf(answer))
-    else bargain.value = answer?.data?.[0] ?? bargain.value
+    return { ...answer, data: { ...answer.data, details: await linesOf(answer.data) } }
   }
 
   /** The picture that proves a transfer. */
@@ -97,7 +91,9 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     id_order,
     order,
     party,
-    bargain,
+    /** How its price was bargained, and what stands there until that is known. */
+    bargain: computed(() => bargains.data?.[0]),
+    bargaining: computed(() => bargains.face),
     voucher: computed(() => voucher.data?.url_pic),
     certified,
     /** The trade goes on, or has ended as it should. */
