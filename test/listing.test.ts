@@ -229,16 +229,12 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await top(page).getByText('1260.420').waitFor()
   expect(coins.money).toBe(1_260_420)
 
-  // Topping up doesn't hide a payment that went through.
-  await phone.next('/ic/refresh/pay/fresh', { drop: true })
-  coins.money -= 40
+  // The balance tells what no answer has told.
+  await page.route('**/ic/refresh/pay/fresh*', loseAnswer)
   await press(page, '确认刷新')
   await top(page).getByText('1260.380').waitFor()
-  coins.money += 100_000
-  await press(page, '确认刷新')
-  await page.getByText('本次没有重复支付').waitFor()
-  await say(page, '确')
-  expect(coins.money).toBe(1_360_380)
+  await told(page, '刷新商品成功')
+  expect(coins.money).toBe(1_260_380)
   expect(await firstFound(page, CODE)).toContain('澜朵')
 })
 

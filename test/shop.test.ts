@@ -149,8 +149,6 @@ test('the first coupon opens an ordinary store; the next one is good for coins',
   await top(page).getByRole('checkbox').click()
   await page.route('**/icshop/create/payment/*', loseAnswer, { times: 1 })
   await press(page, '下一步')
-  await told(page, '网络出错，请重试')
-  await press(page, '下一步')
   await on(page, '开通店铺')
   expect(storeOf(OPENER)).toMatchObject({ state: 2, level: 1 })
   expect(await phone.received('/payment/create/')).toHaveLength(0)

@@ -1,4 +1,6 @@
-import { type Answer, server } from '../../shell/server'
+import type { Answer } from '../../shell/server'
+import type { Listing } from '../../trade/listing/listing'
+import { deleteDatasheet, deleteSample, updateDelivery, updateListing, updatePrices, uploadSample } from '../api'
 import type { Written } from './draft'
 import { deliveriesOf, type Terms } from './terms'
 
@@ -13,29 +15,30 @@ interface Parts {
 }
 
 /**
- * Sends a listing part by part. When its record is refused, nothing else goes out; after a lost answer nothing more.
- * Whether all of it has arrived; `took` tells what has not.
+ * Sends a listing part by part. When its record is refused, nothing else goes out; after a lost answer nothing more. Gives
+ * the state in which it stands then, once all of it has arrived; `took` tells what has not.
  */
 export async function saveListing(
   { record, terms, picture, pictured }: Parts,
   took: (answer: Answer | undefined) => boolean,
-): Promise<boolean> {
+): Promise<Partial<Pick<Listing, 'state_goods'>> | undefined> {
   const { id } = record
-  if (!took(await server.post('/ic/update', record))) return false
+  const updated = await updateListing(record)
+  if (!took(updated)) return undefined
 
   const steps: (() => Promise<Answer | undefined>)[] = []
   const deliveries = terms ? deliveriesOf(terms.days, id) : []
-  if (deliveries.length) steps.push(() => server.post(`/ic/update/delivery/${id}`, deliveries))
-  if (terms?.tiers.length || terms?.cleared) steps.push(() => server.post(`/ic/update/prices/${id}`, terms.tiers))
-  if (picture instanceof File) steps.push(() => server.upload(`/ic/pic/${id}`, 'goods_img', picture))
-  else if (!picture && pictured) steps.push(() => server.post(`/ic/delpic/${id}`))
-  if (!record.name_attachment) steps.push(() => server.post(`/ic/delattachment/${id}`))
+  if (deliveries.length) steps.push(() => updateDelivery(id, deliveries))
+  if (terms?.tiers.length || terms?.cleared) steps.push(() => updatePrices(id, terms.tiers))
+  if (picture instanceof File) steps.push(() => uploadSample(id, picture))
+  else if (!picture && pictured) steps.push(() => deleteSample(id))
+  if (!record.name_attachment) steps.push(() => deleteDatasheet(id))
 
   let saved = true
   for (const step of steps) {
     const answer = await step()
     saved = took(answer) && saved
-    if (!answer || answer.response_status) return false
+    if (!answer || answer.response_status) return undefined
   }
-  return saved
+  return saved ? (updated?.data ?? {}) : undefined
 }

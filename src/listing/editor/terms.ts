@@ -1,5 +1,5 @@
 import type { Delivery, PriceTier } from '../../trade/listing/listing'
-import { listOf } from '../../shell/server'
+import type { Answer } from '../../shell/server'
 import { askDelivery, askPrices } from '../../trade/listing/api'
 
 /** Days of delivery to the mainland (1) and to Hong Kong (2); 0: not delivered there. */
@@ -15,20 +15,21 @@ export interface Terms {
 
 const NEW_LISTING: Days = { 1: 7, 2: 0 }
 
-/** As they are stored, and as the screen begins with them; nothing when either could not be read. */
-export async function askTerms(id: number | string): Promise<{ stored: Days; terms: Terms } | undefined> {
+/** As they are stored, and as the screen begins with them. */
+export async function askTerms(id: string): Promise<Answer<{ stored: Days; terms: Terms }> | undefined> {
   const [delivery, prices] = await Promise.all([askDelivery(id), askPrices(id)])
-  if (delivery?.res !== 's' || prices?.res !== 's') return
-  const entries = listOf(delivery.data)
+  if (delivery?.res !== 's') return delivery && { ...delivery, data: undefined }
+  if (prices?.res !== 's') return prices && { ...prices, data: undefined }
+  const entries = delivery.data ?? []
   const stored: Days = { 1: 0, 2: 0 }
   for (const { type_delivery, day_delivery } of entries) stored[type_delivery] = Number(day_delivery) || 0
   const days = entries.length ? stored : NEW_LISTING
-  const tiers = listOf(prices.data).map(({ quantity, price_cn, price_hk }) => ({
+  const tiers = (prices.data ?? []).map(({ quantity, price_cn, price_hk }) => ({
     quantity: Number(quantity),
     price_cn: Math.max(0, Number(price_cn)),
     price_hk: Math.max(0, Number(price_hk)),
   }))
-  return { stored, terms: { days: { ...days }, tiers, cleared: false } }
+  return { res: 's', data: { stored, terms: { days: { ...days }, tiers, cleared: false } } }
 }
 
 export const deliveriesOf = (days: Days, id_goods: number): Delivery[] =>

@@ -1,28 +1,26 @@
-import { ref } from 'vue'
 import { useShrinking } from '../../common/shrinking'
-import type { Listing } from '../../trade/listing/listing'
 import type { PagesOptions } from '../../shell/guards'
-import { handleResponseData, listOf, server } from '../../shell/server'
+import { type Answer, listOf } from '../../shell/server'
+import type { Page, Paged } from '../api'
 
-interface Asked extends Pick<PagesOptions<Listing>, 'atBottom'> {
-  size: number
-  /** What each request tells beside the page. */
-  query: () => object
-  belongs?: (listing: Listing) => boolean
+interface Asked<Row> extends Pick<PagesOptions<Row>, 'atBottom'> {
+  size?: number
+  /** Whether a shown row is still in the server's list. */
+  belongs?: (row: Row) => boolean
 }
 
-/** The company's own listings, page by page. */
-export function useListings(path: string, { size, query, ...options }: Asked) {
-  /** Why there is no list. */
-  const why = ref<string>()
-  const pages = useShrinking(size, ask, (arrived: Listing[]) => arrived, options)
-
-  async function ask(page: number) {
-    const body = { ...query(), page_no: page, page_size: size }
-    const answer = await server.post<{ list?: Listing[]; totalPage?: number }>(path, body)
-    why.value = answer?.msg || answer?.message
-    if (!answer || !handleResponseData(answer) || answer.res !== 's') return
-    return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
-  }
-  return { ...pages, why }
-}
+/** What a company has listed, page by page. */
+export const useListings = <Row extends { id: number }>(
+  ask: (page: Page) => Promise<Answer<Paged<Row>> | undefined>,
+  { size = 10, ...options }: Asked<Row> = {},
+) =>
+  useShrinking(
+    size,
+    async (page) => {
+      const answer = await ask({ page_no: page, page_size: size })
+      if (answer?.res !== 's') return answer
+      return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
+    },
+    (arrived: Row[]) => arrived,
+    options,
+  )

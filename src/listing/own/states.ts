@@ -1,50 +1,57 @@
 import type { Listing } from '../../trade/listing/listing'
 
-/** What an owner can do with a listing in the list, and the state that it has then. */
-export const ACTIONS = {
-  delete: { name: '删除', question: '是否要删除该列?', path: '/ic/delete/draft', done: '删除成功!', to: undefined },
-  revoke: {
-    name: '撤销',
-    question: '撤销审核后，该商品需要重新提交审核',
-    path: '/ic/remoke/audit',
-    done: '撤销成功！',
-    to: 1,
-  },
-  putOn: { name: '上架', question: '上架后，该商品将会展示在商品页上', path: '/ic/puton', done: '上架成功！', to: 4 },
-  withdraw: {
-    name: '下架',
-    question: '下架后，该商品将不会展示在商品页上',
-    path: '/ic/withdraw',
-    done: '下架成功!',
-    to: 5,
-  },
-}
-export type Action = keyof typeof ACTIONS
+/** What an owner can do with a listing where it stands. */
+export type Action = 'edit' | 'delete' | 'revoke' | 'putOn' | 'withdraw'
 
 interface State {
+  /** The servers' number for it, `state_goods`. */
+  code: Listing['state_goods']
   name: string
   tone?: 'good' | 'warn' | 'bad'
   /** The last one leads on. */
-  actions: (Action | 'edit')[]
+  actions: Action[]
 }
 
-const STATES: Record<Listing['state_goods'], State> = {
-  [-1]: { name: '审核被拒', tone: 'bad', actions: ['edit'] },
-  1: { name: '草稿', actions: ['delete', 'edit'] },
-  2: { name: '待审核', tone: 'warn', actions: ['revoke'] },
-  3: { name: '审核通过', tone: 'good', actions: ['edit', 'putOn'] },
-  4: { name: '在售', tone: 'good', actions: ['withdraw'] },
-  5: { name: '已下架', actions: ['delete', 'edit', 'putOn'] },
-}
+/** In the order of a listing's life. No screen knows a code: it asks the functions below. */
+const STATES = {
+  draft: { code: 1, name: '草稿', actions: ['delete', 'edit'] },
+  inReview: { code: 2, name: '待审核', tone: 'warn', actions: ['revoke'] },
+  rejected: { code: -1, name: '审核被拒', tone: 'bad', actions: ['edit'] },
+  approved: { code: 3, name: '审核通过', tone: 'good', actions: ['edit', 'putOn'] },
+  onSale: { code: 4, name: '在售', tone: 'good', actions: ['withdraw'] },
+  withdrawn: { code: 5, name: '已下架', actions: ['delete', 'edit', 'putOn'] },
+} satisfies Record<string, State>
+export type StateName = keyof typeof STATES
 
-export const stateOf = ({ state_goods }: Listing): State => STATES[state_goods] ?? { name: '', actions: ['edit'] }
+const BY_CODE = new Map(Object.values(STATES).map((state: State) => [state.code, state]))
 
-/** By which the list is filtered, with the code that the server wants. */
+type Stands = Pick<Listing, 'state_goods'>
+
+/** What the card of a listing shows of it. */
+export const stateOf = ({ state_goods }: Stands): Omit<State, 'code'> =>
+  BY_CODE.get(state_goods) ?? { name: '', actions: ['edit'] }
+
+/** For requests that name a state. */
+export const codeOf = (name: StateName): number => STATES[name].code
+
+const is =
+  (name: StateName) =>
+  (listing: Stands | null | undefined): boolean =>
+    listing?.state_goods === STATES[name].code
+export const isDraft = is('draft')
+export const isInReview = is('inReview')
+const isApproved = is('approved')
+export const isOnSale = is('onSale')
+export const isWithdrawn = is('withdrawn')
+/** A reviewer has it before him, or has read it last: what he reads is not changed without a word. */
+export const isReviewed = (listing: Stands): boolean => isInReview(listing) || isApproved(listing)
+
+/** By which the list is filtered, with the code that the server wants; "0" is all. */
 export const TABS = [
   { name: '全部', state: '0' },
-  { name: '审核被拒', state: '-1' },
-  { name: '草稿', state: '1' },
-  { name: '待审核', state: '2' },
-  { name: '在售', state: '4' },
-  { name: '下架', state: '5' },
+  ...(['rejected', 'draft', 'inReview', 'onSale'] as const).map((state) => ({
+    name: STATES[state].name,
+    state: String(codeOf(state)),
+  })),
+  { name: '下架', state: String(codeOf('withdrawn')) },
 ]

@@ -16,6 +16,14 @@ export interface Entry {
   offers?: Bid[] | null
 }
 
+/** Who came first yesterday. */
+export interface Winner {
+  code_goods: string
+  /** In 1/1,000 yuan. */
+  price: number
+  rank: number
+}
+
 export const PLACES = ['第一名', '第二名', '第三名', '第四名', '第五名']
 
 export const offersOf = ({ offers }: Entry): Bid[] => listOf(offers)

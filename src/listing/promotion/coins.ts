@@ -1,18 +1,20 @@
-import { ref } from 'vue'
+import { computed, reactive } from 'vue'
+import { useLoad } from '../../shell/load'
 import { askCompanyCoins } from '../../wallet/api'
 
 /**
  * What the company can pay promotions with, in 1/1,000 yuan. Undefined while nobody has told: that is shown as "-", and
- * is never too little. Read it whenever the screen shows, and after each payment.
+ * is never too little. Read it again after each payment.
  */
-export function useCoins() {
-  const money = ref<number>()
-  return {
-    money,
-    async read() {
-      const answer = await askCompanyCoins()
-      if (answer?.res === 's' && answer.data) money.value = Number(answer.data.money)
-      return answer
+export function useCoins(tell: 'banner' | 'nobody' = 'nobody') {
+  const coins = useLoad(askCompanyCoins, { tell })
+  return reactive({
+    money: computed(() => (coins.data ? Number(coins.data.money) : undefined)),
+    /** Whether what `money` says is true now. */
+    async read(): Promise<boolean> {
+      await coins.load()
+      return !coins.why
     },
-  }
+  })
 }
+export type Coins = ReturnType<typeof useCoins>

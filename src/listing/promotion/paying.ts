@@ -1,10 +1,10 @@
 import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
 import { sessionTurn } from '../../shell/store'
-import type { useCoins } from './coins'
+import type { Coins } from './coins'
 
 /** A payment that got no answer. It may have gone through, so whoever pays next looks at the balance first. */
-let lost: { before?: number; turn: number; paid?: boolean } | undefined
+let lost: { before?: number; turn: number } | undefined
 
 let running = false
 
@@ -19,18 +19,17 @@ export async function payAlone(pay: () => Promise<boolean>, say: (text: string) 
 }
 
 /** Pays with coins, and never for the same thing twice. Whether the server took it; what it says instead is told. */
-export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
+export function usePaying(coins: Coins) {
   const screen = useScreen()
 
   async function settled(): Promise<boolean> {
     if (!lost || lost.turn !== sessionTurn()) return true
-    const answer = await read()
-    if (answer?.res !== 's') {
+    if (!(await coins.read())) {
       screen.banner('上次支付结果未知，暂时无法核对Kalvo币余额，请稍后再支付', 3)
       return false
     }
-    const { before, paid } = lost
-    const took = paid || money.value! < Number(before)
+    const { before } = lost
+    const took = coins.money! < Number(before)
     const question =
       before === undefined
         ? { text: '上次支付结果未知，请核对Kalvo币余额。是否继续支付？' }
@@ -41,23 +40,22 @@ export function usePaying({ money, read }: ReturnType<typeof useCoins>) {
     return !took
   }
 
-  async function pay(send: () => Promise<Answer | undefined>): Promise<boolean> {
+  async function pay(sum: number, send: () => Promise<Answer | undefined>): Promise<boolean> {
     if (!(await settled())) return false
-    const before = money.value
+    const before = coins.money
     const answer = await send()
-    const reading = read()
+    const reading = coins.read()
     if (answer) return screen.took(answer)
-    const payment: typeof lost = { before, turn: sessionTurn() }
-    lost = payment
-    // Seen at once: who tops up next would hide what was taken.
-    void reading.then(() => (payment.paid = Number(money.value) < Number(before)))
+    // Just as much is missing now: it has been paid.
+    if ((await reading) && coins.money === Number(before) - sum) return true
+    lost = { before, turn: sessionTurn() }
     screen.banner('没有收到支付结果，可能已经支付成功，请核对Kalvo币余额', 3)
     return false
   }
 
-  return (send: () => Promise<Answer | undefined>) =>
+  return (sum: number, send: () => Promise<Answer | undefined>) =>
     payAlone(
-      () => pay(send),
+      () => pay(sum, send),
       (text) => screen.banner(text),
     )
 }

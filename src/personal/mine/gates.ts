@@ -6,6 +6,7 @@ import type { Plain } from '../../shell/routes'
 import { certifiedAs, store } from '../../shell/store'
 import { askRoles, askUser, type Known, type Role, unknown } from '../../shell/who'
 import { arrived, WAITS } from '../../trade/payment/paid'
+import { standingOf } from '../../trade/store/state'
 
 /** What the gates look at, as the tab's last load found it. What it could not find is asked for at the tap. */
 export interface Standing {
@@ -105,8 +106,10 @@ export function useGates(standing: Standing) {
     const own = await latest(askStore((answer) => screen.took(answer)))
     if (own === unknown || !screen.state.shown) return
     if (!own) return offer('您还未开通店铺，是否前往开通？', OPENING)
-    if (own.state !== 2) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', OPENING)
-    if (own.ltm_expire < Date.now()) return offer('您的店铺已过期，是否要前往续费页？', PACKAGES)
+    const standing = standingOf(own)
+    if (standing === 'expired') return offer('您的店铺已过期，是否要前往续费页？', PACKAGES)
+    if (standing !== 'open' && standing !== 'ending')
+      return offer('您还未开通店铺，不能执行此操作，是否前往开通？', OPENING)
     screen.open(way)
   }
 

@@ -1,5 +1,3 @@
-import { server } from '../../shell/server'
-
 /** A kind of membership coupon. */
 export interface CouponKind {
   id: number
@@ -18,8 +16,9 @@ export interface Coupon {
   ltm_expire: number
 }
 
-/** Whether a store can be opened with it. */
-export const isUsable = ({ state_ticket, ltm_expire }: Coupon): boolean => state_ticket === 2 && ltm_expire > Date.now()
+/** One that hasn't been given out yet is neither. */
+export const isGiven = ({ state_ticket }: Coupon): boolean => state_ticket === 2
+export const isUsed = ({ state_ticket }: Coupon): boolean => state_ticket === 3
 
-/** All that the company has been given. */
-export const askCoupons = () => server.get<Coupon[]>('/icticket/list')
+/** Whether a store can be opened with it. */
+export const isUsable = (coupon: Coupon): boolean => isGiven(coupon) && coupon.ltm_expire > Date.now()

@@ -1,7 +1,8 @@
+import { askObjections, askRefund } from '../../aftersales/api'
+import { askOrder } from '../../trade/order/api'
 import type { Dispute, Order } from '../../trade/order/record'
 import { earlierState, type EarlierState } from '../../trade/order/state'
 import type { Screen } from '../../shell/navigation'
-import { listOf, server } from '../../shell/server'
 
 type Broken = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { state_saller?: number }
 
@@ -27,9 +28,9 @@ export function screenOf(order: Broken) {
 
 /** Finds out what a broken order opens; nothing when that has been said, or when there is nothing. */
 export async function findBroken(screen: Screen, id_order: number | string): Promise<(() => void) | undefined> {
-  const answer = await server.get<Broken>(`/icorder/saler/${id_order}`)
+  const answer = await askOrder('seller', String(id_order))
   if (!screen.took(answer)) return undefined
-  const order = answer.data
+  const order: Broken | undefined = answer.data
   const id = order?.id_order ?? id_order
   const state = earlierState(order)
   if (state === 'returnSent' && order!.type_pay === 1) return findRefund(screen, id)
@@ -41,20 +42,22 @@ export async function findBroken(screen: Screen, id_order: number | string): Pro
 
 /** Goods paid by transfer are on their way back: it counts how far their refund has come. */
 async function findRefund(screen: Screen, id: number | string) {
-  const answer = await server.get<{ state_payment: number }>(`/icorder/bank/payment/${id}`)
+  const answer = await askRefund(String(id))
   if (!screen.took(answer)) return undefined
   const { data } = answer
   if (!data) return () => screen.open(`${FOLDER}wait_return_receipt_seller`, { id })
   const path =
-    data.state_payment <= 2 ? (`${FOLDER}return_price_seller` as const) : (`${FOLDER}return_end_seller` as const)
+    Number(data.state_payment) <= 2
+      ? (`${FOLDER}return_price_seller` as const)
+      : (`${FOLDER}return_end_seller` as const)
   return () => screen.replace(path, { id })
 }
 
 /** One screen for each dispute, the last one on top. */
 async function findDisputes(screen: Screen, id: number | string) {
-  const answer = await server.get<(Dispute & { id_order: string })[]>(`/icorder/dispute/get/saler/${id}`)
+  const answer = await askObjections(String(id))
   if (!screen.took(answer)) return undefined
-  const disputes = listOf(answer.data)
+  const disputes = (answer.data ?? []) as (Dispute & { id_order: string })[]
   if (!disputes.length) return void screen.banner(NOTHING)
   return () => {
     for (const { type, id_order } of disputes)

@@ -1,11 +1,13 @@
-import { server } from '../../shell/server'
-
 /** Records of the deposit that a store keeps with the platform. Amounts are in 1/1,000 yuan. */
 export interface Held {
   money: number
-  /** 2 while a refund is under way. */
+  /** See below; nothing is known of more. */
   state: number
 }
+/** A part of it is on its way back to the store. */
+export const isRefunding = (held: Held | null | undefined): boolean => held?.state === 2
+/** Another part can be asked back. */
+export const isFree = (held: Held | null | undefined): boolean => !!held && held.state < 2
 
 export interface TopUp {
   id_payment: number | string
@@ -30,7 +32,6 @@ export interface Refundable {
   balance: number
   ltm_create: number
 }
-export const askRefundable = () => server.get<Refundable[]>('/icshop/can/refund')
 
 const BROKEN_ORDER = '订单违约，扣除押金'
 const BADGES: Record<string, string> = { [BROKEN_ORDER]: '违', 店铺退回押金: '退' }

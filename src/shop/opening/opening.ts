@@ -1,8 +1,7 @@
 import type { Store } from '../../trade/store/store'
 import { LOST, useScreen } from '../../shell/navigation'
-import { server } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
-import { askStore, flushRole } from '../api'
+import { askStore, createStore, flushRole } from '../api'
 
 /** What both the choice of a package and its payment do on the way to an open store. */
 export function useStoreOpening() {
@@ -10,7 +9,7 @@ export function useStoreOpening() {
 
   /** The company of who pays; it is told why it can't be had. */
   async function companyOf() {
-    const company = await askCompany()
+    const company = await screen.here(askCompany())
     if (company === unknown) screen.banner(LOST, 3)
     else if (company) return company
     else screen.banner('请先完成实名认证')
@@ -21,13 +20,13 @@ export function useStoreOpening() {
 
     /** The company's store, whose record is made where there is none yet. If it can't be had, why has been said. */
     async ensureStore(): Promise<Partial<Store> | undefined> {
-      const store = await askStore((answer) => screen.took(answer))
+      const store = await screen.here(askStore((answer) => screen.took(answer)))
       if (store === unknown) return undefined
       if (store) return store
       const company = await companyOf()
       if (!company) return undefined
       const { company_id: id_company, company_name: name } = company
-      return screen.took(await server.post('/icshop/create', { id_company, name })) ? {} : undefined
+      return screen.took(await createStore({ id_company: Number(id_company), name })) ? {} : undefined
     },
 
     /**

@@ -1,6 +1,5 @@
 import { Award, Gem, Store } from '@lucide/vue'
 import type { Component } from 'vue'
-import { server } from '../../shell/server'
 
 /** What the platform sells to stores: a year's membership, or the deposit. */
 export interface Fee {
@@ -66,9 +65,6 @@ const FEATURES = [
 /** What a membership gives. `more` is what an ordinary store lacks. */
 export const featuresOf = (id_use: number) =>
   FEATURES.slice(0, membershipOf(id_use)?.gives ?? plain.gives).map((text, n) => ({ text, more: n >= plain.gives }))
-
-export const askPackages = () => server.get<Fee[]>('/icshop/fees/shop')
-export const askDeposits = () => server.get<Fee[]>('/icshop/fees/deposit')
 
 /** The way to an open store. */
 export const STEPS = ['选择开通套餐', '支付', '开通成功']

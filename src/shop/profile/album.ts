@@ -5,8 +5,10 @@ import { permission } from '../../platform/permission'
 import { useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
-import { listOf, server } from '../../shell/server'
+import type { Answer } from '../../shell/server'
 import { askStorePictures } from '../../trade/store/api'
+import type { StorePicture } from '../../trade/store/store'
+import { deletePicture, sendPicture } from '../api'
 
 /** The places of a store's pictures, with what is asked before one goes and said when one could not be sent. */
 export const GROUPS = {
@@ -35,33 +37,38 @@ export const freeSlot = (slots: number[], held: Pick<Shot, 'slot'>[]): number | 
 export function useAlbum() {
   const screen = useScreen()
   const shots = ref<Shot[]>([])
+  /** Chosen ones are being made small: until they stand here, nothing is saved. */
+  const making = ref(false)
   /** Places that hold a picture on the servers. */
   const stored = new Set<number>()
   const of = (group: Group) => shots.value.filter(({ slot }) => GROUPS[group].slots.includes(slot))
   screen.on('close', () => shots.value.forEach(({ file, url }) => file && URL.revokeObjectURL(url)))
 
-  /** Whether the pictures are known now. */
-  async function load(id_company: number | string): Promise<boolean> {
+  let owner: number | string
+  async function load(id_company: number | string): Promise<Answer<StorePicture[]> | undefined> {
+    owner = id_company
     const answer = await askStorePictures(id_company)
-    if (answer?.res !== 's') return false
-    shots.value = listOf(answer.data).map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
+    if (answer?.res !== 's') return answer
+    shots.value = (answer.data ?? []).map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
     for (const { slot } of shots.value) stored.add(slot)
-    return true
+    return answer
   }
 
   const add = useOnce(async (group: Group) => {
     const { slots } = GROUPS[group]
     if (slots.length > 1 && !(await permission.request('READ_EXTERNAL_STORAGE'))) return
-    const small: File[] = []
-    for (const file of await files.pictures(slots.length - of(group).length)) {
-      const made = await collie_compressS(2, file)
-      if (made?.res === 'f') return screen.banner(made.msg)
-      if (!made) return
-      small.push(made.data)
-    }
-    for (const file of small) {
+    const chosen = await files.pictures(slots.length - of(group).length)
+    making.value = true
+    const made = await Promise.all(chosen.map((file) => collie_compressS(2, file))).finally(
+      () => (making.value = false),
+    )
+    // All or none.
+    const fault = made.find((one) => one?.res !== 's')
+    if (fault) screen.banner(fault.msg)
+    if (made.some((one) => one?.res !== 's')) return
+    for (const one of made) {
       const slot = freeSlot(slots, shots.value)
-      if (slot) shots.value.push({ slot, url: URL.createObjectURL(file), file })
+      if (slot && one?.res === 's') shots.value.push({ slot, url: URL.createObjectURL(one.data), file: one.data })
     }
   })
 
@@ -73,12 +80,12 @@ export function useAlbum() {
   /** Takes a picture away from the servers when it is shown here no longer. */
   async function clear(slot: number): Promise<void> {
     if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return
-    if (screen.took(await server.post(`/icshop/delpic/${slot}`))) stored.delete(slot)
+    if (screen.took(await deletePicture(owner, slot))) stored.delete(slot)
   }
 
   async function send(shot: Shot): Promise<boolean> {
     if (!shot.file) return true
-    const answer = await server.upload(`/icshop/pic/${shot.slot}`, 'shop_img', shot.file)
+    const answer = await sendPicture(owner, shot.slot, shot.file)
     if (answer?.res !== 's') return false
     shot.file = undefined
     stored.add(shot.slot)
@@ -104,6 +111,6 @@ export function useAlbum() {
     return !first
   }
 
-  return reactive({ of, add, remove, load, save })
+  return reactive({ of, add, making, remove, load, save })
 }
 export type Album = ReturnType<typeof useAlbum>

@@ -15,8 +15,9 @@ export const PUBLIC: Options = { header: 'none' }
 export const askStoreOf = (id_company: Id, options?: Options) =>
   server.get<Store | null>(`/anon/icshop/info/${id_company}`, {}, options)
 
-export const askStorePictures = (id_company: Id, options?: Options) =>
-  server.list<StorePicture>(`/anon/icshop/pics/${id_company}`, {}, options)
+/** With `time` as part of the address, no older answer comes out of a cache. */
+export const askStorePictures = (id_company: Id, options?: Options, time?: number) =>
+  server.list<StorePicture>(`/anon/icshop/pics/${id_company}`, { time }, options)
 
 /** The categories that a store has bought the label of. */
 export const askLabels = (id_company: Id, options?: Options) =>
