@@ -144,6 +144,15 @@ test('an end that was put off unheard names no winner', async () => {
   expect(await head(page).textContent()).not.toContain('竞获该商品')
 })
 
+test('a lot that is withdrawn has no winner', async () => {
+  const lot = lotOf(phone.world(), 70001)!
+  bid(phone.world(), lot, 2101, 9_000)
+  await phone.ask('/sandbox/auctions/withdraw', { id: 70001 })
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  await head(page).getByText('未成交').waitFor()
+  await reads(page, '期待下次参与')
+})
+
 test('a device whose clock is ahead names no winner before the end', async () => {
   const lot = lotOf(phone.world(), 70001)!
   await phone.ask('/sandbox/clock', { advance: -HOUR })

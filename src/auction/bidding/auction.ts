@@ -21,6 +21,7 @@ import {
 import { timed } from '../lot/clock'
 import { isOver, type Phase, phaseAt, userTypeOf } from '../lot/phase'
 import type { Bid, Terms } from '../lot/record'
+import { isUnsold } from '../lot/states'
 import { useViewer } from '../lot/viewer'
 import { accepted, currentPrice, leaderOf, sameRecords, withBid } from './bids'
 
@@ -156,6 +157,7 @@ export function useAuction(id: string, preview: boolean) {
   const own = computed(() => list.data?.own ?? '')
   const isOwn = ({ id_auction }: Bid) => !!own.value && String(id_auction) === own.value
   const leader = computed(() => leaderOf(bids.value ?? []))
+  const unsold = computed(() => phase.value === 3 && isUnsold(lot.value?.state_goods))
   const rules = computed(() => (terms.data ? inFigures(terms.data) : undefined))
 
   return proxyRefs({
@@ -183,7 +185,9 @@ export function useAuction(id: string, preview: boolean) {
       person.data === undefined || !lot.value ? undefined : userTypeOf(person.data, lot.value),
     ),
     /** The user leads, or has won. */
-    leads: computed(() => !!leader.value && isOwn(leader.value)),
+    leads: computed(() => !!leader.value && isOwn(leader.value) && !unsold.value),
+    /** Nobody has won, though somebody may have led when it was withdrawn. */
+    unsold,
     /** His latest bid that was accepted. */
     mine: computed(() => bids.value?.find((bid) => isOwn(bid) && accepted(bid))),
     isOwn,
