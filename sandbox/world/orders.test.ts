@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
+import type { Context } from 'hono'
+import { expect, test, vi } from 'vitest'
 import { addEnquiry, enquiries } from './enquiries'
 import { answer } from './answers'
 import { market } from './market'
 import { notices } from './notices'
-import { createOrder, isPaying, letTimeRun, move, paid, purchaseOf, punish, takeBack } from './order_moves'
+import { absent, createOrder, isPaying, letTimeRun, move, paid, purchaseOf, punish, takeBack } from './order_moves'
 import { bookPaid, payments, payOrder } from './payments'
 import { accountOf, LEAST_DEPOSIT, move as transfer, outside } from './purses'
 import { examine } from './rulings'
@@ -86,4 +87,28 @@ test('both sides hear how a dispute ended, also when it is dismissed', () => {
     for (let n = 0; n < 3; n++) world.setClock(world.now() + 20_500)
     for (const uid of [5101, 5102]) expect(told(uid)).toContain(ending)
   }
+})
+
+test('what somebody should do is done for him once he has gone, and only when the other side waits', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { world, trade } = begin()
+  const acted = vi.fn()
+  world.part(absent).set(4, ['buyer', acted])
+  const ask = (as: string) => {
+    const { session } = world.signIn(world.person(as))
+    world.who({ req: { raw: { headers: new Headers({ cookie: `zolmek_zolmek=${session}` }) } } } as Context)
+  }
+  ask('buyer')
+  move(world, trade, 4)
+  const pass = (minutes: number) => {
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+    world.setClock(Date.now())
+  }
+  pass(1)
+  pass(10)
+  expect(acted).not.toHaveBeenCalled()
+  ask('seller')
+  pass(1)
+  expect(acted).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })

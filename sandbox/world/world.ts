@@ -171,7 +171,7 @@ export class World {
   readonly sessions = new Map<string, Person>()
   readonly codes: Code[] = []
   private readonly parts = new Map<unknown, unknown>()
-  /** When somebody of a company last asked for anything. */
+  /** When somebody of a company, or who has none, last asked for anything. */
   private readonly seen = new Map<number, number>()
   private readonly due = new Set<{ at: number; run: () => void }>()
   /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
@@ -267,13 +267,13 @@ export class World {
   /** Who asks, by the session in the cookie line. */
   who(c: Context): Person | undefined {
     const person = this.sessions.get(sessionOf(c.req.raw.headers))
-    if (person?.company) this.seen.set(person.company.company_id, Date.now())
+    if (person) this.seen.set(person.company?.company_id ?? person.user.id, Date.now())
     return person
   }
 
-  /** Whether somebody is at work for this company. Of a trade between two, the sandbox plays the side that nobody does. */
-  isPlayed(id_company: number): boolean {
-    return Date.now() - (this.seen.get(id_company) ?? 0) < 5 * 60_000
+  /** Whether somebody is at work there. Of a trade between two, the sandbox plays the side that nobody does. */
+  isPlayed(holder: number): boolean {
+    return Date.now() - (this.seen.get(holder) ?? 0) < 5 * 60_000
   }
 
   /** Ends the session that asks; the person's others go on. */
