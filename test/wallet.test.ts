@@ -141,6 +141,13 @@ test('what the bank has done stands on the screen, also when its answer got lost
   await press(page, '保证金解冻')
   await answer(page, '确定')
   await top(page).getByText('20680.00').waitFor()
+
+  await page.evaluate((hash) => (location.hash = hash), `${BANK}bank_list`)
+  await page.route('**/zj/bind/bank', loseAnswer)
+  await top(page).getByRole('button', { name: '解绑' }).first().click()
+  await answer(page, '确定')
+  await told(page, '解绑银行卡成功')
+  await expect.poll(() => top(page).getByRole('button', { name: '解绑' }).count()).toBe(2)
 })
 
 test('a card is bound by its code, and a later one keeps its owner', async () => {
