@@ -38,7 +38,13 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await bind(seller)
   await expect.poll(() => steps(seller)).toHaveLength(2)
   // What stands in the open step is a part of the offer.
-  await top(seller).getByRole('textbox', { name: '订单量' }).fill('500000')
+  // What explains a field stands in its row, and is not what a tap on the row means.
+  await top(seller)
+    .getByText('最小包装', { exact: true })
+    .click({ position: { x: 9, y: 9 } })
+  const field = top(seller).getByRole('textbox', { name: /^最小包装/ })
+  expect(await field.evaluate((one) => one === document.activeElement)).toBe(true)
+  await top(seller).getByRole('textbox', { name: '订单量', exact: true }).fill('500000')
   await top(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
   await deliverIn(seller, '7天')
   // The quotation is made, but its answer gets lost.
@@ -106,7 +112,7 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   await expect.poll(() => steps(page)).toHaveLength(2)
   await top(page).locator('.ladder').first().getByRole('button', { name: '删除' }).click()
   const own = top(page).locator('.ladder').first()
-  await own.getByRole('textbox', { name: '订单量' }).fill('5000')
+  await own.getByRole('textbox', { name: '订单量', exact: true }).fill('5000')
   await own.getByRole('textbox', { name: '单价' }).fill('6.1')
   await own.getByRole('button', { name: '添加' }).click()
   const written = await steps(page)
@@ -153,7 +159,7 @@ test('who has too little deposit learns it on sending, and finds his quotation a
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await bind(page)
   await deliverIn(page, '2天')
-  await top(page).getByRole('textbox', { name: '订单量' }).fill('9000')
+  await top(page).getByRole('textbox', { name: '订单量', exact: true }).fill('9000')
   await top(page).getByRole('textbox', { name: '单价' }).fill('4.2')
   await press(page, '下一步')
   await say(page, '确定')

@@ -43,7 +43,9 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
   await panel.waitFor({ state: 'detached' })
   expect(await rows(page).nth(1).locator('.part').textContent()).toBe(second)
 
-  await rows(page).nth(2).getByRole('checkbox').click()
+  // A finger is wider than the ring.
+  const ring = (await rows(page).nth(2).getByRole('checkbox').boundingBox())!
+  await page.touchscreen.tap(ring.x - 8, ring.y - 8)
   await page.getByRole('button', { name: '一键询价 下单' }).click()
   await on(page, '发起询价')
   const { store_list, code } = await handedOver(page, 'buyer')
@@ -203,7 +205,7 @@ test('the search entry keeps what was searched, and leads every kind to its own 
   await page.getByRole('button', { name: '确定' }).click()
   await box.fill(' ab ')
   await search()
-  await page.getByRole('region', { name: '店铺' }).waitFor()
+  await on(page, '店铺详情')
   const kept = await page.evaluate(() => localStorage.getItem('buyer/search_history_store_buyer'))
   expect(JSON.parse(kept!)).toEqual([{ t: ' ab ', d_show: false }])
 })

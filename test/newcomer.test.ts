@@ -143,7 +143,7 @@ async function sell(page: Page): Promise<void> {
   await top(page).getByRole('radio').first().click()
   await press(page, '确认绑定')
   await pick(page, /^交期/, '7天')
-  await top(page).getByRole('textbox', { name: '订单量' }).last().fill('5000')
+  await top(page).getByRole('textbox', { name: '订单量', exact: true }).last().fill('5000')
   await top(page).getByRole('textbox', { name: '单价' }).last().fill('4.2')
   await press(page, '下一步')
   await say(page, '确定')

@@ -98,6 +98,19 @@ test('a request is published once everything in it is sound', async () => {
   ])
 })
 
+test('with the keyboard up, the next field comes out from under the foot', async () => {
+  const page = await phone.open('buyer', '/moduleIC/pages/seek/seek_publish', { viewport: { width: 375, height: 380 } })
+  await top(page).getByPlaceholder('请输入型号').click()
+  for (let n = 0; n < 12; n++) {
+    await page.keyboard.press('Tab')
+    const open = await page.evaluate(() => {
+      const { x, y, width, height } = document.activeElement!.getBoundingClientRect()
+      return document.activeElement!.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+    expect(open).toBe(true)
+  }
+})
+
 /** A request of the buyer's, with a message of the seller's and a reply to it. */
 function conversation() {
   const { seeks, messages } = phone.world().part(market)
