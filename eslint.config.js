@@ -80,6 +80,6 @@ export default defineConfigWithVueTs(
     },
   },
   { files: ['tools/**', 'sandbox/**'], rules: { 'no-console': 'off' } },
-  ...(process.env.HOUSE ? asking : []),
+  ...asking,
   { files: ['src/*/**'], plugins: { house: { rules: { layers } } }, rules: { 'house/layers': 'error' } },
 )
