@@ -36,8 +36,3 @@ export async function signedIn(): Promise<boolean> {
 
 /** The same for a tap that opens another screen: a slow answer is seen to be on its way. */
 export const maySee = (): Promise<boolean> => during('加载中', signedIn())
-
-export async function toTopUp(): Promise<void> {
-  const from = screens.top()
-  if ((await maySee()) && screens.top() === from) open('/subPages/views/aiQA/topUp')
-}

@@ -6,7 +6,7 @@ export const lineOf = (lines: EnquiryLine[], { id_enquiry_detail }: Quotation): 
   lines.find(({ id }) => id === id_enquiry_detail)
 
 /** Whether the store offers the very batch that was asked for. */
-export const sameBatch = (lines: EnquiryLine[], quotation: Quotation): boolean =>
+const sameBatch = (lines: EnquiryLine[], quotation: Quotation): boolean =>
   lineOf(lines, quotation)?.batch_no === quotation.batch_no
 
 /** The price of one piece, also of what is sold by the thousand: so that prices can be compared. */

@@ -13,19 +13,23 @@ export interface ShownQuotation extends Quotation {
   listing?: Listing
 }
 
-/**
- * What a list asks for by itself, until an answer comes: a refusal is told. Only for what can be asked twice.
- */
+/** What the rows of a list lack is asked for until an answer comes. Only for what can be asked twice. */
+export async function answered<T>(screen: Screen, ask: () => Promise<T | undefined>): Promise<T | undefined> {
+  for (let pause = 3_000; ; pause *= 2) {
+    const answer = await ask()
+    if (answer || pause > 24_000) return answer
+    await screen.wait(pause)
+  }
+}
+
+/** The same, and a refusal is told. */
 export async function heard<T>(
   screen: Screen,
   ask: () => Promise<Answer<T> | undefined>,
 ): Promise<Answer<T> | undefined> {
-  for (let pause = 3_000; ; pause *= 2) {
-    const answer = await ask()
-    if (answer?.res === 'f') screen.banner(reasonOf(answer))
-    if (answer || pause > 24_000) return answer?.res === 's' ? answer : undefined
-    await screen.wait(pause)
-  }
+  const answer = await answered(screen, ask)
+  if (answer?.res === 's') return answer
+  if (answer) screen.banner(reasonOf(answer))
 }
 
 export function showQuotation(screen: Screen, given: Quotation): ShownQuotation {
