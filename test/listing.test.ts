@@ -64,8 +64,10 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await page.getByRole('dialog').getByRole('button', { name: '不限年份' }).click()
   await write(page, { 数量: '48.000', 最小订单量: '100' })
   await expect.poll(() => top(page).getByLabel('数量').first().inputValue()).toBe('48000')
-  await fill(page, { 输入购买量: '50', 输入大陆价格: '7.36' })
+  await fill(page, { 输入大陆价格: '7.36', 输入购买量: '50' })
+  await press(page, '添加单价')
   await told(page, '您的购买量需等于您的最小订单量')
+  expect(await top(page).getByText('≥ 100').count()).toBe(0) // nobody had seen that yet
   await press(page, '添加单价')
   // A row without its button is meant too.
   await fill(page, { 输入购买量: '1000', 输入大陆价格: '6.98765' })

@@ -68,8 +68,15 @@ test('an owner looks at his store, page by page, and at what becomes of one that
 })
 
 test('a label is paid once, though its answer gets lost', async () => {
-  const before = coins()
+  const { coins } = purseOf(phone.world(), SELLER)
+  coins.money = 499_999
   const page = await phone.open('seller', '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
+  await press(page, '立即购买')
+  await page.getByText('Kalvo币不足，请先充值').waitFor()
+  await answer(page, '确定')
+  await on(page, '余额充值')
+  coins.money = 1_000_000
+  await page.goBack()
   await press(page, '立即购买')
   await told(page, '请仔细阅读并同意协议')
   await top(page).getByRole('checkbox').click()
@@ -77,7 +84,7 @@ test('a label is paid once, though its answer gets lost', async () => {
   await page.route('**/byBalance', loseAnswer)
   await page.getByRole('dialog').getByRole('button', { name: '确认支付' }).dblclick()
   await told(page, '购买成功')
-  expect(before - coins()).toBe(500_000)
+  expect(coins.money).toBe(500_000)
   await press(page, '立即购买')
   await told(page, '您已购买过当前标签，请选择其它标签！')
   expect(await phone.received('/shoplabel/pay/')).toHaveLength(1)
@@ -132,10 +139,14 @@ test('a bid that beats the others stands first in the search of the next day', a
   await top(page)
     .getByRole('button', { name: /^第一名/ })
     .click()
-  const bid = Number(await entry.inputValue())
+  // The sum follows when the field is left. The tap that has left it has seen another one, and pays nothing.
+  const bid = Number(await entry.inputValue()) + 1
+  await entry.fill(`￥${bid}`)
+  await press(page, '确认支付')
   await top(page)
     .getByText(`¥${bid.toFixed(2)}`)
     .waitFor()
+  expect(await phone.received('/topic/offer')).toEqual([])
   await press(page, '确认支付')
   await page.getByText('出价完成，成功1条，失败0条').waitFor()
   await answer(page, '确定')

@@ -121,7 +121,10 @@ export function usePages<Row>(
     rows,
     state,
     /** `face.vue` with this stands below the rows, or in their place. */
-    face: computed(() => ({ state: state.value, why: why.value, onAgain: more })),
+    face: computed(() => ({
+      key: rows.value.length, // it doesn't move below new rows, but stands there anew
+      ...{ state: state.value, why: why.value, onAgain: more },
+    })),
     more,
     /** From the first page. `keep` leaves the rows on screen until the new ones are there. */
     async reload(keep = false): Promise<void> {

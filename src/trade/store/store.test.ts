@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { levelOf, logoOf, openToTrade, taxText } from './store'
+import type { Screen } from '../../shell/navigation'
+import { levelOf, logoOf, openStore, openToTrade, taxText } from './store'
 
 test('who can be asked for a price here', () => {
   const sellers = [
@@ -35,4 +36,15 @@ test('the logo of a store is the last picture in its place', () => {
   const picture = (index_pic: number, url_pic: string) => ({ index_pic, url_pic })
   expect(logoOf([picture(2, 'a'), picture(1, 'b'), picture(1, 'c'), picture(10, 'd')])).toBe('c')
   expect(logoOf([picture(2, 'a')])).toBeUndefined()
+})
+
+test('the own store opens as its owner sees it, any other as a visitor does', () => {
+  const opened: unknown[] = []
+  const screen = { open: (...to: unknown[]) => opened.push(to) } as unknown as Screen
+  openStore(screen, 2102, '2102')
+  openStore(screen, 2111, '2102')
+  openStore(screen, 2111, '')
+  const list = '/moduleIC/pages/list/'
+  const visited = [`${list}store_buyer`, { id: 2111 }]
+  expect(opened).toEqual([[`${list}store_seller`], visited, visited])
 })
