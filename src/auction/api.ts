@@ -120,7 +120,9 @@ export const createLot = (name_goods: string) =>
 async function newLot(name_goods: string | undefined): Promise<false | { id: Id }> {
   const { data = [], server_time = 0 } = (await askOwnLots()) ?? {}
   const isNew = (lot: Publication) =>
-    isDraft(lot.state_goods) && lot.name_goods === name_goods && server_time - Number(lot.ltm_create) < 120_000
+    isDraft(lot.state_goods) &&
+    lot.name_goods === name_goods &&
+    Math.abs(server_time - Number(lot.ltm_create)) < 120_000
   const lot = data.find(isNew)
   return !!lot && { id: lot.id_goods_revision }
 }
@@ -152,7 +154,9 @@ export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
     return !!lot && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
   })
 export const deleteLot = (id: Id) =>
-  orArrived(server.post(`/goods/del/draft/${id}`), async () => (await askOwnLots())?.res === 's' && !(await ownLot(id)))
+  orArrived(server.post(`/goods/del/draft/${id}`), async () =>
+    isGone(await askOwnLots(), (lot) => String(lot.id_goods_revision) === String(id)),
+  )
 /** Writes one anew that nobody has bought. Gives the id of the new one. */
 export const republishLot = (id: Id) =>
   orArrived(server.post<{ id: Id }>(`/goods/reedit/${id}`), async () => newLot((await ownLot(id))?.name_goods))

@@ -1,4 +1,3 @@
-import { computed } from 'vue'
 import { type PagesOptions, usePages } from '../shell/guards'
 import { type Answer, listOf } from '../shell/server'
 
@@ -20,5 +19,5 @@ export function useUnfolding<Sent, Row>(
     }
     return { rows: all.slice(from, to).map(show), last: to >= all.length }
   }, options)
-  return { ...pages, why: computed(() => pages.face.value.why) }
+  return pages
 }

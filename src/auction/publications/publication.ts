@@ -1,6 +1,5 @@
 import { type Answer, listOf } from '../../shell/server'
 import { askOrderOf, askReasons, askTerms, askValuation } from '../api'
-import type { Terms } from '../lot/record'
 import { isDraft, isSentBack, type Standing } from '../lot/states'
 
 /** What the platform would ask for a lot, in thousandths of its currency, and why in markup. */
@@ -29,7 +28,6 @@ export interface Publication extends Standing {
   amount_quantifier?: string
 
   // Read once the card shows.
-  terms?: Pick<Terms, 'is_unit_price'>
   result?: Valuation | Reason[]
   id_order?: number | string
 }
