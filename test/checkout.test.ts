@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { addressesOf } from '../sandbox/world/addresses'
-import { trades } from '../sandbox/world/orders'
+import { move } from '../sandbox/world/order_moves'
+import { tradeOf, trades } from '../sandbox/world/orders'
 import { payments } from '../sandbox/world/payments'
 import { accountOf } from '../sandbox/world/purses'
 import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
@@ -49,6 +50,11 @@ test('a line of the cart becomes one order and one payment, however often anythi
   expect([balance - buyer.balance, seller.frozenAmount - waiting]).toEqual([98_400, 98_400])
   const [payment] = await phone.received('/icorder/pay/')
   expect(payment!.body).toMatchObject({ paymentWay: '00', bankAccountType: '12' })
+  // The bank knows of the money before the order does: its buyer waits where he is.
+  const made = world.part(trades).find(({ order }) => order.money_order === 98_400)!
+  await expect.poll(() => made.order.state_order, { timeout: 10_000 }).toBe(2)
+  await on(page, '等待发货')
+  expect(await sent('/icorder/buyer/')).toBeLessThan(8)
 })
 
 test('a card pays with its code; one that its bank refuses leaves the way open for another payment', async () => {
@@ -124,6 +130,22 @@ test('a payment that never reached the bank can be made again', async () => {
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
 })
 
+test('who can not pay is told why: at once for a wrong password, on the order itself when a colleague has paid it', async () => {
+  const { id_order } = tradeIn(1)
+  const page = await phone.open('buyer', `${CHECKOUT}?id=${id_order}`)
+  await press(page, '下一步')
+  const password = page.getByRole('textbox', { name: '6位数字' })
+  await password.fill('111111')
+  await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
+  await press(page, '确定')
+  await told(page, '支付密码错误')
+  move(phone.world(), tradeOf(phone.world(), id_order)!, 3)
+  await password.fill('246810')
+  await press(page, '确定')
+  await on(page, '等待发货')
+  await told(page, '订单状态已改变')
+})
+
 test.each([
   [3, '等待发货'],
   [-8, '交易结束'],
@@ -157,6 +179,9 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
   await press(page, '删除')
   await page.getByRole('button', { name: '确定' }).click()
   await expect.poll(() => group.count()).toBe(0)
+  // A quantity that was refused once is in nobody's way.
+  await line.getByRole('button', { name: '下单' }).click()
+  await on(page, '确认下单')
 })
 
 test('an unpaid order moves to an address that has just been written', async () => {
@@ -168,7 +193,7 @@ test('an unpaid order moves to an address that has just been written', async () 
   await press(page, '确认添加')
   await told(page, '收件人不能为空')
   await top(page).getByLabel('收件人姓名').fill('赵&=50%#')
-  await fill(page, { 请输入收货人电话: '19900001234', 请输入详细地址: '科苑路 15 号' })
+  await fill(page, { 请输入收货人电话: '199 0000 1234', 请输入详细地址: '科苑路 15 号' })
   await press(page, '确认添加')
   await told(page, '请选择城市')
   await top(page)
@@ -184,7 +209,23 @@ test('an unpaid order moves to an address that has just been written', async () 
   expect(addressesOf(phone.world(), person).filter(({ uname }) => uname === '赵&=50%#')).toHaveLength(1)
   await press(page, '修改 赵&=50%#')
   await expect.poll(() => top(page).getByLabel('收件人姓名').inputValue()).toBe('赵&=50%#')
+  expect(await top(page).getByLabel('收货人电话').inputValue()).toBe('19900001234')
   await page.goBack()
+
+  // A city stays a city as long as nobody turns the wheels.
+  const [city] = addressesOf(phone.world(), person)
+  city!.id_division = '440300'
+  await press(page, '新增')
+  await page.goBack()
+  await press(page, `修改 ${city!.uname}`)
+  await top(page)
+    .getByRole('button', { name: /选择收货地址/ })
+    .click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await press(page, '确认修改')
+  await told(page, '修改成功~')
+  expect(city!.id_division).toBe('440300')
+  await on(page, '收货地址')
   await top(page).getByRole('button', { name: /^赵/ }).click()
   await press(page, '确认选择')
   await on(page, '确认下单')
