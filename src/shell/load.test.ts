@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, effectScope, nextTick, ref } from 'vue'
 import { useBack, useOnce } from './guards'
-import { useLoad } from './load'
+import { useLoad, useLookUp } from './load'
 import { open, type Screen, screenKey, screens } from './navigation'
 import { register, TABS } from './registry'
 import type { Answer } from './server'
@@ -70,6 +70,22 @@ test('a lost answer is asked for again by itself, as long as somebody looks', as
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
   expect([load.data, load.why, ask.mock.calls.length]).toEqual(['there', '', before + 2])
+  vi.useRealTimers()
+})
+
+test('what a row needs is looked up until an answer comes, while its screen is in front', async () => {
+  vi.useFakeTimers()
+  const ask = vi.fn(async (): Promise<Answer<string> | undefined> => undefined)
+  const { lookUp } = on(A, () => ({ lookUp: useLookUp() }))
+  const found = lookUp(ask)
+  open(B)
+  screens.top()!.ready()
+  await vi.advanceTimersByTimeAsync(9_000)
+  expect(ask).toHaveBeenCalledTimes(1)
+  screens.top()!.back()
+  ask.mockResolvedValue({ res: 's', data: 'there' })
+  await vi.advanceTimersByTimeAsync(3_000)
+  expect((await found)?.data).toBe('there')
   vi.useRealTimers()
 })
 

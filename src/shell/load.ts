@@ -114,3 +114,21 @@ export type Loaded<T> = ReturnType<typeof useLoad<T>>
 
 const stateOf = (data: unknown, why: string): ListState =>
   data === null || (Array.isArray(data) && !data.length) ? 'empty' : why ? 'failed' : 'loading'
+
+/**
+ * For what is looked up for the rows of a list: where an answer got lost it is asked for again by itself, as long as somebody
+ * looks. Nothing comes of it once the screen has closed.
+ */
+export function useLookUp() {
+  const screen = useScreen()
+  return async <T>(ask: () => Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> => {
+    let answer = await ask()
+    for (const pause of PAUSES) {
+      if (answer) break
+      do await screen.wait(pause)
+      while (!screen.state.shown)
+      answer = await ask()
+    }
+    return answer
+  }
+}

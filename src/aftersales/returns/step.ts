@@ -1,4 +1,5 @@
-import { type LoadedOrder, useOrder } from '../../trade/order/order'
+import type { LoadedOrder } from '../../trade/order/lines'
+import { useOrder } from '../../trade/order/order'
 import { RETURN_SHIPMENT } from '../../trade/order/pictures'
 import { orderScreen, type Side } from '../../trade/order/state'
 import type { Screen } from '../../shell/navigation'

@@ -1,5 +1,5 @@
 import { lasting } from '../../common/hand_over'
-import type { LoadedOrder } from '../../trade/order/order'
+import type { LoadedOrder } from '../../trade/order/lines'
 
 /** What the cart hands to the checkout: an order that is not made yet. */
 export interface Draft extends Pick<LoadedOrder, 'id_saler' | 'money_order' | 'details'> {

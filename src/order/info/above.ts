@@ -1,16 +1,18 @@
 import { piecesOf } from '../../trade/quotation/ladder'
 import { listOf } from '../../shell/server'
-import { askEnquiryOf } from '../../trade/order/api'
-import type { LoadedOrder, LoadedTrade } from '../../trade/order/order'
+import { askEnquiryOf, askQuotation } from '../../trade/order/api'
+import type { LoadedOrder } from '../../trade/order/lines'
+import type { LoadedTrade } from '../../trade/order/order'
 import { askOrdered } from '../api'
 
 /** Marks an order that nobody has paid yet when more is ordered on its quotation than the enquiry had asked for. */
 export async function markAbove(trade: LoadedTrade, order: LoadedOrder): Promise<void> {
   const { id_quotation, quantity, order_details } = order.details[0]!
-  const id_line = order_details?.id_enquiry_detail
+  const quotation = order_details ?? (await askQuotation(id_quotation))?.data
+  const id_line = quotation?.id_enquiry_detail
   if (!id_line || order.flag_aboveq) return
   const [enquiry, ordered] = await Promise.all([askEnquiryOf(id_line), askOrdered(id_quotation)])
   const wanted = listOf(enquiry?.data?.details).find(({ id }) => id === id_line)?.count
-  const all = (quantity + (Number(ordered?.data) || 0)) * piecesOf(order_details.qty_unit)
+  const all = (quantity + (Number(ordered?.data) || 0)) * piecesOf(quotation.qty_unit)
   if (trade.order === order && all > Number(wanted)) trade.order = { ...order, flag_aboveq: 1 }
 }

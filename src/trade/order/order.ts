@@ -1,21 +1,13 @@
 import { computed, reactive, ref } from 'vue'
-import type { Quotation } from '../quotation/record'
 import { useLoad } from '../../shell/load'
 import type { Judging, Screen } from '../../shell/navigation'
-import { type Answer, listOf } from '../../shell/server'
+import type { Answer } from '../../shell/server'
 import { askCompany, unknown } from '../../shell/who'
-import { askBargains, askOrder, askQuotation, askVoucher } from './api'
+import { askBargains, askOrder, askVoucher } from './api'
 import { useParty } from './party'
-import type { Order, OrderLine } from './record'
+import { type LoadedOrder, useLines } from './lines'
+import type { Order } from './record'
 import { checkState, orderScreen, showsVoucher, type Side } from './state'
-
-/** A line with the quotation that it was ordered from. One that can't be read leaves its texts open. */
-export interface LoadedLine extends OrderLine {
-  order_details?: Quotation
-}
-export interface LoadedOrder extends Order {
-  details: LoadedLine[]
-}
 
 interface Options {
   /** Runs after every load. */
@@ -37,6 +29,7 @@ interface Options {
 export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrder, stays, leaves }: Options = {}) {
   /** A new order has none until it has been made. */
   const id_order = ref(screen.query.id)
+  const withLines = useLines(1_500)
   const loaded = useLoad(ask, { came: actionOrder })
   const order = computed({
     get: () => loaded.data ?? undefined,
@@ -61,7 +54,8 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
       screen.replace(path, { id })
       return { res: 's' }
     }
-    return { ...answer, data: { ...answer.data, details: await linesOf(answer.data) } }
+    const [data] = await withLines([answer.data])
+    return { ...answer, data }
   }
 
   /** The picture that proves a transfer. */
@@ -105,12 +99,3 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
   })
 }
 export type LoadedTrade = ReturnType<typeof useOrder>
-
-/** In their sequence. */
-const linesOf = (order: Order): Promise<LoadedLine[]> =>
-  Promise.all(
-    listOf(order.details).map(async (line) => {
-      const quotation = await askQuotation(line.id_quotation)
-      return { ...line, order_details: (quotation?.res === 's' && quotation.data) || undefined }
-    }),
-  )

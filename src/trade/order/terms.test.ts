@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LoadedLine } from './order'
+import type { LoadedLine } from './lines'
 import { termsOf } from './terms'
 
 test.each([

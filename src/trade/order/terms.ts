@@ -1,6 +1,6 @@
 import { unitOf } from '../quotation/ladder'
 import type { Quotation } from '../quotation/record'
-import type { LoadedLine } from './order'
+import type { LoadedLine } from './lines'
 
 /**
  * When an order is delivered, and who pays for its freight: the longest time and the highest threshold of its lines. A

@@ -1,21 +1,30 @@
-import { askQuotation } from '../../trade/order/api'
 import { shallowReactive } from 'vue'
-import type { Quotation } from '../../trade/quotation/record'
-import { type LoadedLine, type LoadedOrder } from '../../trade/order/order'
-import type { Order } from '../../trade/order/record'
+import { useLookUp } from '../../shell/load'
 import { listOf } from '../../shell/server'
+import type { Quotation } from '../quotation/record'
+import { askQuotation } from './api'
+import type { Order, OrderLine } from './record'
 
-/** How long cards wait for their part numbers before they show without. */
-const PATIENCE = 500
+/** A line with the quotation that it was ordered from. Until that is known its texts are open. */
+export interface LoadedLine extends OrderLine {
+  order_details?: Quotation
+}
+export interface LoadedOrder extends Order {
+  details: LoadedLine[]
+}
 
-/** Makes orders ready for a list. Quotations never change, so each is read only once. */
-export function useCards() {
+/**
+ * Orders with what their lines are about. They wait `patience` milliseconds for that; what is slower comes into its place
+ * later. Quotations never change, so each is read only once.
+ */
+export function useLines(patience: number) {
+  const lookUp = useLookUp()
   const quotations = new Map<number, Promise<Quotation | undefined>>()
 
   function quotationOf(id: number): Promise<Quotation | undefined> {
     const known = quotations.get(id)
     if (known) return known
-    const asked = askQuotation(id).then((answer) => {
+    const asked = lookUp(() => askQuotation(id)).then((answer) => {
       if (answer?.res === 's' && answer.data) return answer.data
       quotations.delete(id) // to be asked for again
     })
@@ -25,7 +34,7 @@ export function useCards() {
 
   return async (orders: Order[]): Promise<LoadedOrder[]> => {
     const reading: Promise<unknown>[] = []
-    const cards = orders
+    const loaded = orders
       .filter((order) => order?.id_order)
       .map((order) => {
         const details = listOf(order.details).map((line) => {
@@ -35,7 +44,7 @@ export function useCards() {
         })
         return { ...order, details }
       })
-    await Promise.race([Promise.all(reading), new Promise((done) => setTimeout(done, PATIENCE))])
-    return cards
+    await Promise.race([Promise.all(reading), new Promise((done) => setTimeout(done, patience))])
+    return loaded
   }
 }
