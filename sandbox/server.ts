@@ -6,6 +6,7 @@ import { type ErrorHandler, Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
 import type { PushMessage } from '../src/platform/push'
+import { guide } from './guide/guide'
 import { page } from './page'
 import { rooms } from './rooms'
 import { cookieLine, World } from './world/world'
@@ -98,6 +99,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   app.use(compress())
   app.onError(refuse)
 
+  app.get('/sandbox', async (c) => c.html(await guide(world)))
   app.get('/sandbox/people', (c) =>
     c.json(
       world.people.flatMap(({ as, good, user, password, pay_password, company }) =>
