@@ -202,7 +202,17 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await (await chooser).setFiles(PICTURE)
   await press(page, '下一步')
   await told(page, '请上传法人身份证照片国徽面')
-  await photograph(page, '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
+  await photograph(page, '法人身份证照片身份证人像面')
+  // The last one is still being made smaller when the form is sent.
+  await page.evaluate(() => {
+    const { toBlob } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.toBlob = function (...given) {
+      setTimeout(() => toBlob.apply(this, given), 2_000)
+    }
+  })
+  const last = page.waitForEvent('filechooser')
+  await press(page, '法人身份证照片身份证国徽面')
+  await (await last).setFiles(PICTURE)
   await phone.next('/zj/files', { drop: true })
   await press(page, '下一步')
   await told(page, '网络出错，请重试')
