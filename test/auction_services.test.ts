@@ -194,7 +194,10 @@ test('the list tells what is over, and keeps what the servers refuse to remove',
   await over.waitFor({ state: 'detached' })
 
   const all = phone.world().part(services).length - 1
-  while ((await top(page).locator('article').count()) < all) await top(page).locator('.end').scrollIntoViewIfNeeded()
+  await page.mouse.move(180, 500)
+  await expect
+    .poll(() => page.mouse.wheel(0, 5_000).then(() => top(page).locator('article').count()), { timeout: 15_000 })
+    .toBe(all)
 })
 
 sweep(

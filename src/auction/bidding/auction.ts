@@ -195,6 +195,9 @@ export function useAuction(id: string, preview: boolean) {
     sign: computed(() => (rules.value ? money_unit(rules.value.money_unit) : '¥')),
     /** Behind every price of one piece. */
     per: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
+    /** For taps that can't do without them. */
+    needPerson: person.need,
+    needTerms: terms.need,
     readLot,
     readBids,
     addBid: (bid: Bid) => void (heard.value = [...heard.value, bid]),
