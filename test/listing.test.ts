@@ -196,8 +196,7 @@ test('what is in review is not changed without a word, and terms that were not r
   await press(page, '保存')
   await told(page, '保存成功')
   expect(other).toMatchObject({ stock: 50_000, prices: [{}, {}, {}] })
-  await top(page).getByText('加载失败，点击重试').click()
-  await top(page).getByText('单价（大陆）').waitFor()
+  await top(page).getByText('单价（大陆）').waitFor() // asked for again by itself
 })
 
 test('a refresh is paid once, and its listing comes first', async () => {

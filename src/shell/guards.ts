@@ -57,6 +57,9 @@ export function useLatest() {
   }
 }
 
+/** So long after a lost answer it is asked for again by itself, in milliseconds. */
+export const PAUSES = [3_000, 6_000, 12_000, 24_000]
+
 /** What stands below the rows of a list, or in their place; `face.vue` draws it. */
 export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
 
@@ -72,8 +75,8 @@ export interface PagesOptions<Row> {
 
 /**
  * A list that comes page by page: the next one when the user arrives at the bottom. `ask` gives the rows of a page, and
- * whether it is the last one; or else the answer that brought none, so that `face` tells why. A page that failed is asked
- * for again, and rows of an earlier load never join a later one.
+ * whether it is the last one; or else the answer that brought none, so that `face` tells why. A page that got lost is asked
+ * for again by itself, and rows of an earlier load never join a later one.
  */
 export function usePages<Row>(
   ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | Answer | undefined>,
@@ -86,8 +89,11 @@ export function usePages<Row>(
   const why = ref('')
   let next = 1
   let asking = false
+  let tries = 0
+  let turn = 0
 
   async function load(page: number): Promise<void> {
+    const mine = ++turn
     asking = true
     // An answer that made no sense to the screen is none.
     const answer = await latest(ask(page).catch((error) => void console.error(error)))
@@ -97,8 +103,11 @@ export function usePages<Row>(
       why.value = reasonOf(answer)
       if (answer && rows.value.length) screen.banner(why.value)
       state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'
+      if (!answer && tries < PAUSES.length)
+        screen.after(PAUSES[tries++]!, () => void (mine === turn && !asking && screen.state.shown && load(page)))
       return
     }
+    tries = 0
     const before = page === 1 ? [] : rows.value
     const there = new Set(idOf && before.map(idOf))
     const fresh = idOf ? answer.rows.filter((row) => !there.has(idOf(row))) : answer.rows

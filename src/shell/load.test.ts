@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, effectScope, nextTick, ref } from 'vue'
-import { useBack, useOnce } from './guards'
+import { useBack, useOnce, usePages } from './guards'
 import { useLoad, useLookUp } from './load'
 import { open, type Screen, screenKey, screens } from './navigation'
 import { register, TABS } from './registry'
@@ -86,6 +86,18 @@ test('what a row needs is looked up until an answer comes, while its screen is i
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
   expect((await found)?.data).toBe('there')
+  vi.useRealTimers()
+})
+
+test('so is a page of a list, and it joins those that stand', async () => {
+  vi.useFakeTimers()
+  const pages = [{ rows: [1], last: false }, undefined, { rows: [2], last: true }]
+  const list = on(A, () => usePages<number>(async () => pages.shift()))
+  await list.reload()
+  await list.more()
+  expect([list.rows.value, list.state.value]).toEqual([[1], 'stuck'])
+  await vi.advanceTimersByTimeAsync(3_000)
+  expect([list.rows.value, list.state.value]).toEqual([[1, 2], 'end'])
   vi.useRealTimers()
 })
 

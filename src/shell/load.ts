@@ -1,11 +1,8 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import type { ListState } from './guards'
+import { type ListState, PAUSES } from './guards'
 import { type Message, useScreen } from './navigation'
 import { toast } from './over'
 import { type Answer, reasonOf } from './server'
-
-/** So long after a lost answer it is asked for again by itself, in milliseconds. */
-const PAUSES = [3_000, 6_000, 12_000, 24_000]
 
 interface Options<T> {
   /** Read until it is known, and not again: it never changes. */
