@@ -84,7 +84,7 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
   await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
   await top(page).getByRole('button', { name: '取消订单', disabled: true }).waitFor()
   // By then the seller may have shipped already.
-  await expect.poll(() => page.locator('.screen[aria-label="确认下单"]').count(), { timeout: 20_000 }).toBe(0)
+  await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count(), { timeout: 20_000 }).toBe(0)
   expect(await sent('/icorder/repay/')).toBe(1)
   const own = phone
     .world()
@@ -152,7 +152,7 @@ test.each([
 ])('an order in state %s can not be paid: its own screen opens in place of the checkout', async (state, title) => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(state).id_order}`)
   await on(page, title)
-  await expect.poll(() => page.locator('.screen[aria-label="确认下单"]').count()).toBe(0)
+  await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(0)
 })
 
 test('a quantity follows the ladder, lines are ticked by seller, and what is ticked can be removed', async () => {
@@ -253,7 +253,7 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await press(page, '确认选择')
   await top(page).getByText('桦林路 66 号').waitFor()
   await page.goBack()
-  await expect.poll(() => page.locator('.screen[aria-label="确认下单"]').count()).toBe(1)
+  await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(1)
 
   // Nothing goes to one that has been deleted since.
   const book = addressesOf(phone.world(), phone.world().person('buyer'))

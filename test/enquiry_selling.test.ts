@@ -54,7 +54,7 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await told(seller, '报价成功')
   await on(seller, '收到询价')
   await expect.poll(() => cards(seller).filter({ hasText: '400000' }).count()).toBe(0)
-  await expect.poll(() => seller.locator('.screen[aria-label="收到询价"]').count()).toBe(1)
+  await expect.poll(() => seller.locator('.screen[data-title="收到询价"]').count()).toBe(1)
   const [quoted, ...more] = await phone.received('/quotation/do')
   expect(more).toEqual([])
   const { list } = (quoted!.body as unknown as { list: object[] }[])[0]!

@@ -149,7 +149,7 @@ describe('writing again', () => {
     await on(page, '邮件中心')
     await top(page).getByText('已发送136次').waitFor()
     await page.goBack()
-    await page.locator('.screen[aria-label="邮件中心"]').nth(1).waitFor({ state: 'detached' })
+    await page.locator('.screen[data-title="邮件中心"]').nth(1).waitFor({ state: 'detached' })
     await top(page).getByText('已发送136次').waitFor()
     expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })

@@ -158,7 +158,7 @@ const TOP = '.screen:not(.under, .screen-leave-active)'
 export const top = (page: Page) => page.locator(TOP)
 
 /** The screen with this title has opened. */
-export const on = (page: Page, title: string) => page.locator(`${TOP}[aria-label="${title}"]`).waitFor()
+export const on = (page: Page, title: string) => page.locator(`${TOP}[data-title="${title}"]`).waitFor()
 
 export const press = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click()
 

@@ -42,7 +42,7 @@ test('offers of a part number lead to their supplier, and on to his store', asyn
   await offers.locator('li').first().click()
   await on(page, '价格指数')
   await press(page, '浏览店铺')
-  await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('价格指数')
+  await expect.poll(() => top(page).getAttribute('data-title')).not.toBe('价格指数')
   expect(await phone.received('/anon/icshop/info/2102')).not.toHaveLength(0)
 
   // What was searched is offered again, the text that was too short is not.
@@ -75,7 +75,7 @@ test('a visitor is asked to sign in before a price is looked up', async () => {
   const page = await phone.open('', `${CHART}?code=LM358DR`)
   await page.getByText('查询价格指数请先登录').waitFor()
   await answer(page, '确定')
-  await expect.poll(() => top(page).getAttribute('aria-label')).toContain('登录')
+  await expect.poll(() => top(page).getAttribute('data-title')).toContain('登录')
   expect(await phone.received('/icpq/')).toEqual([])
 })
 

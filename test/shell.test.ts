@@ -8,7 +8,7 @@ const ORDERS = '/moduleIC/pages/list/seller_order_list'
 
 /** Titles of the screens that lie on each other, the one on top last. */
 const stack = (page: Page) =>
-  page.locator('.screen').evaluateAll((screens) => screens.map((screen) => screen.ariaLabel))
+  page.locator('.screen').evaluateAll((screens) => screens.map((screen) => (screen as HTMLElement).dataset.title))
 const goTo = (page: Page, address: string) => page.evaluate((hash) => void (location.hash = hash), address)
 
 test.each([
@@ -246,7 +246,7 @@ test("what opened last is closed first by the system's back, and the app stays",
 
 test('the second of two quick taps reaches nothing that has come to lie under the finger', async () => {
   const page = await phone.open('', '/pages/personal/login')
-  const register = page.locator('.screen[aria-label="登录"]').getByRole('button', { name: '免费注册' })
+  const register = page.locator('.screen[data-title="登录"]').getByRole('button', { name: '免费注册' })
   const finger = await page.context().newCDPSession(page)
   for (const pause of [0.05, 0.33]) {
     await on(page, '登录')

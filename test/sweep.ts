@@ -87,5 +87,5 @@ async function indicators(loading: string): Promise<string[]> {
     await new Promise((done) => setTimeout(done, 50))
   }
   await over(8_000)
-  return left().map((element) => `${element.closest('.screen')?.ariaLabel} still loads`)
+  return left().map((element) => `${element.closest<HTMLElement>('.screen')?.dataset.title} still loads`)
 }

@@ -210,7 +210,7 @@ test('statements lead from a kind and a period to one movement, and on to its or
   await top(page).getByText(`+¥${amount}`).waitFor()
   await top(page).getByText('深圳市海图智能设备有限公司').waitFor()
   await press(page, '点击前往')
-  await expect.poll(() => top(page).getAttribute('aria-label')).not.toBe('流水明细')
+  await expect.poll(() => top(page).getAttribute('data-title')).not.toBe('流水明细')
   expect(await phone.received('/icorder/saler/')).not.toHaveLength(0)
 })
 
