@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { usePhone } from './phone'
+import { loseAnswer, usePhone } from './phone'
 
 const phone = usePhone()
 const clipboard = { permissions: ['clipboard-read', 'clipboard-write'] }
@@ -80,6 +80,7 @@ test('a reference opens at its attachment, where it can be corrected', async () 
   await sheet.getByRole('button', { name: '发送' }).click()
   await page.getByText('纠错内容不能为空').waitFor()
   await entry.fill(' 等待周期不对')
+  await page.route('**/agent/document/annotation', loseAnswer)
   await sheet.getByRole('button', { name: '发送' }).dblclick()
   await sheet.getByText('审核中').waitFor()
   const [sent, ...more] = await phone.received('/api/agent/document/annotation')
@@ -143,6 +144,7 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await page.getByLabel('发票抬头').fill('林晓航')
   await page.getByLabel('电话').fill('1')
   await page.getByLabel('地址').fill('深圳')
+  await page.route('**/tax/create', loseAnswer)
   await submit.click()
   await page.getByText('操作成功').waitFor()
   expect(await submit.isDisabled()).toBe(true)

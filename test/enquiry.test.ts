@@ -167,6 +167,14 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   await page.evaluate((hash) => (location.hash = hash), `${BARGAIN}?id=${id}&id_address=${other.id}`)
   await top(page).getByText('华强北路').waitFor()
 
+  // Who closes the confirmation has confirmed nothing, also when an answer is still on its way.
+  await press(page, '下一步')
+  await phone.next('/icorder/is/deposit/enough/*', { delay: 800 })
+  await page.getByRole('button', { name: '确认创建议价单' }).click()
+  await page.getByRole('button', { name: '返回修改' }).click()
+  await page.waitForTimeout(1_200)
+  expect(await phone.received('/icorder/create')).toEqual([])
+
   await phone.next('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 }, times: 2 })
   await press(page, '下一步')
   await page.getByRole('button', { name: '确认创建议价单' }).click()

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { during } from '../../shell/loading'
 import { tell, toast } from '../../shell/over'
+import { reasonOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { getUserBalance } from '../api'
 import { askPage, deleteConversation, renameConversation } from '../chat/api'
@@ -19,8 +20,8 @@ export const paging = reactive({
   totalLength: 0,
   /** A page is on its way. */
   loadingMore: false,
-  /** The last one did not come. */
-  failed: false,
+  /** Why the last one did not come. */
+  why: '',
   /** Stays for a second after it, so that the refresh mark is seen to turn. */
   isLoading: false,
 })
@@ -34,9 +35,10 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
   }
   const mine = ++load
   paging.loadingMore = paging.isLoading = true
-  const page = (await askPage({ current_page: paging.current_page + 1, page_size }))?.data
+  const answer = await askPage({ current_page: paging.current_page + 1, page_size })
   if (mine !== load) return
 
+  const page = answer?.data
   if (page) {
     paging.current_page++
     paging.totalLength = page.total ?? 0
@@ -47,7 +49,7 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
         .map(unopened),
     )
   }
-  paging.failed = !page
+  paging.why = page ? '' : reasonOf(answer)
   paging.loadingMore = false
   setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
 }
