@@ -129,3 +129,4 @@ export function useLookUp() {
     return answer
   }
 }
+export type LookUp = ReturnType<typeof useLookUp>

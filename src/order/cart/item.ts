@@ -6,6 +6,7 @@ import { isValid } from '../../trade/quotation/validity'
 import { askListing } from '../../trade/listing/api'
 import { askStoreOf, askStorePictures } from '../../trade/store/api'
 import { firstPicture } from '../../trade/store/store'
+import type { LookUp } from '../../shell/load'
 import { type Answer, listOf } from '../../shell/server'
 import { costOf } from '../../trade/order/record'
 import { askSeller } from '../api'
@@ -49,8 +50,11 @@ async function both<A, B>(one: Look<A>, other: Look<B>): Promise<[A, B] | null |
   return a && b ? null : undefined
 }
 
-async function readSeller(id: number): Promise<Seller | null | undefined> {
-  const known = await both(askSeller(id), askStoreOf(id))
+async function readSeller(id: number, lookUp: LookUp): Promise<Seller | null | undefined> {
+  const known = await both(
+    lookUp(() => askSeller(id)),
+    lookUp(() => askStoreOf(id)),
+  )
   if (!known) return known
   const [{ company_name, org_type }, { level }] = known
   const seller = shallowReactive<Seller>({ company_name: company_name ?? '', org_type: Number(org_type), level })
@@ -59,21 +63,28 @@ async function readSeller(id: number): Promise<Seller | null | undefined> {
 }
 
 /** For one load of the cart: a seller who has been found serves all his lines, and one who hasn't is looked for again. */
-export function useSellers() {
+export function useSellers(lookUp: LookUp) {
   const asked = new Map<number, ReturnType<typeof readSeller>>()
   return (id: number): ReturnType<typeof readSeller> => {
     const before = asked.get(id) ?? Promise.resolve(undefined)
-    const mine = before.then((seller) => seller ?? readSeller(id))
+    const mine = before.then((seller) => seller ?? readSeller(id, lookUp))
     asked.set(id, mine)
     return mine
   }
 }
 
 /** What is sold there. `refuse` says why a listing can't be seen any more. */
-export async function readItem(line: CartLine, refuse: (why?: string) => void): Promise<CartItem | null | undefined> {
-  const listed = askListing(line.id_goods)
+export async function readItem(
+  line: CartLine,
+  lookUp: LookUp,
+  refuse: (why?: string) => void,
+): Promise<CartItem | null | undefined> {
+  const listed = lookUp(() => askListing(line.id_goods))
   void listed.then((answer) => answer?.res === 'f' && refuse(answer.msg))
-  const known = await both(askQuotation(line.id), listed)
+  const known = await both(
+    lookUp(() => askQuotation(line.id)),
+    listed,
+  )
   if (!known) return known
   const [quotation, { stock, stock_withhold }] = known
   return {
