@@ -36,12 +36,13 @@ export const askSomeGoods = (id_company: Id, options?: Options) =>
 export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string; company_address?: string }>(`/anon/company/get/companyname/${id_company}`)
 
-/** The company with this name, when it has a store here. */
-export async function askCompanyWithStore(name: string): Promise<Id | undefined> {
+/** The company with this name, when it has a store here; `null`: there is none. */
+export async function askCompanyWithStore(name: string): Promise<Answer<Id | null> | undefined> {
   const company = await server.get<{ id?: Id } | null>(`/cert/get/company/${encodeURIComponent(name)}`)
-  if (company?.res !== 's' || !company.data?.id) return undefined
-  const store = await askStoreOf(company.data.id)
-  return store?.res === 's' && store.data ? company.data.id : undefined
+  const id = company?.res === 's' && company.data?.id
+  if (!id) return company && { res: 's', data: null }
+  const store = await askStoreOf(id)
+  return store && { res: 's', data: store.res === 's' && store.data ? id : null }
 }
 
 /** What kind of company a seller is; nothing when the server won't tell. */
