@@ -4,7 +4,7 @@ import { mailingsOf, templatesOf } from '../sandbox/prospecting/mail_book'
 import { addressesOf, prospects } from '../sandbox/prospecting/prospects'
 import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/prospecting/screens'
-import { alive, fill, on, press, told, top, usePhone } from './phone'
+import { alive, fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -286,6 +286,8 @@ test('a template is written, chosen for a mail, changed and deleted', async () =
   await on(page, '编辑模板')
   await press(page, '保存模板')
   await told(page, '邮件标题不能为空！')
+  await top(page).getByPlaceholder('请输入邮件标题').and(page.locator('[aria-invalid=true]')).waitFor()
+  await page.route('**/epcmail/add/template', loseAnswer, { times: 1 }) // it is kept all the same, and not twice
   await fill(page, { 请输入邮件标题: '年底清仓😀，现货供应STM32F103', 请输入邮件内容: '电压≥3.3V™' })
   await top(page).getByRole('button', { name: '保存模板' }).dblclick()
   await told(page, '保存成功！')

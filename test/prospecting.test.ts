@@ -240,6 +240,7 @@ test('a company with a store here leads to it, and one without a number says so'
 })
 
 test('favourites leave the list, and a draw takes from all of them', async () => {
+  await phone.next('/epc/store/detail/*', { drop: true, times: 3 }) // these companies are asked for again
   const page = await phone.open('seller', FAVOURITES)
   const handed = await listen(page)
   const total = kept('seller').length
