@@ -19,8 +19,3 @@ export interface Found {
 
 /** Of electronic components, in three levels. */
 export const askCategories = () => server.list<Category>('/anon/ic/categorys')
-/** What each category is called, by its id. */
-export async function askCategoryNames(): Promise<Map<string, string>> {
-  const answer = await askCategories()
-  return new Map(answer?.data?.map(({ id_catelog, name_catelog }) => [String(id_catelog), name_catelog]))
-}

@@ -1,4 +1,7 @@
+import { computed } from 'vue'
 import { once } from '../../common/hand_over'
+import { useLoad } from '../../shell/load'
+import { askCategories } from './api'
 
 /** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
 export interface Category {
@@ -7,6 +10,12 @@ export interface Category {
   level: 1 | 2 | 3
   name_catelog: string
   val_catelog: string
+}
+
+/** What each category is called, by its id. */
+export function useCategoryNames() {
+  const categories = useLoad(askCategories, { once: true, tell: 'nobody' })
+  return computed(() => new Map(categories.data?.map((one) => [String(one.id_catelog), one.name_catelog])))
 }
 
 export interface Section {
