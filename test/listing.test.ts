@@ -134,6 +134,19 @@ test('a second tap sends no new listing to its review, and a picture that was sa
   expect(await phone.received('/ic/submit')).toEqual([])
 })
 
+test('a listing that goes to its review while its owner is back in the list stands there as it is', async () => {
+  const page = await phone.open('seller', OWN)
+  const first = top(page).locator('article').first()
+  await first.getByRole('button', { name: '编辑' }).click()
+  await top(page).getByLabel('数量').first().waitFor()
+  await phone.next('/ic/submit/audit/*', { delay: 2_000 })
+  await press(page, '提交审核')
+  await expect.poll(async () => (await phone.received('/ic/submit')).length).toBe(1)
+  await page.goBack()
+  await first.getByText('草稿').waitFor()
+  await first.getByText('待审核').waitFor()
+})
+
 test('a listing that has left the list, or its filter, lets none of those behind it be skipped', async () => {
   const page = await phone.open('seller', OWN)
   await top(page).getByRole('tab', { name: '下架' }).click()

@@ -1,7 +1,16 @@
+import { shallowRef } from 'vue'
 import { useShrinking } from '../../common/shrinking'
 import type { PagesOptions } from '../../shell/guards'
 import { type Answer, listOf } from '../../shell/server'
+import type { Listing } from '../../trade/listing/listing'
 import type { Page, Paged } from '../api'
+
+type Changed = Pick<Listing, 'id'> & { [Name in 'code_goods' | 'stock' | 'state_goods']?: Listing[Name] }
+/**
+ * What has just been changed by a screen above the lists. Its answer can come when its user is back in one already, which
+ * then takes it over.
+ */
+export const changed = shallowRef<Changed[]>([])
 
 interface Asked<Row> extends Pick<PagesOptions<Row>, 'atBottom'> {
   size?: number

@@ -32,7 +32,7 @@ export const stateOf = ({ state_goods }: Stands): Omit<State, 'code'> =>
   BY_CODE.get(state_goods) ?? { name: '', actions: ['edit'] }
 
 /** For requests that name a state. */
-export const codeOf = (name: StateName): number => STATES[name].code
+export const codeOf = (name: StateName): Listing['state_goods'] => STATES[name].code
 
 const is =
   (name: StateName) =>
