@@ -117,10 +117,8 @@ test('what could not be asked is neither yes nor no', async () => {
   await told(page, '网络出错，请重试')
   expect(await shown()).not.toMatch(/未实名|0\.00/)
 
+  // It is asked for again by itself.
   await page.unroute(lost)
-  await press(page, '商品管理')
-  await on(page, '商品管理')
-  await press(page, '返回')
   const known = /已实名\s+金牌旗舰店[^]*85274.30[^]*5000.00/
   await expect.poll(shown).toMatch(known)
 
@@ -130,6 +128,17 @@ test('what could not be asked is neither yes nor no', async () => {
   await press(page, '我的')
   await failed
   expect(await shown()).toMatch(known)
+})
+
+test('what has come since the tab was shown opens its entries', async () => {
+  const page = await phone.open('newcomer', MINE)
+  await page.getByText('未实名').waitFor()
+  await press(page, '切换卖家')
+  const person = phone.world().person('newcomer')
+  Object.assign(person, { company: phone.world().person('trader').company, roles: [1, 9] })
+  person.user.is_identify = 2
+  await press(page, '收到询价')
+  await on(page, '收到询价')
 })
 
 test('nothing of the former person stands beside the new one', async () => {

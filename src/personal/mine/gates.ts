@@ -65,24 +65,33 @@ export function useGates(standing: Standing) {
 
   async function isCompany(question = '请先完成实名认证或实名认证升级'): Promise<boolean> {
     let certified: Known<boolean> | undefined = standing.is_company
-    if (certified === undefined) {
+    // A no is asked for anew here too.
+    if (!certified) {
       const user = await look(askUser())
       certified = user === unknown ? unknown : certifiedAs(user) === 'company'
+      if (certified !== unknown) standing.is_company = certified
     }
     if (certified === false) offer(question, CERT)
     return certified === true
   }
 
-  const rolesNow = async () => standing.roles ?? (await look(askRoles()))
+  /** A no is asked for anew: what he has paid for may have come while he was looking at the tab. */
+  async function has(role: Role): Promise<Known<boolean>> {
+    if (standing.roles?.includes(role)) return true
+    const roles = await look(askRoles())
+    if (roles === unknown) return unknown
+    standing.roles = roles
+    return roles.includes(role)
+  }
 
   async function checkAuthority(key: keyof typeof path): Promise<void> {
     if (!(await mustSignIn())) return
     if (FOR_COMPANIES.includes(key) && !(await isCompany())) return
     if (FOR_STORES.includes(key)) {
-      const roles = await rolesNow()
-      if (roles === unknown) return
+      const owner = await has('storeOwner')
+      if (owner === unknown) return
       // He may have paid for one, and left before the platform knew.
-      const paid = roles.includes('storeOwner') || (await latest(arrived('storePackage')))
+      const paid = owner || (await latest(arrived('storePackage')))
       if (!screen.state.shown) return
       if (paid === false) return screen.banner(WAITS)
       if (!paid) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
@@ -123,9 +132,9 @@ export function useGates(standing: Standing) {
 
   async function goMember(): Promise<void> {
     if (!(await isCompany('请先完成企业实名认证或企业实名认证升级'))) return
-    const roles = await rolesNow()
-    if (roles === unknown) return
-    if (!roles.includes('certified')) return void tell('您还未实名认证，不能执行此操作')
+    const allowed = await has('certified')
+    if (allowed === unknown) return
+    if (!allowed) return void tell('您还未实名认证，不能执行此操作')
     screen.open('/subPages/views/personal/member_index')
   }
 

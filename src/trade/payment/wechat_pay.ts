@@ -1,6 +1,6 @@
 import { wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
-import { type Screen, screens, useScreen } from '../../shell/navigation'
+import { type Screen, screens, showAgain, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
 import type { Answer } from '../../shell/server'
 import { announce, asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
@@ -103,7 +103,10 @@ export function useWechatPay(aloud = false) {
       const there = await finish(deal, payment)
       asking.delete(payment.id_payment)
       if (!there) return undefined
-      if (closed) return void announce(payment)
+      if (closed) {
+        announce(payment)
+        return void showAgain() // where he is now, it may matter
+      }
     }
     if (deal.sale.single) deal.memory.keep(payment, 'done')
     else deal.memory.forget(payment)
