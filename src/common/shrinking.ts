@@ -22,7 +22,7 @@ export function useShrinking<Sent extends Item, Row extends Item>(
 ) {
   const { belongs = () => true } = options
   const screen = useScreen()
-  const { rows, state, face, reload, more } = usePages(load, options)
+  const { rows, state, face, reload } = usePages(load, options)
 
   async function load(page: number): Promise<{ rows: Row[]; last: boolean } | Answer | undefined> {
     let next = page === 1 ? 1 : Math.floor(rows.value.filter(belongs).length / size) + 1
@@ -40,7 +40,6 @@ export function useShrinking<Sent extends Item, Row extends Item>(
     state,
     face,
     reload,
-    more,
     /** Rows that have left the list. What comes behind them is loaded where they leave room. */
     take(...gone: Row[]): void {
       rows.value = rows.value.filter((row) => !gone.includes(row))

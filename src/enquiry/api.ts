@@ -58,7 +58,7 @@ export const askContact = (uid: number) => server.get<Contact | null>(`/anon/use
 
 // ---- What a buyer does ----
 
-export interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'has_tax' | 'id_division' | 'is_showip'> {
+interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'has_tax' | 'id_division' | 'is_showip'> {
   hour_expired: number
   /** The main part number first. */
   details: Omit<EnquiryLine, 'id'>[]

@@ -68,7 +68,7 @@ export const shareRuns = (session_id: string, which: { chat_run_ids: string[]; i
 
 // ---- A question and its answer ----
 
-export interface NewQuestion {
+interface NewQuestion {
   messages: string
   /** Of an agent. */
   model: string | undefined

@@ -99,7 +99,7 @@ function growing(run: Run) {
 }
 
 /** Asks for the final record of a run that has ended. */
-export async function getCurrentChatData(conversation: Conversation, run: Run): Promise<void> {
+async function getCurrentChatData(conversation: Conversation, run: Run): Promise<void> {
   if (!run.run_id) return
   const final = (await askRun(conversation.id, run.run_id))?.data
   if (!final) {

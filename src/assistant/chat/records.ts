@@ -92,7 +92,7 @@ export interface AnswerEvent {
 /** On a "tool_call_result" also: which call it answers, and how that went. */
 type Result = MessageMetadata & { tool_call_id?: string; status?: string }
 
-export interface MessageMetadata {
+interface MessageMetadata {
   /** The reasoning box, or the research box, is closed. */
   hide?: boolean
   reasoning_content?: string
@@ -140,7 +140,7 @@ export interface Question {
   allow_other?: boolean
 }
 
-export interface Option {
+interface Option {
   value: string
   label: string
   description?: string

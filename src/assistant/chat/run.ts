@@ -40,7 +40,7 @@ export const newRun = (problem_text: string, agent_id?: string): Run => ({
 })
 
 /** Joins one piece of an answer to what has arrived of it. */
-export function mergeStreamData(run: Run, piece: AnswerEvent): void {
+function mergeStreamData(run: Run, piece: AnswerEvent): void {
   if (!piece.id) return
   if (piece.content && isShown(piece)) run.content += piece.content
 
@@ -69,7 +69,7 @@ export function mergeStreamData(run: Run, piece: AnswerEvent): void {
 }
 
 /** Gives each tool call its arguments, its result and its state. Events without tool calls stay the same objects. */
-export function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
+function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
   const results = new Map<string, MergedEvent>()
   for (const event of events)
     if (event.event_type === 'tool_call_result' && event.metadata.tool_call_id)

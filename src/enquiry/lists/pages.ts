@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { reactive, ref } from 'vue'
 import { useShrinking } from '../../common/shrinking'
 import { useScreen } from '../../shell/navigation'
 import { type Answer, listOf } from '../../shell/server'
@@ -17,7 +17,7 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
   }
   const { rows, face, reload, take } = useShrinking(SIZE, ask, show, { atBottom })
   void reload()
-  return { rows, face, take }
+  return reactive({ rows, face, take })
 }
 
 /** Of two lists the one that shows, and the text that filters each: one in the query belongs to the list that it names. */

@@ -29,7 +29,7 @@ export function showReceived(screen: Screen, sent: ReceivedEnquiry): ShownEnquir
 }
 
 /** The file host puts 18 characters before a file's own name. */
-export function paperAt(address: string): Paper {
+function paperAt(address: string): Paper {
   const name = address.replace(/.*\//s, '').slice(18)
   const url = URL.canParse(address, fileHost) ? new URL(address, fileHost) : undefined
   return { name, url: url && /^https?:$/.test(url.protocol) ? url.href : undefined }

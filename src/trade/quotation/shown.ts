@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { type Listing } from '../listing/listing'
+import { PAUSES } from '../../shell/guards'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf, reasonOf } from '../../shell/server'
 import type { Figure, Quotation } from './record'
@@ -15,11 +16,12 @@ export interface ShownQuotation extends Quotation {
 
 /** What the rows of a list lack is asked for until an answer comes. Only for what can be asked twice. */
 export async function answered<T>(screen: Screen, ask: () => Promise<T | undefined>): Promise<T | undefined> {
-  for (let pause = 3_000; ; pause *= 2) {
+  for (const pause of PAUSES) {
     const answer = await ask()
-    if (answer || pause > 24_000) return answer
+    if (answer) return answer
     await screen.wait(pause)
   }
+  return ask()
 }
 
 /** The same, and a refusal is told. */
