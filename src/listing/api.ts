@@ -207,5 +207,5 @@ export interface Recommended {
 /** They lie in a file, in groups. */
 export async function askRecommended(): Promise<Answer<Recommended[]> | undefined> {
   const file = await connect(fileHost).get<Recommended[][]>(settings.storesToVisit, {}, PUBLIC)
-  return file && { res: 's', data: listOf(file.data).flatMap(listOf) }
+  return file && { ...file, res: file.res ?? 's', data: listOf(file.data).flatMap(listOf) }
 }

@@ -45,11 +45,14 @@ export async function askCompanyWithStore(name: string): Promise<Answer<Id | nul
   return store && { res: 's', data: store.res === 's' && store.data ? id : null }
 }
 
-/** What kind of company a seller is; nothing when the server won't tell. */
-export async function askOrgType(id_company: Id, options?: Options): Promise<Known<number | undefined>> {
+/** What kind of company a seller is. */
+export async function readOrgType(id_company: Id, options?: Options): Promise<Answer<number> | undefined> {
   const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
-  return known(answer, ({ res, data }) => (res === 's' ? (data?.[id_company] ?? 0) : undefined))
+  return answer && { ...answer, data: answer.res === 's' ? (answer.data?.[id_company] ?? 0) : undefined }
 }
+/** The same for who needs no reason; nothing when the server won't tell. */
+export const askOrgType = async (id_company: Id, options?: Options): Promise<Known<number | undefined>> =>
+  known(await readOrgType(id_company, options), ({ data }) => data)
 
 /** The same for lists, which give a seller of unknown kind the benefit of the doubt. */
 export async function orgTypeOf(id_company: Id): Promise<number | undefined> {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Screen } from '../../shell/navigation'
+import { frontOf, standingOf } from './state'
 import { levelOf, logoOf, openStore, openToTrade, taxText } from './store'
 
 test('who can be asked for a price here', () => {
@@ -47,4 +48,18 @@ test('the own store opens as its owner sees it, any other as a visitor does', ()
   const list = '/moduleIC/pages/list/'
   const visited = [`${list}store_buyer`, { id: 2111 }]
   expect(opened).toEqual([[`${list}store_seller`], visited, visited])
+})
+
+test.each([
+  [1, 1, 'unopened', 'open'],
+  [0, 1, 'unopened', 'closed'],
+  [2, 1, 'open', 'open'],
+  [2, 0, 'ending', 'closed'],
+  [2, -1, 'expired', 'expired'],
+  [3, 1, 'stopped', 'open'],
+  [4, -1, 'reopening', 'expired'],
+  [5, 1, 'other', 'open'],
+])('a store in state %i with %i ms left is %s, and %s to its visitors', (state, left, standing, front) => {
+  const store = { state, ltm_expire: 1_000 + left }
+  expect([standingOf(store, 1_000), frontOf(store, 1_000)]).toEqual([standing, front])
 })
