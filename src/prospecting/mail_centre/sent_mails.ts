@@ -46,9 +46,7 @@ const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++co
 export function sentMail(task: Task): SentMail {
   const many = !Number(task.id_company_recv)
   const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
-  const mail: SentMail = shallowReactive({ ...task, many, to })
-  if (many) void readRecipients(mail)
-  return mail
+  return shallowReactive({ ...task, many, to })
 }
 
 /** Reads which companies a mail to many went to, once at a time. */
