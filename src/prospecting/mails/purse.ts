@@ -1,6 +1,7 @@
 import { during } from '../../shell/loading'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
+import { reasonOf } from '../../shell/server'
 import { askRoles, unknown } from '../../shell/who'
 import { askCompanyCoins, askOwnCoins } from '../../wallet/api'
 
@@ -17,7 +18,7 @@ export function usePurse() {
     if (roles === unknown) return
     const member = roles.includes('certified')
     const answer = await (member ? askCompanyCoins() : askOwnCoins())
-    if (answer?.res === 'f' && !member) screen.banner(answer.msg)
+    if (answer?.res === 'f' && !member) screen.banner(reasonOf(answer))
     if (answer?.res !== 's' || !answer.data) return
     /** Who isn't the administrator can only fill a purse of his own. */
     return { money: Number(answer.data.money), filledByOthers: member && !roles.includes('administrator') }
