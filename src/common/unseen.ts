@@ -9,8 +9,16 @@ import { onScopeDispose } from 'vue'
  */
 export function useUnseen() {
   let unseen = false
+  let soon: ReturnType<typeof setTimeout>
   const look = () => void (unseen = false)
   addEventListener('pointerdown', look, true)
   onScopeDispose(() => removeEventListener('pointerdown', look, true))
-  return { mark: () => void (unseen = true), is: () => unseen }
+  return {
+    mark(): void {
+      unseen = true
+      clearTimeout(soon)
+      soon = setTimeout(look, 1_000) // keys and screen readers press buttons without a finger
+    },
+    is: () => unseen,
+  }
 }
