@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import type { ListState } from '../../shell/guards'
+import { useLookUp } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
@@ -27,14 +28,8 @@ export interface HotOffer extends Offer {
 
 const MOST = 20
 
-/** From the top of the list down, so that what is seen first is read first and a search can come between. */
-async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
-  const waiting = [...list].values() // a shuffle meanwhile must not change whose turn it is
-  const lane = async () => {
-    for (const one of waiting) await read(one)
-  }
-  await Promise.all([lane(), lane()])
-}
+/** So long what is asked for one row holds up the next: what got lost is asked for again meanwhile. */
+const PATIENCE = 3_000
 
 /** What stands on the mall's home: recommended stores, three to a page, and the goods to show first. */
 export function useFront(screen: Screen) {
@@ -50,6 +45,17 @@ export function useFront(screen: Screen) {
   /** Of the whole; the goods come last. */
   const state = ref<ListState>('loading')
 
+  const lookUp = useLookUp()
+
+  /** From the top of the list down, so that what is seen first is read first and a search can come between. */
+  async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
+    const waiting = [...list].values() // a shuffle meanwhile must not change whose turn it is
+    const lane = async () => {
+      for (const one of waiting) await Promise.race([read(one), screen.wait(PATIENCE)])
+    }
+    await Promise.all([lane(), lane()])
+  }
+
   async function load(): Promise<void> {
     state.value = 'loading'
     const [goods, stores] = await Promise.all([askDesignated(), askRecommended()])
@@ -63,9 +69,9 @@ export function useFront(screen: Screen) {
 
   async function readStore(store: RecommendedStore): Promise<void> {
     const cookie = { header: 'cookie' } as const
-    const pictures = askStorePictures(store.id, { ...cookie, type: 'form' })
-    const goods = askSomeGoods(store.id, cookie)
-    const info = askStoreOf(store.id)
+    const pictures = lookUp(() => askStorePictures(store.id, { ...cookie, type: 'form' }))
+    const goods = lookUp(() => askSomeGoods(store.id, cookie))
+    const info = lookUp(() => askStoreOf(store.id))
     for (const reading of [pictures, goods]) {
       void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
     }
@@ -95,13 +101,13 @@ export function useFront(screen: Screen) {
     await Promise.all([
       readPrices(offer).then((tiers) => (offer.pricelist = tiers)),
       orgTypeOf(id_company).then((type) => (offer.org_type = type)),
-      askListing(id).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
-      askStorePictures(id_company).then((read) => (offer.logo_img = firstPicture(read?.data))),
+      lookUp(() => askListing(id)).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
+      lookUp(() => askStorePictures(id_company)).then((read) => (offer.logo_img = firstPicture(read?.data))),
     ])
   }
 
   async function readPrices(offer: HotOffer): Promise<PriceTier[] | undefined> {
-    const answer = await askPrices(offer.id)
+    const answer = await lookUp(() => askPrices(offer.id))
     if (answer?.data) Object.assign(offer, lowestPrices(answer.data))
     return answer?.data
   }
