@@ -104,7 +104,7 @@ test('what was done though its answer got lost is not done again', async () => {
   // Nobody can tell that the order was made: it is found at the next try, also when the notice's pictures don't come.
   await page.route('**/weifu*', (route) => route.abort())
   await page.route('**/icorder/create', async (route) => {
-    await phone.next('/icorder/orders/quotation/*', { drop: true })
+    await phone.next('/icorder/orders/quotation/*', { drop: true, times: 2 })
     await loseAnswer(route)
   })
   await press(page, '下一步')

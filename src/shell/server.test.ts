@@ -117,3 +117,14 @@ test('a change is looked for only when no answer came, and never in another sess
   arrived.mockResolvedValueOnce(undefined as never)
   expect(await send()).toBeUndefined()
 })
+
+test('a change is looked for once more when the look got lost as well', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const network = answers('', 502)
+  const sent = orArrived(server.post<string>('/a'), async () => (await server.get<string>('/b'))?.data)
+  await vi.waitFor(() => expect(network).toHaveBeenCalledTimes(2))
+  answers('{"res":"s","data":"found"}')
+  await vi.runAllTimersAsync()
+  expect(await sent).toEqual({ res: 's', data: 'found' })
+  vi.useRealTimers()
+})

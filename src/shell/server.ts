@@ -74,6 +74,9 @@ function encode(values: Values): string {
 
 const steps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
 
+/** How many requests got no answer so far. */
+let lost = 0
+
 async function text(
   method: HttpRequest['method'],
   url: string,
@@ -84,6 +87,7 @@ async function text(
   const turn = sessionTurn()
   await afterPaint()
   const answer = await http.send({ method, url, headers, body })
+  if (!answer || answer.status >= 500) lost++
   // Who has signed out or in since then must not see what the former session asked for.
   return answer && answer.status < 500 && (ofDevice || turn === sessionTurn()) ? answer : undefined
 }
@@ -172,6 +176,9 @@ export function connect(base: string) {
 export const server = connect(ctx)
 export const aiServer = connect(ai)
 
+/** The network that has just lost one answer often loses the next. Then it is looked for once more, that much later. */
+const LOOK_AGAIN = 1_500
+
 /**
  * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
  * it changes, and whoever sent it gets the answer that was lost, with what was found as its data.
@@ -186,7 +193,12 @@ export async function orArrived<A extends Answer>(
   const turn = sessionTurn()
   const answer = await sending
   if (answer || turn !== sessionTurn()) return answer // nobody looks for it in another session
-  const found = await arrived()
+  const before = lost
+  let found = await arrived()
+  if (!found && lost > before) {
+    await new Promise((done) => setTimeout(done, LOOK_AGAIN))
+    if (turn === sessionTurn()) found = await arrived()
+  }
   return found ? ({ res: 's', data: found } as unknown as A) : undefined
 }
 
