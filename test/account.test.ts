@@ -158,6 +158,7 @@ test('somebody new registers, and is signed in on the assistant, also after a fa
   await press(page, '免费注册')
   await page.getByRole('alert').getByText('请同意用户协议').waitFor()
   await page.locator('.screen:not(.under)').getByText('请先阅读并同意').click()
+  await page.route('**/user/register', loseAnswer) // the number can't be registered again
   await press(page, '免费注册')
 
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()

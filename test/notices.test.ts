@@ -51,8 +51,9 @@ test('messages come a few at a time, are marked as read, and are found again amo
   for (let n = 1; n <= 23; n++)
     notify(phone.world(), 2101, { type_msg: 83, id_ref: 0, content_msg: `第${n}条`, text: '' })
   notify(phone.world(), 2101, { type_msg: 20, id_ref: 0, content_msg: '别处的', text: '' })
+  await phone.next('/biz/msg/by/state', { drop: true }) // all of them come, also those of a list that is late
   const page = await phone.open('buyer', MESSAGES)
-  await expect.poll(() => top(page).locator('li').count()).toBe(23)
+  await expect.poll(() => top(page).locator('li').count(), { timeout: 8_000 }).toBe(23)
   expect(await top(page).getByText('别处的').count()).toBe(0)
 
   await card(page, '第23条!').getByRole('button', { name: '标记已读' }).click()
@@ -131,8 +132,8 @@ test('an empty list of things to do is claimed only when everything has answered
     await phone.next(path, { body: { res: 's', data: 0 }, times: 0 })
   await phone.next('/icorder/count/matched', { drop: true })
   const page = await phone.open('buyer', TODO)
-  await press(page, '重新加载')
-  await top(page).getByText('什么都没有～去其他地方看看吧！').waitFor()
+  await top(page).getByText('加载失败').waitFor()
+  await top(page).getByText('什么都没有～去其他地方看看吧！').waitFor() // asked for again by itself
 })
 
 test('follows come page by page, with what has gone among them', async () => {

@@ -4,6 +4,7 @@ import { askListing } from '../../trade/listing/api'
 import { askFollowed, askStoreOf, PUBLIC } from '../../trade/store/api'
 import { type Listing, type PriceTier } from '../../trade/listing/listing'
 import { type PagesOptions, usePages } from '../../shell/guards'
+import { useLookUp } from '../../shell/load'
 import { listOf } from '../../shell/server'
 import { askFollowedListings } from '../api'
 
@@ -22,12 +23,13 @@ export interface FollowedStore {
 
 /** Goods come page by page, each with its number alone: their records follow. */
 export function useFollowedListings(options: PagesOptions<FollowedListing>) {
+  const lookUp = useLookUp()
   return usePages<FollowedListing>(async (page) => {
     const answer = await askFollowedListings(page, SIZE)
     if (answer?.res !== 's') return answer
     const rows = listOf(answer.data?.list).map(({ id_goods }) => {
       const row = shallowReactive<FollowedListing>({ id_goods, state: 'loading' })
-      void askListing(id_goods, PUBLIC).then((found) => {
+      void lookUp(() => askListing(id_goods, PUBLIC)).then((found) => {
         row.info = found?.data
         row.state = !found ? 'lost' : found.data ? 'known' : 'gone'
       })
@@ -38,15 +40,17 @@ export function useFollowedListings(options: PagesOptions<FollowedListing>) {
 }
 
 /** Stores come all at once, and are shown ten by ten. */
-export const useFollowedStores = (options: PagesOptions<FollowedStore>) =>
-  useUnfolding(
+export function useFollowedStores(options: PagesOptions<FollowedStore>) {
+  const lookUp = useLookUp()
+  return useUnfolding(
     askFollowed,
     ({ id_ic_shop }) => {
       const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
-      void askStoreOf(id_ic_shop, PUBLIC).then((found) => {
+      void lookUp(() => askStoreOf(id_ic_shop, PUBLIC)).then((found) => {
         row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
       })
       return row
     },
     options,
   )
+}

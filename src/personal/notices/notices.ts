@@ -1,4 +1,4 @@
-import { ref, shallowReactive } from 'vue'
+import { ref, shallowReactive, watch } from 'vue'
 import { usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { askReasons } from '../../auction/api'
@@ -30,20 +30,22 @@ export function useNotices(read: Notice['state_msg']) {
     if (rejected?.res === 's' && !rejected.data?.length) await markRead(id)
   }
 
+  // Whenever they come: a list that got lost arrives later, by itself.
+  watch(rows, () => {
+    stop()
+    shown.value = FIRST
+    stop = screen.every(400, () => {
+      if (shown.value >= rows.value.length) stop()
+      else shown.value += MORE
+    })
+  })
+
   return {
     rows,
     state,
     face,
     shown,
-    async load(): Promise<void> {
-      stop()
-      await reload(true)
-      shown.value = FIRST
-      stop = screen.every(400, () => {
-        if (shown.value >= rows.value.length) stop()
-        else shown.value += MORE
-      })
-    },
+    load: () => reload(true),
     /** The other list is looked at. */
     rest: () => stop(),
   }

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { askCertState, askFile } from '../../certification/api'
-import { type ListState, useLatest } from '../../shell/guards'
+import { type ListState, PAUSES, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { TABS } from '../../shell/registry'
 import { reasonOf } from '../../shell/server'
@@ -74,16 +74,19 @@ export function useWaiting() {
     return !!answer
   }
 
-  async function load(): Promise<void> {
+  /** What got lost is asked for again by itself, as long as somebody looks. */
+  async function load(tries = 0): Promise<void> {
     if (state.value === 'stuck') state.value = 'more'
     const reading = everyOne([readUser(), readCertified(), ...COUNTED.filter((one) => !one.certified).map(readCount)])
     void screen.wait(PATIENCE).then(() => state.value === 'loading' && (state.value = 'more'))
     state.value = (await latest(reading)) ? 'end' : 'stuck'
+    const again = () => void (state.value === 'stuck' && screen.state.shown && load(tries + 1))
+    if (state.value === 'stuck' && tries < PAUSES.length) screen.after(PAUSES[tries]!, again)
   }
-  screen.on('show', load)
+  screen.on('show', () => load())
 
   const counted = computed(() => COUNTED.filter((one) => known.counts.get(one)))
-  return { known, counted, state, load }
+  return { known, counted, state, load: () => load() }
 }
 
 const everyOne = async (asked: Promise<boolean>[]) => (await Promise.all(asked)).every(Boolean)
