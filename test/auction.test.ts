@@ -128,6 +128,19 @@ test('a price that others overtake during the question does not go out, and word
   await toasted(page, '请留意结束时间')
 })
 
+test('who confirms his bid only after the end hears that he is late', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  lotOf(phone.world(), 70001)!.limit = 0
+  await press(page, '点击报价')
+  await press(page, '报价')
+  await page.locator('.van-dialog', { hasText: '确定出价么？' }).waitFor()
+  await moveTo(70001, 1_000)
+  await head(page).getByText('竞获该商品').waitFor()
+  await say(page, '出价')
+  await toasted(page, '该商品不在竞买期间')
+  await entry(page).waitFor({ state: 'hidden' })
+})
+
 test('an end that was put off unheard names no winner', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
