@@ -266,6 +266,16 @@ test('a bound number changes after the old one has been verified', async () => {
   ])
 })
 
+test('a new name stands on the profile, although no answer has told', async () => {
+  const page = await phone.open('buyer', '/subPages/views/personal/personage_datum')
+  await press(page, '会员名 林晓航')
+  await page.route('**/member/update/name', loseAnswer)
+  await fill(page, { 请输入新的会员名: '晴野小陈' })
+  await press(page, '保存')
+  await on(page, '个人资料')
+  await page.getByRole('button', { name: '会员名 晴野小陈' }).waitFor()
+})
+
 test('an account without a number goes up in the one that has it', async () => {
   const page = await phone.open('wechat', '/subPages/views/personal/change_phone')
   await page.clock.install()

@@ -1,4 +1,5 @@
 import { type Answer, listOf, type Options, orArrived, server } from '../shell/server'
+import { askUser, unknown } from '../shell/who'
 
 /** One of a company's people, as `/member/list` tells. */
 export interface Member {
@@ -102,7 +103,11 @@ export const setPayPassword = (sms_code: string, pay_password: string) =>
 
 // ---- Oneself ----
 
-export const rename = (uname: string) => server.post<string>('/member/update/name', { uname })
+export const rename = (uname: string) =>
+  orArrived(server.post<string>('/member/update/name', { uname }), async () => {
+    const user = await askUser()
+    return user !== unknown && user?.uname === uname && uname
+  })
 /** A first number is bound, a bound one changed. */
 export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
   server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX)
