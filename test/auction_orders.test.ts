@@ -174,6 +174,23 @@ test('an order is given up with a reason, disputed, and the dispute withdrawn', 
   await told(page, '反馈成功')
 })
 
+test('who goes back while his dispute is on its way sees it there, and no step contradicts another', async () => {
+  const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
+  await phone.next('/buyers/order/deal/done', { delay: 1_000, body: { res: 'f', msg: '卖家还没有备好货' } })
+  await press(page, '已支付并收货')
+  await say(page, '确定')
+  expect(await top(page).getByRole('button', { name: '取消订单' }).isDisabled()).toBe(true)
+  await toasted(page, '卖家还没有备好货')
+
+  await phone.next('/buyers/feedback/order', { delay: 1_500 })
+  await press(page, '有争议')
+  await top(page).getByLabel('争议内容').fill('数量不足')
+  await press(page, '确定')
+  await page.goBack()
+  await on(page, '订单详情')
+  await reads(page, '数量不足')
+})
+
 test('a deadline that passes in front of the user closes the order at once', async () => {
   const order = inState(1)
   await phone.ask('/sandbox/clock', { now: order.ltm_expired_at - 9_000 })
