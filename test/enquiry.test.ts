@@ -50,8 +50,11 @@ test('from a search to an answer in the cart', async () => {
   await on(page, '发起询价')
   await top(page).getByText('4家').waitFor()
   await writeRest(page)
-  // The answer gets lost. The enquiry is there all the same, and goes out once.
+  // Two answers get lost, one of them the enquiry's. It is there all the same, and goes out once.
   await page.route('**/enquiry/do', loseAnswer)
+  await phone.next('/enquiry/list', { drop: true })
+  await press(page, '下一步')
+  await told(page, '网络出错，请重试')
   await press(page, '下一步')
   await on(page, '我的询价')
   expect(await cards(page).first().textContent()).toContain('0 个已报价')

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
-import { useLoad } from '../../shell/load'
+import { useLoad, useLookUp } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { askPictures, askPicturesOf, deletePicture, sendPicture } from './api'
 import type { OrderPicture } from './record'
@@ -37,6 +37,7 @@ export function shipmentLacks(pictures: Pick<OrderPicture, 'p_group'>[], groups:
  */
 export function usePictures(id_order: string, anew?: 'anew') {
   const screen = useScreen()
+  const lookUp = useLookUp()
   /** No picture may take the place of one that isn't known yet. */
   const loaded = useLoad(() => askPictures(id_order), { once: anew ? undefined : true, tell: 'banner' })
   /** Groups that a picture is on its way to, or from. */
@@ -49,11 +50,15 @@ export function usePictures(id_order: string, anew?: 'anew') {
   async function known(): Promise<OrderPicture[] | undefined> {
     const sending = [...busy.values()]
     await Promise.all(sending)
-    return sending.length && changed.size ? undefined : ((await loaded.need()) ?? undefined)
+    if ((sending.length && changed.size) || !(await loaded.need())) return undefined
+    for (const group of changed) if (!(await readAgain(group))) return undefined
+    return loaded.data ?? undefined
   }
 
-  async function readAgain(group: number): Promise<boolean> {
-    const answer = await askPicturesOf(id_order, group)
+  /** What has been `done` is no failure when only the look at it gets lost: then it is looked at until it shows. */
+  async function readAgain(group: number, done?: 'done'): Promise<boolean> {
+    const read = () => askPicturesOf(id_order, group)
+    const answer = await (done ? lookUp(read) : read())
     if (!screen.took(answer)) return false
     const others = (loaded.data ?? []).filter(({ p_group }) => Number(p_group) !== group)
     loaded.data = [...others, ...(answer.data ?? [])]
@@ -83,7 +88,7 @@ export function usePictures(id_order: string, anew?: 'anew') {
       if (!slot) return
       changed.add(group)
       const answer = await sendPicture(id_order, group, slot, small.data)
-      if (screen.took(answer)) await readAgain(group)
+      if (screen.took(answer)) await readAgain(group, 'done')
     })
   }
 
@@ -93,7 +98,7 @@ export function usePictures(id_order: string, anew?: 'anew') {
       changed.add(group)
       if (!screen.took(await deletePicture(id_order, picture))) return
       screen.banner('删除成功', 1)
-      await readAgain(group)
+      await readAgain(group, 'done')
     })
   }
 
