@@ -120,6 +120,24 @@ test('what was done though its answer got lost is not done again', async () => {
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
 })
 
+test('who leaves while his payment is on its way, and comes back, can not pay again', async () => {
+  const { id_order } = tradeIn(1)
+  const page = await phone.open('buyer', '/moduleIC/pages/list/buyer_order_list')
+  const card = top(page).locator('.drawn', { hasText: id_order }).locator('article')
+  await card.click()
+  await on(page, '确认下单')
+  await press(page, '下一步')
+  await phone.next('/icorder/pay/*', { delay: 4_000 })
+  await payNow(page, /余额支付/)
+  await top(page).getByRole('button', { name: '正在支付' }).waitFor()
+  await page.goBack() // closes the sheet
+  await page.goBack()
+  await card.click()
+  await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
+  await on(page, '等待发货')
+  expect(await sent('/icorder/pay/')).toBe(1)
+})
+
 test('a payment that never reached the bank can be made again', async () => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
   await phone.next('/icorder/pay/*', { drop: true })

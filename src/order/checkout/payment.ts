@@ -22,6 +22,12 @@ const SIX = /^\d{6}$/
 const hasEnded = ({ status }: Pick<Outcome, 'status'>) => status === FAILED || status === CLOSED
 
 /**
+ * What is on its way to the bank, by the order that it pays. The bank knows nothing of it yet: who leaves the checkout and
+ * comes back would be asked to pay once more.
+ */
+const underWay = new Map<string, Promise<Answer | undefined>>()
+
+/**
  * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
  * how it ended, `working` keeps everything else from the order. An answer that got lost may stand for money that has
  * moved, so the bank is asked about it, and nothing is paid again before it has answered.
@@ -109,10 +115,24 @@ export function usePayment(trade: LoadedTrade) {
     screen.unsay(screen.told) // what was wrong before is no longer
     poll.stop()
     sent++
-    const answer = await sending()
+    const id = trade.id_order
+    const going = sending()
+    underWay.set(id, going)
+    const answer = await going
+    underWay.delete(id)
     sent++
     heard = ''
     return answer
+  }
+
+  /** Waits for what an earlier checkout of this order has sent. */
+  async function follow(going: Promise<Answer | undefined>): Promise<void> {
+    if (zj_paying.value) return
+    zj_paying.value = true
+    const answer = await going
+    if (answer?.res !== 'f') return wait()
+    zj_paying.value = false
+    screen.took(answer)
   }
 
   // ---- Paying ----
@@ -191,7 +211,12 @@ export function usePayment(trade: LoadedTrade) {
     zj_sure_pay,
     zj_pay_sms,
     /** Asks how a payment of this order stands, until there is none or it has ended. */
-    zj_sure_check_do: () => void (zj_sure_pay.busy || zj_pay_sms.busy || poll.start()),
+    zj_sure_check_do(): void {
+      if (zj_sure_pay.busy || zj_pay_sms.busy) return
+      const going = underWay.get(trade.id_order)
+      if (going) void follow(going)
+      else poll.start()
+    },
   })
 }
 export type Payment = ReturnType<typeof usePayment>
