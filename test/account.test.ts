@@ -109,6 +109,7 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
   await press(page, '登录')
   await told(page, '验证码错误')
   await fill(page, { 请输入验证码: code })
+  await page.route('**/get/user', (route) => route.abort(), { times: 1 }) // the code would not be good for another try
   await press(page, '登录')
   await page.locator('.screen.root:not(.under)').waitFor()
   await expect.poll(() => phone.received('/getui/add/update')).toHaveLength(1)
