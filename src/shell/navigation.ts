@@ -214,9 +214,11 @@ export class Screen<Q = unknown> {
     answer: A | undefined,
     { say = (text, way) => this.banner(text, way), lost = LOST }: Judging = {},
   ): answer is A {
-    // Who has left the screen is not told about it, and answers of a former session are none.
-    if (this.closed) return answer?.res === 's'
-    if (answer?.res === 's') return true
+    const done = answer?.res === 's'
+    // Who has left the screen is not told about it, and answers of a former session are none. But what he has gone back to
+    // was read before that change.
+    if (this.closed && done) showAgain()
+    if (this.closed || done) return done
     if (!answer) say(lost, 3)
     else {
       const mes = reasonOf(answer)

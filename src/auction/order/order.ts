@@ -1,4 +1,4 @@
-import { computed, proxyRefs, ref, shallowRef, watch } from 'vue'
+import { computed, proxyRefs, ref, watch } from 'vue'
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
 import { useLoad } from '../../shell/load'
@@ -11,9 +11,6 @@ import { type Side, sideOf, STATES } from './states'
 
 export type Trade = ReturnType<typeof useAuctionOrder>
 
-/** The order that a screen above it has just changed. That can be known only when its user is back on it already. */
-export const changed = shallowRef<{ id: string }>()
-
 /**
  * The order that a screen is about, from `id` in its query, with its lot. `side` is whom the screen serves; who is here
  * may be the other one. It is read whenever the screen shows, after each step, and once when a deadline passes.
@@ -24,7 +21,6 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     const answer = id ? await timed(askAuctionOrder(id)) : { res: 's' as const }
     return answer?.res === 's' && !answer.data ? { res: 'f', msg: '订单不存在' } : answer
   })
-  watch(changed, (now) => now?.id === id && screen.state.shown && order.load())
   const person = useViewer()
   /** On which side the user's company really stands. */
   const own = computed(() => order.data && person.data && sideOf(order.data, person.data.id_company))
