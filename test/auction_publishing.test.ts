@@ -140,7 +140,7 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__day:not(.off, .van-calendar__day--disabled)').nth(8).click()
   await page.route('**/goods/puton/**', loseAnswer) // it is there all the same
-  await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 1 })
+  await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 2 })
   await press(page, '确定')
   await say(page, '确定')
   await told(page, '网络出错，请重试')

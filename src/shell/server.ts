@@ -176,8 +176,22 @@ export function connect(base: string) {
 export const server = connect(ctx)
 export const aiServer = connect(ai)
 
-/** The network that has just lost one answer often loses the next. Then it is looked for once more, that much later. */
-const LOOK_AGAIN = 1_500
+/** The network that has just lost one answer often loses the next. Then it is asked once more, that much later. */
+const ASK_AGAIN = 1_500
+/** Who has waited so long already is told. */
+const LONG = 10_000
+
+/**
+ * For what a tap waits for: a question whose answer got lost is asked again, so that nobody has to tap anew for each of
+ * several. Only for what changes nothing.
+ */
+export async function insist<T>(ask: () => Promise<T>): Promise<T> {
+  const [turn, start, before] = [sessionTurn(), Date.now(), lost]
+  const answer = await ask()
+  if (answer || lost === before || Date.now() > start + LONG) return answer
+  await new Promise((done) => setTimeout(done, ASK_AGAIN))
+  return turn === sessionTurn() ? ask() : answer
+}
 
 /**
  * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
@@ -193,12 +207,7 @@ export async function orArrived<A extends Answer>(
   const turn = sessionTurn()
   const answer = await sending
   if (answer || turn !== sessionTurn()) return answer // nobody looks for it in another session
-  const before = lost
-  let found = await arrived()
-  if (!found && lost > before) {
-    await new Promise((done) => setTimeout(done, LOOK_AGAIN))
-    if (turn === sessionTurn()) found = await arrived()
-  }
+  const found = await insist(arrived)
   return found ? ({ res: 's', data: found } as unknown as A) : undefined
 }
 

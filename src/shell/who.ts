@@ -1,4 +1,4 @@
-import { type Answer, listOf, server } from './server'
+import { type Answer, insist, listOf, server } from './server'
 import { setUser, store, type User, type UserAnswer } from './store'
 
 /**
@@ -41,7 +41,7 @@ export type Person = User & { id_company: string }
 /** Who is signed in; `null` is nobody. */
 export async function askUser(): Promise<Known<Person | null>> {
   const { Cookie } = store.head
-  const answer = await server.get<never, UserAnswer>('/get/user')
+  const answer = await insist(() => server.get<never, UserAnswer>('/get/user'))
   if (answer && !answer.user && Cookie !== store.head.Cookie) return askUser() // the lost session has been renewed since
   if (answer?.user) setUser(answer)
   return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
@@ -49,7 +49,7 @@ export async function askUser(): Promise<Known<Person | null>> {
 
 /** The company of who is signed in. */
 export async function askCompany(): Promise<Known<Company | null>> {
-  const answer = await server.get<never, { company?: Company | null }>('/get/company')
+  const answer = await insist(() => server.get<never, { company?: Company | null }>('/get/company'))
   return known(answer, ({ company }) => (company && idOf(company.company_id) ? company : null))
 }
 
@@ -66,7 +66,7 @@ export type Role = (typeof ROLES)[keyof typeof ROLES]
 
 /** The roles of who is signed in. */
 export async function askRoles(): Promise<Known<Role[]>> {
-  const answer = await server.get<never, { roles?: number[] | null }>('/get/roles')
+  const answer = await insist(() => server.get<never, { roles?: number[] | null }>('/get/roles'))
   const roles = known(answer, (given) => listOf(given.roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []))
   if (roles !== unknown) store.roles = roles
   return roles

@@ -1,4 +1,4 @@
-import { type Answer, orArrived, server } from '../shell/server'
+import { type Answer, insist, orArrived, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import { type FeePayment, orderStoreFee } from '../trade/payment/api'
 import { arrived, WAITS } from '../trade/payment/paid'
@@ -19,7 +19,7 @@ type Id = number | string
  */
 export async function readStore(): Promise<Answer<Store | null> | undefined> {
   const paid = await arrived('storePackage')
-  const answer = await server.get<Store | null>('/icshop/info')
+  const answer = await insist(() => server.get<Store | null>('/icshop/info'))
   const waits = paid === false && answer?.res === 's' && !isOpen(answer.data)
   return waits ? { res: 'f', msg: WAITS } : answer
 }

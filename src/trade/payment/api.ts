@@ -1,6 +1,6 @@
 import { $counter } from '../../common/money'
 import { settings } from '../../settings'
-import { aiServer, type Answer, connect, ctx, type HeaderSet, type Options, server } from '../../shell/server'
+import { aiServer, type Answer, connect, ctx, type HeaderSet, insist, type Options, server } from '../../shell/server'
 
 type Id = number | string
 
@@ -106,7 +106,7 @@ export interface FeePayment {
 export const orderStoreFee = (fee: Id) => server.get<FeePayment>(`/icshop/create/payment/${fee}`)
 /** The last payment of a company for its store, as long as nobody has read its receipt. */
 export const askLastStorePayment = (id_company: Id) =>
-  server.get<PaymentRecord | null>(`/anon/icshop/last/panyment/${id_company}`)
+  insist(() => server.get<PaymentRecord | null>(`/anon/icshop/last/panyment/${id_company}`))
 
 export const orderPriceIndex = (plan: Id) => server.post<{ id_order: Id }>('/icpq/order/create', String(plan))
 export const orderProspecting = (plan: Id) => server.post<{ id_order: Id }>(`/epcorder/create/${plan}`)
