@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
-import { fill, loseAnswer, on, press, told, usePhone } from './phone'
+import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const at = (name: string) => `/subPages/views/personal/${name}`
@@ -90,10 +90,22 @@ test('an administrator invites somebody new, grants him rights and removes him',
 test('a member keeps the rights that nobody has taken from him, however late they arrive', async () => {
   await phone.next('/manager/all/roles', { delay: 600 })
   const page = await phone.open('admin', at('member_index'))
-  await page.getByText('许诺').click()
+  const row = top(page).locator('.van-swipe-cell .row', { hasText: '许诺' })
+  await row.click()
   await press(page, '完成')
   await told(page, '更改成功')
   expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
+
+  // Nor one that was granted while the sheet was being closed.
+  await phone.next('/manager/edit/member', { delay: 900 })
+  await row.click()
+  await page.getByRole('checkbox', { name: '竞品卖家权限' }).click()
+  await press(page, '完成')
+  await page.goBack()
+  await page.getByRole('checkbox').first().waitFor({ state: 'detached' })
+  await expect.poll(() => phone.received('/member/list')).toHaveLength(3)
+  await row.click()
+  await page.getByRole('checkbox', { name: '竞品卖家权限', checked: true }).waitFor()
 })
 
 test('members see each other and change nothing', async () => {
