@@ -1,3 +1,4 @@
+import { during } from '../../shell/loading'
 import type { Screen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { TABS } from '../../shell/registry'
@@ -21,6 +22,6 @@ async function offerQualification(screen: Screen, id_bank_member: number): Promi
   }
   const text = '要使用竞品买家功能，请先申请获取竞品买家资格'
   if (!(await screen.here(ask({ text, confirm: '确认申请', cancel: '返回首页', away: home })))) return
-  const answer = await applyToBuy()
+  const answer = await during('申请中', applyToBuy()) // nothing else shows that the tap counted
   await offerQualification(screen, screen.took(answer) ? (answer.data ?? id_bank_member) : id_bank_member)
 }
