@@ -99,7 +99,7 @@ test('a draw from an industry is written to as many as were found, and charged f
 })
 
 test('nobody is written to twice, nor at a price that was not shown', async () => {
-  await phone.next('/epc/get/70001', { drop: true })
+  await phone.next('/epc/get/70001', { drop: true, times: 2 })
   await phone.next('/epc/get/70003', { delay: 2_000 })
   const list = [70001, 70002, 70003, 70001].map((id) => ({ id }))
   const page = await writeTo('seller', { list, prod_2: '电子锁', url: 'center' })

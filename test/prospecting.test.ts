@@ -222,7 +222,7 @@ test('a company is called, kept, and seen as written to when one comes back to t
   await top(page).getByText('全选（已选中0家）').waitFor()
 
   // The count of addresses is asked for again before anybody is told that there are none.
-  await phone.next('/epc/get/70001', { drop: true })
+  await phone.next('/epc/get/70001', { drop: true, times: 2 })
   await find(page, '深圳市启澜')
   await cards(page).first().getByRole('button', { name: '暂无邮箱' }).click()
   await on(page, '发送邮件')

@@ -1,5 +1,5 @@
 import { s_time } from '../common/time'
-import { type Answer, listOf, orArrived, server } from '../shell/server'
+import { type Answer, insist, listOf, orArrived, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
 import type { GroupMail, Industry, RegionFilter } from './companies/hand_over'
@@ -35,7 +35,7 @@ export const askProspect = (id: Id) => server.post<Prospect>(`/epc/store/detail/
 
 /** How many addresses a mail to this company goes to, each of which is paid. */
 export async function askAddresses(id: Id): Promise<Known<number>> {
-  const answer = await server.post<number>(`/epc/get/${id}`)
+  const answer = await insist(() => server.post<number>(`/epc/get/${id}`))
   return known(answer?.res === 's' ? answer : undefined, ({ data }) => Number(data) || 0)
 }
 
