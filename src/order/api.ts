@@ -1,7 +1,7 @@
 import type { BankResult } from '../common/bank/result'
 import { listOf, orArrived, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
-import { askAddress, askAddresses, askOrdersOn, orderSays, WIRE } from '../trade/order/api'
+import { askAddress, askAddresses, askOrdersOn, isMaking, orderSays, WIRE } from '../trade/order/api'
 import type { Order } from '../trade/order/record'
 import {
   isAgreed,
@@ -68,12 +68,15 @@ export interface NewOrder {
   details: { id_goods: number; id_quotation: number; quantity: number; price?: number }[]
 }
 /** `earlier` are the orders that there were on its quotation before. */
-export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[]) =>
-  orArrived(server.post<{ id_order: number | string } | null>('/icorder/create', { ...order }), async () => {
+export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[]) => {
+  const { id_quotation } = order.details[0]!
+  const sending = server.post<{ id_order: number | string } | null>('/icorder/create', { ...order })
+  return orArrived(isMaking(id_quotation, sending), async () => {
     const known = new Set(earlier.map(({ id_order }) => String(id_order)))
-    const made = (await askOrdersOn(order.details[0]!.id_quotation))?.data
+    const made = (await askOrdersOn(id_quotation))?.data
     return made?.find(({ id_order }) => !known.has(String(id_order)))
   })
+}
 /** How much has been ordered on a quotation, in its own unit. */
 export const askOrdered = (id_quotation: number) =>
   server.get<number>(`/icorder/total/quantity/quotation/${id_quotation}`)
