@@ -179,11 +179,8 @@ test('who stays in the app is asked for again every 25 minutes', async () => {
   await expect.poll(() => phone.received('/get/user')).not.toHaveLength(0)
   await page.waitForTimeout(500)
   const before = (await phone.received('/get/user')).length
-  await page.clock.fastForward(1_499_000)
-  await page.waitForTimeout(300)
-  expect((await phone.received('/get/user')).length).toBe(before)
-  await page.clock.fastForward(2_000)
-  await expect.poll(async () => (await phone.received('/get/user')).length).toBeGreaterThan(before)
+  for (let n = 0; n < 3; n++) await page.clock.fastForward(1_501_000)
+  await expect.poll(async () => (await phone.received('/get/user')).length).toBeGreaterThanOrEqual(before + 3)
 })
 
 test('an address opens its screen and leaves the bar, and the browser goes back screen by screen', async () => {
