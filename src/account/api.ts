@@ -1,4 +1,5 @@
 import { type Answer, listOf, type Options, orArrived, server } from '../shell/server'
+import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 
 /** One of a company's people, as `/member/list` tells. */
@@ -108,17 +109,34 @@ export const rename = (uname: string) =>
     const user = await askUser()
     return user !== unknown && user?.uname === uname && uname
   })
+/** Whether the user has this number or address by now. */
+async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolean> {
+  const user = await askUser()
+  return user !== unknown && !!value && user?.[kind] === value
+}
 /** A first number is bound, a bound one changed. */
 export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
-  server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX)
+  orArrived(server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX), () =>
+    isBound('uphone', mobile),
+  )
 export const bindEmail = (email: string, validCode: string, first: boolean) =>
-  server.post(first ? '/member/bindedit/email' : '/member/reset/email', { email, validCode })
+  orArrived(server.post(first ? '/member/bindedit/email' : '/member/reset/email', { email, validCode }), () =>
+    isBound('uemail', email),
+  )
 /** The answer is the account as it is now, merged or not. */
 export const mergeAccount = (mobile: string, sms_code: string) =>
-  server.post<{ uphone?: string }>('/member/combine/user', { mobile, sms_code }, AJAX)
+  orArrived(
+    server.post<{ uphone?: string }>('/member/combine/user', { mobile, sms_code }, AJAX),
+    async () => (await isBound('uphone', mobile)) && { uphone: mobile },
+  )
 export const sendRemovalMail = () =>
   server.get<never, Sent>('/user/remove/user/send/email', {}, { header: 'ajax', ...FORM })
-export const removeAccount = (smsCode: string, feedBack: string) => server.post('/user/remove', { smsCode, feedBack })
+/** Once it is gone, nobody gets into it any more. */
+export const removeAccount = (smsCode: string, feedBack: string) =>
+  orArrived(
+    server.post('/user/remove', { smsCode, feedBack }),
+    async () => (await askUser()) === null && !(await renewSession()),
+  )
 
 // ---- The company's people ----
 
