@@ -451,6 +451,7 @@ export function useScreen(...paths: Path[]): Screen {
 /** The system's back: first for what lies over the screen, then for the screen's own answer, then it closes. */
 export function systemBack(): boolean {
   forget()
+  last = undefined // who has gone back in between opens a screen anew
   const question = over.questions[0]
   if (question) {
     if (question.cancel !== false) settle(false)
