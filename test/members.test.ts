@@ -12,6 +12,7 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
   await other.getByText('13800007704').waitFor()
 
   await press(page, '设置')
+  await page.route('**/user/logout', loseAnswer) // nobody stays signed in for want of an answer
   await press(page, '退出')
   await page.getByText('已退出登录').waitFor()
   await on(other, '登录')

@@ -1,5 +1,5 @@
-import { server } from './server'
-import { clearSession, enterSession, type LoginAnswer, type UserAnswer } from './store'
+import { type Answer, server } from './server'
+import { clearSession, enterSession, type LoginAnswer, sessionTurn, type UserAnswer } from './store'
 import { askRoles, askUser, unknown } from './who'
 
 /** Loads the user and his roles anew. Without a user nothing changes. */
@@ -29,9 +29,13 @@ async function renew(): Promise<boolean> {
   return true
 }
 
-/** Signs out on the server, then here. Whether it did: the server may refuse. */
-export async function signOut(asked = server.post('/user/logout')): Promise<boolean> {
-  if ((await asked)?.res !== 's') return false
-  clearSession()
-  return true
+/**
+ * Signs out on the server, then here. Only a refusal keeps the session: when no answer comes it may have ended all the same,
+ * and nobody who hands his phone on stays signed in for want of a network.
+ */
+export async function signOut(asked: Promise<Answer | undefined> = server.post('/user/logout')): Promise<Answer> {
+  const turn = sessionTurn()
+  const answer = (await asked) ?? { res: 's' }
+  if (answer.res === 's' && turn === sessionTurn()) clearSession()
+  return answer
 }
