@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
 import { handleResponseData, listOf, orArrived, reasonOf, server } from './server'
 import { enterSession, logout, takeOverSession } from './store'
+import { askCompany, unknown } from './who'
 
 const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
 afterEach(() => void vi.restoreAllMocks())
@@ -127,4 +128,17 @@ test('a change is looked for once more when the look got lost as well', async ()
   await vi.runAllTimersAsync()
   expect(await sent).toEqual({ res: 's', data: 'found' })
   vi.useRealTimers()
+})
+
+test.each([
+  ['{"res":"s"}', null],
+  ['{"res":"s","company":{"company_id":0}}', null],
+  ['{"res":"s","company":{"company_id":7}}', { company_id: 7 }],
+  ['{"response_status":"NO_ROLE","message":"您没有权限查看"}', null],
+  ['{"res":"f","msg":"请先完成实名认证"}', null],
+  ['{"res":"f","msg":"系统繁忙"}', unknown],
+  ['<html>', unknown],
+])('a company, none, or nobody knows: %s', async (text, company) => {
+  answers(text)
+  expect(await askCompany()).toEqual(company)
 })

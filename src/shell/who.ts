@@ -16,7 +16,7 @@ export type Known<T> = T | typeof unknown
 export const known = <Answer, T>(answer: Answer | undefined, read: (answer: Answer) => T): Known<T> =>
   answer === undefined ? unknown : read(answer)
 
-/** The same the other way round, for `useLoad`: `useLoad(() => answerOf(askRoles()))`. */
+/** The same the other way round, for `useLoad`: `useLoad(() => answerOf(askUser()))`. */
 export const answerOf = <T>(asked: Promise<Known<T>>): Promise<Answer<T> | undefined> =>
   asked.then((found) => (found === unknown ? undefined : { res: 's', data: found }))
 
@@ -47,11 +47,24 @@ export async function askUser(): Promise<Known<Person | null>> {
   return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
 }
 
-/** The company of who is signed in. */
-export async function askCompany(): Promise<Known<Company | null>> {
-  const answer = await insist(() => server.get<never, { company?: Company | null }>('/get/company'))
-  return known(answer, ({ company }) => (company && idOf(company.company_id) ? company : null))
+/**
+ * What somebody is or has, for `useLoad`. A refusal tells it only where it says that there is nothing: for want of rights or of
+ * a certification.
+ */
+async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T): Promise<Answer<T> | undefined> {
+  const answer = await insist(() => server.get<never, Partial<Record>>(path))
+  if (answer?.res === 'f' && answer.response_status !== 'NO_ROLE' && !/实名|认证|[先未]登录/.test(answer.msg ?? ''))
+    return { res: 'f', msg: answer.msg }
+  return answer && { res: 's', data: tell(answer) }
 }
+const told = <T>(answer: Answer<T> | undefined): Known<T> => (answer?.res === 's' ? answer.data! : unknown)
+
+/** The company of who is signed in. */
+export const readCompany = () =>
+  read<{ company: Company | null }, Company | null>('/get/company', ({ company }) =>
+    company && idOf(company.company_id) ? company : null,
+  )
+export const askCompany = async () => told(await readCompany())
 
 /** What somebody is in his company, and what that has opened; the servers tell it by number. */
 const ROLES = {
@@ -65,12 +78,14 @@ const ROLES = {
 export type Role = (typeof ROLES)[keyof typeof ROLES]
 
 /** The roles of who is signed in. */
-export async function askRoles(): Promise<Known<Role[]>> {
-  const answer = await insist(() => server.get<never, { roles?: number[] | null }>('/get/roles'))
-  const roles = known(answer, (given) => listOf(given.roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []))
-  if (roles !== unknown) store.roles = roles
-  return roles
+export async function readRoles(): Promise<Answer<Role[]> | undefined> {
+  const answer = await read<{ roles: number[] | null }, Role[]>('/get/roles', ({ roles }) =>
+    listOf(roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []),
+  )
+  if (answer?.data) store.roles = answer.data
+  return answer
 }
+export const askRoles = async () => told(await readRoles())
 
 /** An id as text; 0 stands for none. */
 export const idOf = (id: number | string | null | undefined): string => (Number(id) ? String(id) : '')

@@ -3,7 +3,7 @@ import { askCards } from '../../common/bank/api'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
-import { answerOf, askCompany, unknown } from '../../shell/who'
+import { answerOf, askCompany, readCompany, unknown } from '../../shell/who'
 import { askFile, askSigned } from '../api'
 import { type Answers, type Question, reviewed, type State, standing } from './standing'
 
@@ -22,7 +22,7 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
     const signed = answerOf(askSigned()) // takes its time, and only an accepted file needs it
     const questions = {
       signed: () => signed,
-      company: () => answerOf(askCompany()),
+      company: readCompany,
       file: () => answerOf(askFile()),
       cards: askCards,
     }

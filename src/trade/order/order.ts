@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { useLoad } from '../../shell/load'
 import type { Judging, Screen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
-import { askCompany, unknown } from '../../shell/who'
+import { readCompany } from '../../shell/who'
 import { askBargains, askOrder, askVoucher } from './api'
 import { useParty } from './party'
 import { type LoadedOrder, useLines } from './lines'
@@ -40,8 +40,7 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     by: () => order.value?.bargain && order.value,
     tell: 'banner',
   })
-  /** Whether the user's company is certified; unknown until it has been read. */
-  const certified = ref<boolean>()
+  const viewer = useLoad(readCompany, { by: () => side === 'buyer', tell: 'nobody' })
 
   async function ask(): Promise<Answer<LoadedOrder> | undefined> {
     const id = id_order.value
@@ -64,12 +63,6 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     tell: 'nobody',
   })
 
-  async function readViewer(): Promise<void> {
-    const company = await askCompany()
-    if (company !== unknown) certified.value = !!company?.org_type
-  }
-  if (side === 'buyer') void readViewer()
-
   /**
    * Whether the server took a step of the trade. When it did not, the other side has perhaps been quicker, or an answer
    * got lost: the order is read again, and shows where it really stands.
@@ -89,7 +82,8 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     bargain: computed(() => bargains.data?.[0]),
     bargaining: computed(() => bargains.face),
     voucher: computed(() => voucher.data?.url_pic),
-    certified,
+    /** The buyer has no certified company; not true before that is known. */
+    uncertified: computed(() => viewer.data !== undefined && !viewer.data?.org_type),
     /** The trade goes on, or has ended as it should. */
     live: computed(() => !order.value || checkState(order.value.state_order)),
     /** `face.vue` with this stands in the place of the order. */
