@@ -1,6 +1,7 @@
 import { dirname, relative, resolve, sep } from 'node:path'
 import { defineConfigWithVueTs, vueTsConfigs } from '@vue/eslint-config-typescript'
 import prettier from 'eslint-config-prettier'
+import sorting from 'eslint-plugin-simple-import-sort'
 import vue from 'eslint-plugin-vue'
 
 /** From the ground up. The rooms stand on all of them, side by side. */
@@ -72,7 +73,9 @@ export default defineConfigWithVueTs(
   vueTsConfigs.recommended,
   prettier,
   {
+    plugins: { sorting },
     rules: {
+      'sorting/imports': ['error', { groups: [['^\\u0000', '^node:', '^@?\\w', '^\\.']] }],
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],

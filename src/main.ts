@@ -1,7 +1,6 @@
-import { createApp, createSSRApp } from 'vue'
-import { surely } from './shell/surely'
-import { screens as assistant } from './assistant/screens'
 import './look/start.css'
+import { createApp, createSSRApp } from 'vue'
+import { screens as assistant } from './assistant/screens'
 import { device } from './platform/device'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
@@ -10,6 +9,7 @@ import { onlyMeant } from './shell/meant'
 import { screens } from './shell/navigation'
 import { register, registerSoon, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
+import { surely } from './shell/surely'
 
 let others: Promise<void> | undefined
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/prospecting/screens'
-import { on, press, told, top, type Received, usePhone } from './phone'
+import { on, press, type Received, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()

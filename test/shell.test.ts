@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { TABS } from '../src/shell/registry'
-import { alive, on, press, usePhone, top } from './phone'
+import { alive, on, press, top, usePhone } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { purseOf } from '../sandbox/world/purses'
 import { market } from '../sandbox/world/market'
+import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/shop/screens'
 import { fill, loseAnswer, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'

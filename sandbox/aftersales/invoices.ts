@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import type { TaxRequest } from '../../src/trade/order/record'
-import { isPicture, keepFile } from '../order/pictures'
 import { withTrade } from '../order/orders'
+import { isPicture, keepFile } from '../order/pictures'
 import { type Trade, tradeOf, trades } from '../world/orders'
 import { holderOf } from '../world/purses'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'

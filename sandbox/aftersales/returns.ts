@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
-import { stepsOf, unproven } from '../order/steps'
 import { withTrade } from '../order/orders'
+import { stepsOf, unproven } from '../order/steps'
 import { absent, move, takeBack } from '../world/order_moves'
 import { photosOf } from '../world/photos'
 import { ok, type World } from '../world/world'

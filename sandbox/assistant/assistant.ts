@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import type { Agent, Reference, ServerRun, Status } from '../../src/assistant/chat/records'
-import { DOCUMENTS, NEXT, NOTHING, type Reply, SHORT, type Step, type Tale, TALES } from './tales'
+import { beans, charge } from '../wallet/beans'
+import { type Market, market } from '../world/market'
+import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 import { aboutPart, stockOf } from './parts'
 import { duePieces, isOver, join, type Play, rehearse, replay, tell, textOf } from './play'
-import { beans, charge } from '../wallet/beans'
-import { market, type Market } from '../world/market'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { DOCUMENTS, NEXT, NOTHING, type Reply, SHORT, type Step, type Tale, TALES } from './tales'
 
 /** A question with its answer: finished, or being given. */
 interface Kept {

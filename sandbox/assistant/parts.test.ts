@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { aboutPart } from './parts'
 import { market } from '../world/market'
 import { World } from '../world/world'
+import { aboutPart } from './parts'
 
 test.each([
   ['LM358 有哪些国产替代', [], 'LM358M/TR'],

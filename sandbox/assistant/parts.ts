@@ -1,6 +1,6 @@
-import type { Reply } from './tales'
-import { rowsOf } from '../world/sellers'
 import type { Goods, Market } from '../world/market'
+import { rowsOf } from '../world/sellers'
+import type { Reply } from './tales'
 
 type Part = Market['parts'][number]
 

@@ -1,12 +1,12 @@
 import type { Hono } from 'hono'
+import { leaderOf } from '../../src/auction/bidding/bids'
 import type { Bill, Flow as ShownFlow, LogEntry } from '../../src/auction/flows/record'
 import type { ConsultingFee } from '../../src/trade/payment/api'
-import { leaderOf } from '../../src/auction/bidding/bids'
 import { HOUR } from '../world/orders'
 import { no, ok, type Person, signedIn, type World } from '../world/world'
 import { type Deposit, deposits, type Flow } from './deposits'
-import { auctionOrders } from './order_book'
 import { faceOf } from './lots'
+import { auctionOrders } from './order_book'
 import { services } from './service_book'
 
 type KeptBill = Bill & { company: number }

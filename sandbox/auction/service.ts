@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
-import { ACCOMPANIED, KINDS, PICK_UP, VIEWING } from '../../src/auction/service/kinds'
 import type { Contact } from '../../src/auction/service/contact'
+import { ACCOMPANIED, KINDS, PICK_UP, VIEWING } from '../../src/auction/service/kinds'
 import { settings } from '../../src/settings'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 import { faceOf, type KeptLot, lotOf, MINUTE } from './lots'

@@ -1,5 +1,5 @@
-import { ACCOMPANIED, PICK_UP, VIEWING } from '../../src/auction/service/kinds'
 import type { Contact } from '../../src/auction/service/contact'
+import { ACCOMPANIED, PICK_UP, VIEWING } from '../../src/auction/service/kinds'
 import type { ServiceOrder } from '../../src/auction/service/order'
 import { settings } from '../../src/settings'
 import { notify } from '../world/notices'

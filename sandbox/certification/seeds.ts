@@ -1,8 +1,8 @@
 import { bodyOf, newMaterials } from '../../src/certification/materials/fields'
+import { sendProof } from '../wallet/cards'
 import { purseOf } from '../world/purses'
 import { rowsOf } from '../world/sellers'
 import type { Person, World } from '../world/world'
-import { sendProof } from '../wallet/cards'
 import { applications, certify, pay, refuse } from './former'
 import { acceptFile, batches, files, refuseFile } from './partner'
 

@@ -1,16 +1,16 @@
 import type { Context, Hono } from 'hono'
-import type { Offer } from '../../src/trade/listing/listing'
 import { settings } from '../../src/settings'
-import { drawCaptcha } from './captcha'
+import type { Offer } from '../../src/trade/listing/listing'
 import { drawPdf } from '../files/document'
 import { drawGoods, drawLogo, drawReel } from '../files/drawings'
-import { FIRST_GOODS, RECOMMENDED, SELLERS } from '../world/sellers'
-import { type Goods, market } from '../world/market'
 import { labelsOf } from '../listing/labels'
 import { topOf } from '../listing/places'
 import { recordOf } from '../shop/deposit_book'
-import { seek } from './seek'
+import { type Goods, market } from '../world/market'
+import { FIRST_GOODS, RECOMMENDED, SELLERS } from '../world/sellers'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { drawCaptcha } from './captcha'
+import { seek } from './seek'
 
 /** How often each session has searched since it last read a captcha, and the picture that it was shown. */
 export const searches = () => new Map<string, { count: number; captcha: string }>()

@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
-import { orderable } from '../../src/trade/quotation/ladder'
 import type { OrderLine } from '../../src/trade/order/record'
+import { orderable } from '../../src/trade/quotation/ladder'
 import { addressesOf } from '../world/addresses'
 import { proposalOf } from '../world/bargains'
 import { carts } from '../world/carts'

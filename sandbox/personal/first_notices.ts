@@ -1,6 +1,6 @@
+import { notices, notify } from '../world/notices'
 import { tellState } from '../world/order_moves'
 import { DAY, HOUR, trades } from '../world/orders'
-import { notices, notify } from '../world/notices'
 import { holderOf } from '../world/purses'
 import { rowsOf } from '../world/sellers'
 import type { World } from '../world/world'

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
-import type { PriceRecord } from '../../src/prospecting/price_index/records'
 import type { PricePoint, SearchCount } from '../../src/prospecting/price_index/index_figures'
+import type { PriceRecord } from '../../src/prospecting/price_index/records'
 import { searches } from '../mall/mall'
 import { dice, even, market } from '../world/market'
 import { DAY } from '../world/orders'

@@ -2,8 +2,8 @@ import type { Context, Hono } from 'hono'
 import type { Store } from '../../src/trade/store/store'
 import { isPicture, keepFile } from '../order/pictures'
 import { market } from '../world/market'
-import { recordOf } from './deposit_book'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { recordOf } from './deposit_book'
 
 /** What an owner may write of his store, with the most characters. */
 const TEXTS = {

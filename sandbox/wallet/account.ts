@@ -2,8 +2,8 @@ import type { Context, Hono } from 'hono'
 import { feeOf } from '../../src/common/bank/result'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { begin, confirm, resultOf, type Transaction, transactionOf } from '../world/bank'
-import { type Account, type Card, holderOf, move, outside, type Purse, purseOf } from '../world/purses'
 import { isOpen, trades } from '../world/orders'
+import { type Account, type Card, holderOf, move, outside, type Purse, purseOf } from '../world/purses'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 /** In fen, by the company's `org_type`. */

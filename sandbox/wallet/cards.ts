@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import type { BankCard } from '../../src/common/bank/api'
 import type { BankResult } from '../../src/common/bank/result'
-import { type Card, purseOf, holderOf } from '../world/purses'
+import { type Card, holderOf, purseOf } from '../world/purses'
 import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
 
 const CODE_VALID = 5 * 60_000

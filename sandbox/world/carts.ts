@@ -1,5 +1,5 @@
-import { orderable, piecesOf } from '../../src/trade/quotation/ladder'
 import type { CartLine } from '../../src/order/cart/item'
+import { orderable, piecesOf } from '../../src/trade/quotation/ladder'
 import { answer } from './answers'
 import { addEnquiry, enquiries } from './enquiries'
 import { market } from './market'

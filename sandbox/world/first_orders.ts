@@ -1,5 +1,5 @@
-import type { Bargain } from '../../src/trade/quotation/record'
 import { checkState } from '../../src/trade/order/state'
+import type { Bargain } from '../../src/trade/quotation/record'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { letTimeRun, priceOrder, purchaseOf, settleStock, takeBack } from './order_moves'

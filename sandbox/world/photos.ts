@@ -1,5 +1,5 @@
-import { piecesOf } from '../../src/trade/quotation/ladder'
 import type { OrderPicture } from '../../src/trade/order/record'
+import { piecesOf } from '../../src/trade/quotation/ladder'
 import { enquiries } from './enquiries'
 import type { Trade } from './orders'
 import type { World } from './world'

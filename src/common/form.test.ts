@@ -1,5 +1,5 @@
-import { nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
+import { nextTick, reactive } from 'vue'
 import { useForm } from './form'
 
 const COUNT = { hint: '数量？', fits: /^[1-9]\d*$/, wrong: '正整数' }

@@ -1,4 +1,4 @@
-import { type FunctionalComponent, h, ref, type Ref } from 'vue'
+import { type FunctionalComponent, h, type Ref, ref } from 'vue'
 import { useScreen } from '../shell/navigation'
 
 const SECONDS = { 天: 86_400, 小时: 3_600, 时: 3_600, 分: 60, 分钟: 60, 秒: 1 }

@@ -1,5 +1,5 @@
-import { type Answer, connect, fileHost, listOf, orArrived, server } from '../shell/server'
 import { settings } from '../settings'
+import { type Answer, connect, fileHost, listOf, orArrived, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'

@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import { idle } from './idle'
-import { surely } from './surely'
 import { buildAhead, fetchView, screens } from './navigation'
 import { allRoutes, type Route, routeOf, TABS } from './registry'
+import { surely } from './surely'
 
 let scrolled = -Infinity
 addEventListener('scroll', () => (scrolled = performance.now()), { capture: true, passive: true })

@@ -1,6 +1,6 @@
 // What is measured, and on what: the built app and an empty Vue page, each behind a server, on a phone-like processor.
-import { createServer } from 'node:http'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'

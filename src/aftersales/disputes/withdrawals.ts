@@ -1,8 +1,8 @@
-import { receiveGoods } from '../../trade/order/api'
-import type { Answer } from '../../shell/server'
-import { withdrawDispute, withdrawObjection } from '../api'
-import type { Side } from '../../trade/order/state'
 import type { Question } from '../../shell/over'
+import type { Answer } from '../../shell/server'
+import { receiveGoods } from '../../trade/order/api'
+import type { Side } from '../../trade/order/state'
+import { withdrawDispute, withdrawObjection } from '../api'
 
 interface Withdrawal {
   name: string

@@ -1,5 +1,5 @@
-import type { Side } from '../../trade/order/state'
 import type { Screen } from '../../shell/navigation'
+import type { Side } from '../../trade/order/state'
 
 /** Screens that buyer and seller share have a route for each, which ends in the side's name. */
 export const sideOf = ({ route }: Screen): Side => (route.path.endsWith('_buyer') ? 'buyer' : 'seller')

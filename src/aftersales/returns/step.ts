@@ -1,8 +1,8 @@
+import type { Screen } from '../../shell/navigation'
 import type { LoadedOrder } from '../../trade/order/lines'
 import { useOrder } from '../../trade/order/order'
 import { RETURN_SHIPMENT } from '../../trade/order/pictures'
 import { orderScreen, type Side } from '../../trade/order/state'
-import type { Screen } from '../../shell/navigation'
 
 /** The groups of the photos that prove a return, the waybill first. */
 export const RETURNED = RETURN_SHIPMENT.map(({ group }) => group)

@@ -4,8 +4,8 @@ import { listOf } from '../../shell/server'
 import { askRun, takeNews } from './api'
 import { chat } from './chat'
 import { due } from './pace'
-import type { AnswerEvent, Conversation, Run } from './records'
 import { readEvent } from './read'
+import type { AnswerEvent, Conversation, Run } from './records'
 import { getStreamDataApp, settle } from './run'
 
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))

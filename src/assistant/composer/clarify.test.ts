@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { choose, isAnswered } from './clarify'
 import type { Answers } from '../chat/records'
+import { choose, isAnswered } from './clarify'
 
 const taps = (multi_select: boolean, first: Answers[string] | undefined, ...values: string[]) =>
   values.reduce<Answers[string] | undefined>(

@@ -1,5 +1,5 @@
-import katex from 'katex'
 import 'katex/dist/katex.min.css'
+import katex from 'katex'
 import { keepFitting } from './fit'
 
 /** Sets the formula whose source an element holds. One that can't be read stays as its source. */

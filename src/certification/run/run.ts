@@ -5,7 +5,7 @@ import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
 import { answerOf, askCompany, readCompany, unknown } from '../../shell/who'
 import { askFile, askSigned } from '../api'
-import { type Answers, type Question, reviewed, type State, standing } from './standing'
+import { type Answers, type Question, reviewed, standing, type State } from './standing'
 
 const REVIEW = 30_000
 

@@ -1,6 +1,6 @@
-import type { Delivery, PriceTier } from '../../trade/listing/listing'
 import type { Answer } from '../../shell/server'
 import { askDelivery, askPrices } from '../../trade/listing/api'
+import type { Delivery, PriceTier } from '../../trade/listing/listing'
 
 /** Days of delivery to the mainland (1) and to Hong Kong (2); 0: not delivered there. */
 export type Days = Record<Delivery['type_delivery'], number>

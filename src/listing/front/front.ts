@@ -1,4 +1,4 @@
-import { computed, reactive, ref, type Ref } from 'vue'
+import { computed, reactive, type Ref, ref } from 'vue'
 import { useLoad } from '../../shell/load'
 import type { Answer } from '../../shell/server'
 import { askLabels, askStorePictures, countFollowed } from '../../trade/store/api'

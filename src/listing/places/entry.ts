@@ -1,5 +1,5 @@
-import type { Listing } from '../../trade/listing/listing'
 import { listOf } from '../../shell/server'
+import type { Listing } from '../../trade/listing/listing'
 
 /** What a company offers for a part number today, in 1/1,000 yuan. */
 export interface Bid {

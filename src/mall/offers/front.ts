@@ -5,8 +5,9 @@ import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { askListing, askPrices } from '../../trade/listing/api'
-import { askOrgType, askSomeGoods, askStoreOf, askStorePictures, orgTypeOf } from '../../trade/store/api'
 import type { Offer, PriceTier } from '../../trade/listing/listing'
+import { askOrgType, askSomeGoods, askStoreOf, askStorePictures, orgTypeOf } from '../../trade/store/api'
+import { firstPicture, logoOf } from '../../trade/store/store'
 import { askDesignated, askHotOffers, askRecommended } from '../api'
 import {
   type Designated,
@@ -17,7 +18,6 @@ import {
   type RecommendedStore,
   shuffle,
 } from './recommended'
-import { firstPicture, logoOf } from '../../trade/store/store'
 
 /** A card of the hot list. Its fields fill in as they are read. */
 export interface HotOffer extends Offer {

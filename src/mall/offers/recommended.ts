@@ -1,6 +1,6 @@
 import { listOf } from '../../shell/server'
-import type { Store } from '../../trade/store/store'
 import type { PriceTier } from '../../trade/listing/listing'
+import type { Store } from '../../trade/store/store'
 
 /** A listing that the marketplace puts first, and the company that offers it. */
 export interface Designated {

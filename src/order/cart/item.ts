@@ -1,14 +1,14 @@
 import { shallowReactive } from 'vue'
+import type { LookUp } from '../../shell/load'
+import { type Answer, listOf } from '../../shell/server'
+import { askListing } from '../../trade/listing/api'
 import { askQuotation } from '../../trade/order/api'
+import { costOf } from '../../trade/order/record'
 import { piecesOf, tierFor } from '../../trade/quotation/ladder'
 import type { Quotation } from '../../trade/quotation/record'
 import { isValid } from '../../trade/quotation/validity'
-import { askListing } from '../../trade/listing/api'
 import { askStoreOf, askStorePictures } from '../../trade/store/api'
 import { firstPicture } from '../../trade/store/store'
-import type { LookUp } from '../../shell/load'
-import { type Answer, listOf } from '../../shell/server'
-import { costOf } from '../../trade/order/record'
 import { askSeller } from '../api'
 
 /** What the server keeps of it. */

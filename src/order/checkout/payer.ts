@@ -1,8 +1,8 @@
 import { askCards, type NamedCard } from '../../common/bank/api'
 import { boundOf } from '../../common/bank/cards'
 import type { Screen } from '../../shell/navigation'
-import { ask } from '../../shell/over'
 import { LOST } from '../../shell/navigation'
+import { ask } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
 import { readCompany } from '../../shell/who'
 

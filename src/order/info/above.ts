@@ -1,8 +1,8 @@
-import { piecesOf } from '../../trade/quotation/ladder'
 import { listOf } from '../../shell/server'
 import { askEnquiryOf, askQuotation } from '../../trade/order/api'
 import type { LoadedOrder } from '../../trade/order/lines'
 import type { LoadedTrade } from '../../trade/order/order'
+import { piecesOf } from '../../trade/quotation/ladder'
 import { askOrdered } from '../api'
 
 /** Marks an order that nobody has paid yet when more is ordered on its quotation than the enquiry had asked for. */

@@ -1,11 +1,11 @@
 import { shallowReactive } from 'vue'
 import { useUnfolding } from '../../common/unfolding'
-import { askListing } from '../../trade/listing/api'
-import { askFollowed, askStoreOf, PUBLIC } from '../../trade/store/api'
-import { type Listing, type PriceTier } from '../../trade/listing/listing'
 import { type PagesOptions, usePages } from '../../shell/guards'
 import { useLookUp } from '../../shell/load'
 import { listOf } from '../../shell/server'
+import { askListing } from '../../trade/listing/api'
+import { type Listing, type PriceTier } from '../../trade/listing/listing'
+import { askFollowed, askStoreOf, PUBLIC } from '../../trade/store/api'
 import { askFollowedListings } from '../api'
 
 const SIZE = 10

@@ -1,10 +1,10 @@
-import { askStore } from '../../shop/api'
 import { useLatest } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { ask, tell, toast } from '../../shell/over'
 import type { Plain } from '../../shell/routes'
 import { certifiedAs, store } from '../../shell/store'
 import { askRoles, askUser, type Known, type Role, unknown } from '../../shell/who'
+import { askStore } from '../../shop/api'
 import { arrived, WAITS } from '../../trade/payment/paid'
 import { standingOf } from '../../trade/store/state'
 

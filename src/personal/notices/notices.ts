@@ -1,7 +1,7 @@
 import { ref, shallowReactive, watch } from 'vue'
+import { askReasons } from '../../auction/api'
 import { usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
-import { askReasons } from '../../auction/api'
 import { askMessages, markRead } from '../api'
 import { kindOf, type Notice } from './notice'
 

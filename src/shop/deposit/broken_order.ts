@@ -1,8 +1,8 @@
 import { askObjections, askRefund } from '../../aftersales/api'
+import type { Screen } from '../../shell/navigation'
 import { askOrder } from '../../trade/order/api'
 import type { Dispute, Order } from '../../trade/order/record'
-import { earlierState, type EarlierState } from '../../trade/order/state'
-import type { Screen } from '../../shell/navigation'
+import { type EarlierState, earlierState } from '../../trade/order/state'
 
 type Broken = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { state_saller?: number }
 

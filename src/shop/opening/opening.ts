@@ -1,6 +1,6 @@
-import type { Store } from '../../trade/store/store'
 import { LOST, useScreen } from '../../shell/navigation'
 import { askCompany, unknown } from '../../shell/who'
+import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
 /** What both the choice of a package and its payment do on the way to an open store. */

@@ -4,9 +4,9 @@ import { useOnce } from '../../shell/guards'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
+import { askStoreOf } from '../store/api'
 import { askParty } from './api'
 import type { Side } from './state'
-import { askStoreOf } from '../store/api'
 
 /**
  * Who stands on the other side, and the way to ring him up. A store may have several numbers: `<Phones :party="party" />`

@@ -3,7 +3,6 @@ import { during } from '../../shell/loading'
 import { type Screen, screens, showAgain, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
 import type { Answer } from '../../shell/server'
-import { announce, asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
 import {
   askAddress,
   askPrepay,
@@ -18,6 +17,7 @@ import {
   SALES,
   wechatOrder,
 } from './api'
+import { announce, asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
 
 export interface Purchase {
   /** What is bought: the id of its plan, fee or service. */

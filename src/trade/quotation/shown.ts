@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
-import { type Listing } from '../listing/listing'
 import { PAUSES } from '../../shell/guards'
 import type { Screen } from '../../shell/navigation'
 import { type Answer, listOf, reasonOf } from '../../shell/server'
-import type { Figure, Quotation } from './record'
 import { askListing } from '../listing/api'
+import { type Listing } from '../listing/listing'
 import { askCompanyName } from '../store/api'
+import type { Figure, Quotation } from './record'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
 export interface ShownQuotation extends Quotation {

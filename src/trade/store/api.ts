@@ -1,4 +1,4 @@
-import { type Answer, orArrived, type Options, server } from '../../shell/server'
+import { type Answer, type Options, orArrived, server } from '../../shell/server'
 import { type Known, known, unknown } from '../../shell/who'
 import type { Found } from '../listing/api'
 import type { Category } from '../listing/category'

@@ -1,5 +1,5 @@
-import { $counter, moneyText } from '../../common/money'
 import type { Rule } from '../../common/form'
+import { $counter, moneyText } from '../../common/money'
 
 /** From 0.01 to 99,999,999.99 yuan. */
 export const AMOUNT: Rule = {
