@@ -168,6 +168,8 @@ test('a refused mail stays as it was written, and one without an answer is not s
   await answer(page, '可能已经发出并扣费', '取消')
 
   // Also from a new screen: the one that was left may have sent it.
+  const loading = top(page).getByRole('status', { name: '加载中' })
+  await page.route('**/epcmail/mail/*', (route) => loading.waitFor().then(() => route.continue()))
   await goTo(page, `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
   await expect.poll(() => top(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(sent('seller')[0]!.subject)
   await press(page, '采购2')

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { ListState } from '../../shell/guards'
 import { useLookUp } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
-import { listOf } from '../../shell/server'
+import { listOf, reasonOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { askListing, askPrices } from '../../trade/listing/api'
 import type { Offer, PriceTier } from '../../trade/listing/listing'
@@ -39,8 +39,6 @@ export function useFront(screen: Screen) {
   const general = ref<HotOffer[]>([])
   /** Designated goods on their way: they come first, so that their places are kept free. */
   const coming = ref(0)
-  /** A place that stays empty has closed: what stands below moves up, and a tap would hit something else. */
-  const moving = ref(false)
   const isRotating = ref(false)
   /** Of the whole; the goods come last. */
   const state = ref<ListState>('loading')
@@ -73,7 +71,7 @@ export function useFront(screen: Screen) {
     const goods = lookUp(() => askSomeGoods(store.id, cookie))
     const info = lookUp(() => askStoreOf(store.id))
     for (const reading of [pictures, goods]) {
-      void reading.then((answer) => answer?.res === 'f' && screen.banner(answer.msg))
+      void reading.then((answer) => answer?.res === 'f' && screen.banner(reasonOf(answer)))
     }
     await Promise.all([
       pictures.then((answer) => answer?.res === 's' && (store.url_pic = firstPicture(answer.data))),
@@ -90,10 +88,7 @@ export function useFront(screen: Screen) {
     coming.value = first.length
     void fewAtATime(general.value, readOffer)
     await readDesignatedGoods(first)
-    if (!coming.value) return
     coming.value = 0
-    moving.value = true
-    screen.after(500, () => (moving.value = false))
   }
 
   async function readOffer(offer: HotOffer): Promise<void> {
@@ -151,5 +146,5 @@ export function useFront(screen: Screen) {
     screen.after(1_000, () => (isRotating.value = false))
   }
 
-  return { load, state, pages, designated, coming, general, moving, isRotating, random }
+  return { load, state, pages, designated, coming, general, isRotating, random }
 }
