@@ -1,5 +1,5 @@
 import { ref, shallowReactive } from 'vue'
-import { useLoad } from '../../shell/load'
+import { useLoad, useLookUp } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
@@ -27,11 +27,12 @@ export function useFlows() {
     { once: true, came: (all) => all.forEach(addService) },
   )
 
+  const lookUp = useLookUp()
   /** What a service was, and for which lot: there may be hundreds, and none waits for another. */
   async function addService(bill: Bill): Promise<void> {
     if (Number(bill.type_payment) !== 1) return
-    const answer = await askService(bill.id_ref)
-    if (answer?.res === 'f') screen.banner(answer.msg)
+    const answer = await lookUp(() => askService(bill.id_ref))
+    if (answer?.res === 'f') screen.banner(reasonOf(answer))
     bill.order_ref = answer?.data?.order_ref
     bill.id_serv = Number(answer?.data?.id_serv) || undefined
   }

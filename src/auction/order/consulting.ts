@@ -2,7 +2,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { useOnce } from '../../shell/guards'
 import { LOST, useScreen } from '../../shell/navigation'
 import { askConsultingFee, type ConsultingFee, isPaid, orderConsulting } from '../../trade/payment/api'
-import { arrived, begunPayment, isTaken } from '../../trade/payment/paid'
+import { arrived, begunPayment, isTaken, WAITS } from '../../trade/payment/paid'
 import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { confirmWon } from '../api'
 import type { Trade } from './order'
@@ -22,22 +22,28 @@ export function useConsulting(trade: Trade) {
     if (await arrived('consulting')) await trade.load()
   })
 
+  const memory = begunPayment('consulting', trade.id)
+  /** Why nothing else can be done with the order: its fee is being paid, or the money has gone. */
+  function waits(): string | undefined {
+    if (go_pay.busy) return '咨询费正在支付，请等待支付结果，请勿重复支付'
+    const begun = isWon(trade.order?.state_flow) && memory.get()
+    return begun && isTaken(begun) ? WAITS : undefined
+  }
+
   const checkConsultPay = useOnce(async () => {
-    if (go_pay.busy) return screen.banner('咨询费正在支付，请等待支付结果，请勿重复支付')
+    if (go_pay.busy) return screen.banner(waits())
     const answer = await screen.here(askConsultingFee(trade.id))
     if (!screen.took(answer)) return
     if (isPaid(answer.data)) return fun_order_confirm()
     if (answer.data) fee.value = answer.data
     else if (!(await screen.here(creatConsult()))) return
 
-    // The platform may not have heard yet of a payment that WeChat knows.
-    const memory = begunPayment('consulting', trade.id)
+    // The platform may not have heard yet of a payment that WeChat knows. What can't be learnt now is asked again before he pays.
     const begun = memory.get()
     if (begun && isTaken(begun)) return void go_pay()
     const state = begun && (await screen.here(memory.ask(begun)))
     if (isPaid(state?.data)) return fun_order_confirm()
-    // If the server won't speak of that payment, the next step asks the user, who could never pay otherwise.
-    if (!begun || (state?.res === 'f' && !state.response_status) || screen.took(state)) shown.value = true
+    shown.value = true
   })
 
   /** Has the fee reckoned. */
@@ -73,5 +79,5 @@ export function useConsulting(trade: Trade) {
     (open) => !open && (shown.value = false),
   )
 
-  return { shown, fee, checkConsultPay, go_pay }
+  return { shown, fee, waits, checkConsultPay, go_pay }
 }

@@ -3,14 +3,13 @@ import type { AuctionOrder } from './record'
 
 export type Side = 'buyer' | 'seller'
 
-/** How far each of the three steps is: done, under way, to come. */
-type Marks = ['done' | 'now', 'done' | 'now' | 'next', 'done' | 'now' | 'next']
-
 interface State {
   /** On the order's own screen, for both sides; and in lists. */
   text?: string
   listed: string
-  marks?: Marks
+  /** How many of the three steps are done. The next one is under way, unless it `rests`. */
+  done?: number
+  rests?: true
   /** Who has to take the present step until its deadline, and what it is called on his list. */
   turn?: Side
   next?: string
@@ -25,7 +24,6 @@ interface State {
 
 export type Control = '确认竞买商品' | '已支付并收货' | '取消订单' | '有争议' | '撤销争议' | '确认收款'
 
-const SECOND: Marks = ['done', 'now', 'next']
 const GIVEN_UP = { listed: '放弃竞买', tabs: { buyer: 6, seller: 4 } }
 
 /** Every state of an auction's order. The screens show nothing of those that are missing here. */
@@ -33,7 +31,7 @@ export const STATES: Record<number, State | undefined> = {
   1: {
     text: '待买家确认竞品',
     listed: '待买家确认竞买',
-    marks: ['now', 'next', 'next'],
+    done: 0,
     turn: 'buyer',
     next: '确认竞买',
     buyer: ['取消订单', '确认竞买商品'],
@@ -42,7 +40,7 @@ export const STATES: Record<number, State | undefined> = {
   2: {
     text: '待付款/收货',
     listed: '待买家确认支付并收货',
-    marks: SECOND,
+    done: 1,
     turn: 'buyer',
     next: '已支付并收货',
     buyer: ['有争议', '取消订单', '已支付并收货'],
@@ -51,38 +49,38 @@ export const STATES: Record<number, State | undefined> = {
   3: {
     text: '待卖家确认收款',
     listed: '待卖家收款',
-    marks: ['done', 'done', 'now'],
+    done: 2,
     turn: 'seller',
     next: '确认收款',
     seller: ['有争议', '确认收款'],
     tabs: { buyer: 3, seller: 2 },
   },
-  4: { text: '交易完成', listed: '交易完成', marks: ['done', 'done', 'done'], tabs: { buyer: 4, seller: 3 } },
-  5: { text: '有争议', listed: '买家有争议', marks: SECOND, buyer: ['撤销争议'], tabs: { buyer: 5, seller: 5 } },
-  6: { text: '有争议', listed: '卖家有争议', marks: SECOND, seller: ['撤销争议'], tabs: { buyer: 5, seller: 5 } },
+  4: { text: '交易完成', listed: '交易完成', done: 3, tabs: { buyer: 4, seller: 3 } },
+  5: { text: '有争议', listed: '买家有争议', done: 1, buyer: ['撤销争议'], tabs: { buyer: 5, seller: 5 } },
+  6: { text: '有争议', listed: '卖家有争议', done: 1, seller: ['撤销争议'], tabs: { buyer: 5, seller: 5 } },
   7: {
     text: '争议处理完成：买家责任，将扣除买家保证金',
     listed: '争议判定买家责任，交易终止',
-    marks: SECOND,
+    done: 1,
     tabs: { buyer: 5, seller: 3 },
     forfeited: true,
   },
   8: {
     text: '争议处理完成：卖家责任，保证金将被退还',
     listed: '争议判定卖家责任，交易终止',
-    marks: SECOND,
+    done: 1,
     tabs: { buyer: 5, seller: 3 },
   },
-  10: { text: '买家取消订单', marks: SECOND, forfeited: true, ...GIVEN_UP },
+  10: { text: '买家取消订单', done: 1, forfeited: true, ...GIVEN_UP },
   11: GIVEN_UP,
   12: {
     text: '协商一致，取消竞买',
     listed: '和平解决，取消竞买',
-    marks: SECOND,
+    done: 1,
     tabs: { buyer: 5, seller: 3 },
   },
-  13: { text: '买家超时未确认竞买商品', marks: ['now', 'next', 'next'], forfeited: true, ...GIVEN_UP },
-  14: { text: '买家超时未确认收货', marks: ['done', 'next', 'next'], forfeited: true, ...GIVEN_UP },
+  13: { text: '买家超时未确认竞买商品', done: 0, forfeited: true, ...GIVEN_UP },
+  14: { text: '买家超时未确认收货', done: 1, rests: true, forfeited: true, ...GIVEN_UP },
 }
 
 // Where an order stands, by name. Its number is `state_flow` in the order itself, `state_order` in lists.

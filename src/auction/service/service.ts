@@ -1,6 +1,9 @@
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { askContact, askDefaultContact, askFace, askLot, askService } from '../api'
+import { useServiceNames } from './names'
+
+export type Service = ReturnType<typeof useService>
 
 /**
  * The service of the screen's `serv_id`, with its lot and its contact. It is read anew whenever the screen shows. While it
@@ -24,5 +27,5 @@ export function useService(buying: boolean) {
   const lot = useLoad(() => askLot(order.data!.order_ref!), how)
   const face = useLoad(() => askFace(order.data!.order_ref!), how)
 
-  return { serv_id, order, contact, lot, face }
+  return { serv_id, nameOf: useServiceNames(), order, contact, lot, face }
 }
