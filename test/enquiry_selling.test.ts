@@ -35,7 +35,9 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await asked.getByText('13800007704').waitFor()
   await asked.getByText('去报价').click()
   await toShelf(seller)
+  await phone.next('/anon/ic/price/*', { drop: true })
   await bind(seller)
+  await told(seller, '成功关联库存')
   await expect.poll(() => steps(seller)).toHaveLength(2)
   // What stands in the open step is a part of the offer.
   // What explains a field stands in its row, and is not what a tap on the row means.

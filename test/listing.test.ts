@@ -125,8 +125,10 @@ test('a second tap sends no new listing to its review, and a picture that was sa
   await tap()
 
   await addPicture(page)
+  await page.route('**/ic/pic/*', loseAnswer)
   await press(page, '保存草稿')
-  await expect.poll(() => listing('KLV-7001')!.url_pic).not.toBe('')
+  await told(page, '保存成功')
+  expect(listing('KLV-7001')!.url_pic).not.toBe('')
   await press(page, '删除图片')
   await say(page, '确定')
   await press(page, '保存草稿')

@@ -143,6 +143,7 @@ test('a bid that beats the others stands first in the search of the next day', a
   const bid = Number(await entry.inputValue()) + 1
   await entry.fill(`￥${bid}`)
   await press(page, '确认支付')
+  await told(page, '合计已更新，请确认后再支付')
   await top(page)
     .getByText(`¥${bid.toFixed(2)}`)
     .waitFor()

@@ -66,8 +66,14 @@ export const updatePrices = (id: Id, tiers: PriceTier[]) =>
   orArrived(server.post(`/ic/update/prices/${id}`, tiers), async () =>
     sameRows((await askPrices(id))?.data, tiers, ['quantity', 'price_cn', 'price_hk']),
   )
-/** It takes the place of the former one. */
-export const uploadSample = (id: Id, picture: File) => server.upload(`/ic/pic/${id}`, 'goods_img', picture)
+/** It takes the place of the former one, and is stored under another address. */
+export async function uploadSample(id: Id, picture: File) {
+  const before = (await askListing(id))?.data
+  return orArrived(
+    server.upload(`/ic/pic/${id}`, 'goods_img', picture),
+    listingSays(id, ({ url_pic }) => !!before && !!url_pic && url_pic !== before.url_pic),
+  )
+}
 export const deleteSample = (id: Id) =>
   orArrived(
     server.post(`/ic/delpic/${id}`),

@@ -7,7 +7,7 @@ import { storage } from '../platform/storage'
 import { settings } from '../settings'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
-import { open, showAgain } from './navigation'
+import { open, showAgain, tellNews } from './navigation'
 import { ask } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
@@ -58,12 +58,17 @@ const PUSHED: Record<string, Plain> = {
   ORDER: '/moduleIC/pages/list/seller_order_list',
 }
 
+const screenFor = (type: string | undefined) => (type && Object.hasOwn(PUSHED, type) ? PUSHED[type] : undefined)
+
 export function push_jump(type: string | undefined): void {
-  if (type && Object.hasOwn(PUSHED, type)) open(PUSHED[type]!)
+  const path = screenFor(type)
+  if (path) open(path)
 }
 
 /** Android leaves every message to the app; iOS shows its own and passes on only those without a text. */
 function received(message: PushMessage): void {
+  const path = screenFor(message.payload?.type)
+  if (path) tellNews(path)
   if (device.kind === 'ios' && message.shown) return
   void push.notify(message)
   if (device.kind !== 'ios') void device.badge(1)

@@ -114,9 +114,9 @@ const stateOf = (data: unknown, why: string): ListState =>
 
 /**
  * For what is looked up for the rows of a list: where an answer got lost it is asked for again by itself, as long as somebody
- * looks. Nothing comes of it once the screen has closed.
+ * looks. Nothing comes of it once the screen has closed. A refusal is told only `aloud`.
  */
-export function useLookUp() {
+export function useLookUp(how?: 'aloud') {
   const screen = useScreen()
   return async <T>(ask: () => Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> => {
     let answer = await ask()
@@ -126,6 +126,7 @@ export function useLookUp() {
       while (!screen.state.shown)
       answer = await ask()
     }
+    if (how && answer && answer.res !== 's') screen.banner(reasonOf(answer))
     return answer
   }
 }

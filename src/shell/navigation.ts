@@ -25,6 +25,8 @@ interface Events {
   refresh: () => unknown
   /** Arrived at the bottom, on every further arrival again, also when there is nothing to scroll. */
   bottom: () => unknown
+  /** A push message has told of something that isn't here yet, also when the screen is covered. */
+  news: () => unknown
   scroll: (top: number) => unknown
 }
 
@@ -84,6 +86,7 @@ export class Screen<Q = unknown> {
     back: new Set(),
     refresh: new Set(),
     bottom: new Set(),
+    news: new Set(),
     scroll: new Set(),
   }
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
@@ -246,7 +249,7 @@ export class Screen<Q = unknown> {
     return off
   }
 
-  emit(event: 'show' | 'enter' | 'hide' | 'close' | 'refresh' | 'bottom'): unknown[] {
+  emit(event: 'show' | 'enter' | 'hide' | 'close' | 'refresh' | 'bottom' | 'news'): unknown[] {
     return [...this.handlers[event]].map((run) => surviving(run))
   }
 
@@ -432,6 +435,11 @@ function settleStack(): void {
 export function showAgain(): void {
   const top = screens.top()
   if (top?.state.shown) top.emit('show')
+}
+
+/** Something has come for the screens of this path, wherever they lie. */
+export function tellNews(path: Path): void {
+  for (const screen of stack) if (screen.route.path === path) screen.emit('news')
 }
 
 export const screenKey: InjectionKey<Screen> = Symbol('screen')

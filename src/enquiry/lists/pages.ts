@@ -1,14 +1,19 @@
 import { reactive, ref } from 'vue'
 import { useShrinking } from '../../common/shrinking'
+import { useLookUp } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { type Answer, listOf } from '../../shell/server'
 import { type Page, SIZE } from '../api'
 
-/** A list of enquiries or quotations, made ready by `show` as they arrive. */
+/**
+ * A list of enquiries or quotations, made ready by `show` as they arrive. Where `isNew` knows what nobody has seen yet, that
+ * joins the rest as soon as a push message tells of it, and whoever reads keeps his place.
+ */
 export function useList<Sent extends { id: number }, Row extends { id: number }>(
   askPage: (page: number, code: string) => Promise<Answer<Page<Sent>> | undefined>,
   { code, atBottom }: { code: string; atBottom: () => boolean },
   show: (arrived: Sent[]) => Row[],
+  isNew?: (sent: Sent) => boolean,
 ) {
   async function ask(page: number) {
     const answer = await askPage(page, code)
@@ -17,6 +22,16 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
   }
   const { rows, face, reload, take } = useShrinking(SIZE, ask, show, { atBottom })
   void reload()
+
+  const lookUp = useLookUp()
+  async function join(isNew: (sent: Sent) => boolean): Promise<void> {
+    if (!rows.value.length) return reload()
+    const sent = listOf((await lookUp(() => askPage(1, code)))?.data?.list)
+    const there = new Map(rows.value.map((row) => [row.id, row]))
+    for (const row of show(sent.filter((one) => isNew(one) || !there.has(one.id)))) there.set(row.id, row)
+    rows.value = [...new Set([...sent.map(({ id }) => there.get(id)!), ...there.values()])]
+  }
+  if (isNew) useScreen().on('news', () => join(isNew))
   return reactive({ rows, face, take })
 }
 

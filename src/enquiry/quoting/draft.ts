@@ -75,8 +75,8 @@ export function addStep(draft: Draft): string {
 export function fillLadder(draft: Draft, tiers: PriceTier[]): void {
   const steps: Step[] = []
   for (const [n, { quantity, price_cn }] of tiers.entries()) {
-    const next = tiers[n + 1]?.quantity ?? 0
-    if (!price_cn || next <= quantity || steps.length === MOST_STEPS) break
+    const next = Number(tiers[n + 1]?.quantity ?? 0)
+    if (!Number(price_cn) || next <= Number(quantity) || steps.length === MOST_STEPS) break
     const price = String($counter.numToFixed(price_cn))
     steps.push({ count1: String(quantity), count2: String(next - 1), price })
   }

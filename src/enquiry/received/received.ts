@@ -1,8 +1,7 @@
 import { reactive } from 'vue'
-import type { Screen } from '../../shell/navigation'
+import { useLookUp } from '../../shell/load'
 import { fileHost, listOf } from '../../shell/server'
 import type { ReceivedEnquiry } from '../../trade/quotation/record'
-import { heard } from '../../trade/quotation/shown'
 import { askLines, askPapers } from '../api'
 
 /** A file that explains what is wanted. */
@@ -17,15 +16,18 @@ export interface ShownEnquiry extends ReceivedEnquiry {
   papers: Paper[]
 }
 
-export function showReceived(screen: Screen, sent: ReceivedEnquiry): ShownEnquiry {
-  const enquiry = reactive<ShownEnquiry>({ ...sent, details: listOf(sent.details), papers: [] })
-  void heard(screen, () => askLines(sent.id)).then((answer) => {
-    if (answer?.data?.length) enquiry.details = answer.data
-  })
-  void heard(screen, () => askPapers(sent.id)).then((answer) => {
-    enquiry.papers = answer?.data?.map(({ name }) => paperAt(String(name))) ?? []
-  })
-  return enquiry
+export function useReceived() {
+  const lookUp = useLookUp('aloud')
+  return (sent: ReceivedEnquiry): ShownEnquiry => {
+    const enquiry = reactive<ShownEnquiry>({ ...sent, details: listOf(sent.details), papers: [] })
+    void lookUp(() => askLines(sent.id)).then((answer) => {
+      if (answer?.data?.length) enquiry.details = answer.data
+    })
+    void lookUp(() => askPapers(sent.id)).then((answer) => {
+      enquiry.papers = answer?.data?.map(({ name }) => paperAt(String(name))) ?? []
+    })
+    return enquiry
+  }
 }
 
 /** The file host puts 18 characters before a file's own name. */

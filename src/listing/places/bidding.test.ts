@@ -38,4 +38,5 @@ test.each([
   ['a free place below an offer of the least', 3, entry([990]), { bid: 1000 }],
   ['a place where nobody bids', 0, entry([]), { bid: 990 }],
   ['a place that one stands above', 1, entry([1500, 1400], 1500), { bid: 1500, high: true }],
+  ['one whose offer comes as text', 0, JSON.parse('{"offers":[{"price_offer":"1020"}]}'), { bid: 1030 }],
 ])('to beat %s', (_, place, of, bid) => expect(beat(place, of)).toEqual(bid))

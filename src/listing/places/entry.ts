@@ -26,7 +26,9 @@ export interface Winner {
 
 export const PLACES = ['第一名', '第二名', '第三名', '第四名', '第五名']
 
-export const offersOf = ({ offers }: Entry): Bid[] => listOf(offers)
+/** An amount that comes as text is a number here: it is raised, and compared with bids. */
+export const offersOf = ({ offers }: Entry): Bid[] =>
+  listOf(offers).map((offer) => ({ ...offer, price_offer: Number(offer.price_offer) }))
 
 /** What the company itself offers; 0 is no offer. */
 export const ownOf = ({ selfOffer }: Entry): number => Number(selfOffer?.price_offer) || 0
