@@ -42,7 +42,8 @@ export function sweep(
       await page.clock.fastForward(61_000)
       if (minutes > 2 && !(await page.locator(LOADING).count())) break
     }
-    expect([...failed, ...(await page.evaluate(indicators, LOADING))]).toEqual([])
+    const loading = await page.evaluate(indicators, LOADING)
+    expect([...failed, ...loading, ...(await page.evaluate(toldTwice))]).toEqual([])
   })
 }
 
@@ -70,6 +71,15 @@ async function openAll(addresses: string[]): Promise<string[]> {
     if (!stands()) failed.push(`${address} never stood`)
   }
   return failed
+}
+
+/** In the page: tells the screens whose banner repeats what stands in the place of their data. */
+function toldTwice(): string[] {
+  return [...document.querySelectorAll('.screen')].flatMap((screen) => {
+    const said = screen.querySelector('.banner.inside span')?.textContent
+    const faces = [...screen.querySelectorAll('.blank small')].map(({ textContent }) => textContent)
+    return said && faces.includes(said) ? [`${screen.getAttribute('data-title')} says twice: ${said}`] : []
+  })
 }
 
 /** In the page: tells the screens that still say that they load when they have had the time to end. */

@@ -57,8 +57,32 @@ export function useLatest() {
   }
 }
 
-/** So long after a lost answer it is asked for again by itself, in milliseconds. */
+/** So long after a lost answer it is asked for again by itself, in milliseconds; then always after the last of them. */
 export const PAUSES = [3_000, 6_000, 12_000, 24_000]
+
+/**
+ * What got `lost` is asked for `again` by itself as long as somebody looks, and at once when his network is back; who comes
+ * back to the screen calls it himself. `found` ends that.
+ */
+export function useAgain(ask: () => unknown) {
+  const screen = useScreen()
+  let tries = 0
+  let stop: (() => void) | undefined
+  const again = () => void (stop && screen.state.shown && ask())
+  screen.on('online', again)
+  return {
+    again,
+    lost(): void {
+      stop?.()
+      stop = screen.after(PAUSES[Math.min(tries++, PAUSES.length - 1)]!, again)
+    },
+    found(): void {
+      stop?.()
+      stop = undefined
+      tries = 0
+    },
+  }
+}
 
 /** What stands below the rows of a list, or in their place; `face.vue` draws it. */
 export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
@@ -89,11 +113,11 @@ export function usePages<Row>(
   const why = ref('')
   let next = 1
   let asking = false
-  let tries = 0
-  let turn = 0
+  const { again, lost, found } = useAgain(() => asking || load(next))
+  screen.on('show', again)
 
   async function load(page: number): Promise<void> {
-    const mine = ++turn
+    next = page
     asking = true
     // An answer that made no sense to the screen is none.
     const answer = await latest(ask(page).catch((error) => void console.error(error)))
@@ -101,13 +125,13 @@ export function usePages<Row>(
     why.value = ''
     if (!answer || !('rows' in answer)) {
       why.value = reasonOf(answer)
-      if (answer && rows.value.length) screen.banner(why.value)
+      if (answer && rows.value.length) await screen.refuse(why.value)
       state.value = page === 1 && !rows.value.length ? 'failed' : 'stuck'
-      if (!answer && tries < PAUSES.length)
-        screen.after(PAUSES[tries++]!, () => void (mine === turn && !asking && screen.state.shown && load(page)))
+      if (answer) found()
+      else lost()
       return
     }
-    tries = 0
+    found()
     const before = page === 1 ? [] : rows.value
     const there = new Set(idOf && before.map(idOf))
     const fresh = idOf ? answer.rows.filter((row) => !there.has(idOf(row))) : answer.rows
@@ -141,7 +165,6 @@ export function usePages<Row>(
         rows.value = []
         state.value = 'loading'
       }
-      next = 1
       await load(1)
     },
   }

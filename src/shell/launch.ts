@@ -7,7 +7,7 @@ import { storage } from '../platform/storage'
 import { settings } from '../settings'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
-import { open, showAgain, tellNews } from './navigation'
+import { open, screens, showAgain, tellNews } from './navigation'
 import { ask } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
@@ -109,6 +109,7 @@ export function launch(): void {
   storage.watch('userkey', (key) => key || followSignOut())
   if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
   device.onResume(comeBack)
+  addEventListener('online', () => screens.top()?.emit('online'))
   dragByMouse()
   listenToKeys()
 }

@@ -70,7 +70,28 @@ test('a lost answer is asked for again by itself, as long as somebody looks', as
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
   expect([load.data, load.why, ask.mock.calls.length]).toEqual(['there', '', before + 2])
+
+  // It isn't given up, and the network's return is the moment to ask.
+  ask.mockResolvedValue(undefined)
+  await load.load()
+  await vi.advanceTimersByTimeAsync(600_000)
+  ask.mockResolvedValue({ res: 's', data: 'late' })
+  load.screen.emit('online')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(load.data).toBe('late')
   vi.useRealTimers()
+})
+
+test('one cause that refuses several loads is told once, and not beside a face that says it', async () => {
+  const no = async (): Promise<Answer<string>> => ({ res: 'f', msg: '暂停服务' })
+  const two = on(A, () => [useLoad(no, { tell: 'banner' }), useLoad(no, { tell: 'banner' })] as const)
+  const said = vi.spyOn(two.screen, 'banner')
+  await Promise.all([two[0].load(), two[1].load()])
+  expect(said).toHaveBeenCalledTimes(1)
+  two.screen.unsay(two.screen.told)
+  two.screen.faces.push('暂停服务')
+  await two[0].load()
+  expect(said).toHaveBeenCalledTimes(1)
 })
 
 test('what a row needs is looked up until an answer comes, while its screen is in front', async () => {

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { type ListState, PAUSES } from './guards'
+import { type ListState, PAUSES, useAgain } from './guards'
 import { type Message, useScreen } from './navigation'
 import { toast } from './over'
 import { type Answer, reasonOf } from './server'
@@ -36,10 +36,10 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
   /** Only the latest of several counts. Who waits for an earlier one waits for that. */
   function load(): Promise<void> {
     why.value = ''
-    tries = 0
+    found()
     return read()
   }
-  let tries = 0
+  const { again, lost, found } = useAgain(() => (!by || by()) && read())
   function read(): Promise<void> {
     const asked = Promise.resolve().then(ask) // in a moment: what it needs may stand below it on the screen
     const mine: Promise<void> = asked.then((answer) => (mine === latest ? judge(answer) : latest))
@@ -51,6 +51,7 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
   async function judge(answer: Answer<T> | undefined): Promise<void> {
     if (answer?.res === 's') {
       why.value = ''
+      found()
       screen.unsay(told)
       // One that brings nothing at all takes nothing away.
       if (answer.data !== undefined || data.value === undefined) data.value = answer.data ?? null
@@ -58,13 +59,11 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
       return
     }
     why.value = reasonOf(answer)
-    const lost = latest
-    if (!answer && tries < PAUSES.length)
-      screen.after(PAUSES[tries++]!, () => void (lost === latest && screen.state.shown && read()))
+    if (answer) found()
+    else lost()
     if (!answer || tell === 'nobody' || (!tell && data.value === undefined)) return
     if (tell === 'toast') return void (screen.state.shown && toast(why.value))
-    screen.banner(why.value)
-    told = screen.told
+    told = await screen.refuse(why.value)
   }
 
   /** For a tap that can't do without the data: they are asked for once more, and it says so when they don't come. */
@@ -91,6 +90,7 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
       void load()
     }
     watch(by, renewed, { immediate: true })
+    screen.on('show', again)
   } else {
     // At once, while the screen is still being built; but a tab that is built ahead waits until somebody comes.
     let begun = !screen.built && !screen.route.tab
@@ -126,7 +126,7 @@ export function useLookUp(how?: 'aloud') {
       while (!screen.state.shown)
       answer = await ask()
     }
-    if (how && answer && answer.res !== 's') screen.banner(reasonOf(answer))
+    if (how && answer && answer.res !== 's') await screen.refuse(reasonOf(answer))
     return answer
   }
 }

@@ -21,6 +21,8 @@ interface Events {
   close: () => unknown
   /** The system's back key, gesture or button. True keeps the screen; the handler added last is asked first. */
   back: () => boolean | void
+  /** The network is back, and the screen on top. */
+  online: () => unknown
   /** Pulled down; the indicator stays until the returned promise settles. */
   refresh: () => unknown
   /** Arrived at the bottom, on every further arrival again, also when there is nothing to scroll. */
@@ -41,6 +43,9 @@ export const NEAR = 60
 
 /** Thrown where a tap ends because its user has left, and caught by its `useOnce`: nobody else ever sees it. */
 export const LEFT = Symbol('the user has left the place of his tap')
+
+/** So long the banner stands, in milliseconds. */
+export const BANNER = 9_900
 
 /** So long a refusal may stand in the banner, in milliseconds, before it counts as read. */
 const UNREAD = 3_000
@@ -82,6 +87,7 @@ export class Screen<Q = unknown> {
     show: new Set(),
     enter: new Set(),
     hide: new Set(),
+    online: new Set(),
     close: new Set(),
     back: new Set(),
     refresh: new Set(),
@@ -188,14 +194,26 @@ export class Screen<Q = unknown> {
     return stack[0] === this
   }
 
-  /** What the banner has said last. */
-  told?: Message
+  /** What the banner has said last, and when. */
+  told?: Message & { at: number }
 
   /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
-    this.told = { mes, way }
+    this.told = { mes, way, at: Date.now() }
     if (this.frame) this.frame.cmfToast(this.told)
     else toast(mes || '未知提示')
+  }
+
+  /** What the faces on it say. */
+  readonly faces: string[] = []
+
+  /** Tells why something could not be read, unless that stands there already: one cause can refuse several loads. */
+  async refuse(mes: string): Promise<Message | undefined> {
+    await nextTick()
+    const stands = this.told?.mes === mes && Date.now() - this.told.at < BANNER
+    if (stands || this.faces.includes(mes)) return undefined
+    this.banner(mes)
+    return this.told
   }
 
   /** Takes away what went wrong before, when that is tried again; unless the banner has gone on to something else. */
@@ -205,8 +223,8 @@ export class Screen<Q = unknown> {
     this.frame?.cmfToastHide()
   }
 
-  /** A refusal of the servers, and when it came: the screen may give way before anybody has read it. */
-  private refused?: Message & { at: number }
+  /** A refusal of the servers: the screen may give way before anybody has read it. */
+  private refused?: Screen['told']
 
   /**
    * Whether the server did what a tap asked for. Every tap reads its answer here: when it did not, the user is told why,
@@ -226,7 +244,7 @@ export class Screen<Q = unknown> {
     else {
       const mes = reasonOf(answer)
       say(mes, 2)
-      if (this.told?.mes === mes) this.refused = { mes, way: 2, at: Date.now() }
+      if (this.told?.mes === mes) this.refused = this.told
     }
     return false
   }
@@ -249,7 +267,7 @@ export class Screen<Q = unknown> {
     return off
   }
 
-  emit(event: 'show' | 'enter' | 'hide' | 'close' | 'refresh' | 'bottom' | 'news'): unknown[] {
+  emit(event: 'show' | 'enter' | 'hide' | 'online' | 'close' | 'refresh' | 'bottom' | 'news'): unknown[] {
     return [...this.handlers[event]].map((run) => surviving(run))
   }
 

@@ -82,12 +82,10 @@ export function useChannel(path: string, { hear, opened, probe }: Hearing) {
     failures ||= 1
     again()
   }
-  const online = () => timers.length && open()
   addEventListener('offline', offline)
-  addEventListener('online', online)
+  screen.on('online', () => timers.length && open())
   screen.on('close', () => {
     removeEventListener('offline', offline)
-    removeEventListener('online', online)
     drop()
   })
 

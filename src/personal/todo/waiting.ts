@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { askCertState, askFile } from '../../certification/api'
-import { type ListState, PAUSES, useLatest } from '../../shell/guards'
+import { type ListState, useAgain, useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { TABS } from '../../shell/registry'
 import type { Plain } from '../../shell/routes'
@@ -70,23 +70,24 @@ export function useWaiting() {
   async function readCount(one: Counted): Promise<boolean> {
     const answer = await one.count()
     if (answer?.res === 's') known.counts.set(one, answer.data!)
-    if (answer?.res === 'f' && one.certified) screen.banner(reasonOf(answer))
+    else if (answer && one.certified) void screen.refuse(reasonOf(answer))
     return !!answer
   }
 
   /** What got lost is asked for again by itself, as long as somebody looks. */
-  async function load(tries = 0): Promise<void> {
+  async function load(): Promise<void> {
     if (state.value === 'stuck') state.value = 'more'
     const reading = everyOne([readUser(), readCertified(), ...COUNTED.filter((one) => !one.certified).map(readCount)])
     void screen.wait(PATIENCE).then(() => state.value === 'loading' && (state.value = 'more'))
     state.value = (await latest(reading)) ? 'end' : 'stuck'
-    const again = () => void (state.value === 'stuck' && screen.state.shown && load(tries + 1))
-    if (state.value === 'stuck' && tries < PAUSES.length) screen.after(PAUSES[tries]!, again)
+    if (state.value === 'stuck') lost()
+    else found()
   }
-  screen.on('show', () => load())
+  const { lost, found } = useAgain(load)
+  screen.on('show', load)
 
   const counted = computed(() => COUNTED.filter((one) => known.counts.get(one)))
-  return { known, counted, state, load: () => load() }
+  return { known, counted, state, load }
 }
 
 const everyOne = async (asked: Promise<boolean>[]) => (await Promise.all(asked)).every(Boolean)
