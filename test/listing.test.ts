@@ -240,6 +240,14 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await say(page, '确')
   expect(coins.money).toBe(1_260_460)
 
+  // The other button pays too, but not for a finger that is still in a hurry.
+  await page.evaluate(() =>
+    new MutationObserver((_, observer) => {
+      if (!document.body.textContent!.includes('刷新商品成功')) return
+      observer.disconnect()
+      for (const button of document.querySelectorAll('button')) if (button.textContent === '确认支付') button.click()
+    }).observe(document.body, { subtree: true, childList: true }),
+  )
   await top(page).getByRole('button', { name: '确认刷新' }).dblclick()
   await told(page, '刷新商品成功')
   await top(page).getByText('1260.420').waitFor()
