@@ -73,14 +73,14 @@ export function useSellers(lookUp: LookUp) {
   }
 }
 
-/** What is sold there. `refuse` says why a listing can't be seen any more. */
+/** What is sold there. `judge` says why a listing can't be seen any more. */
 export async function readItem(
   line: CartLine,
   lookUp: LookUp,
-  refuse: (why?: string) => void,
+  judge: (listed: Answer) => unknown,
 ): Promise<CartItem | null | undefined> {
   const listed = lookUp(() => askListing(line.id_goods))
-  void listed.then((answer) => answer?.res === 'f' && refuse(answer.msg))
+  void listed.then((answer) => answer && judge(answer))
   const known = await both(
     lookUp(() => askQuotation(line.id)),
     listed,
