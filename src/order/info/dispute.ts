@@ -19,5 +19,11 @@ export function useDispute(trade: LoadedTrade) {
     const decided = flag_dispute && forfeit > 0 && dispute.data?.result
     return (decided ? `${decided};` : '') + defaultReminder(state_order)
   }
-  return { dispute, photos: computed(() => own.value.map(({ name_pic }) => name_pic)), whyClosed }
+  return {
+    dispute,
+    photos: computed(() => own.value.map(({ name_pic }) => name_pic)),
+    /** Both are still to come. */
+    coming: computed(() => [dispute, pictures].some(({ face }) => face.state === 'loading')),
+    whyClosed,
+  }
 }
