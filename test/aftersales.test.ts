@@ -75,7 +75,8 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await press(buyer, '下一步')
   await reads(buyer, '等待卖家收货')
 
-  await seller.reload()
+  // A message tells the seller, whose screen goes on with it.
+  await phone.ask('/sandbox/push', { title: '买家已寄回货物', content: '', payload: { type: 'ORDER' } })
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
   await reads(seller, '订单货款已退还买家')

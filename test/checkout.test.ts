@@ -301,10 +301,21 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await told(page, '您只能选择中国大陆的收货地址')
   chosen!.id_division = '320505'
   await press(page, '选择或新增收货地址')
-  await on(page, '收货地址')
-  await press(page, '返回')
+  await top(page)
+    .getByRole('button', { name: /^苏州分厂仓库/ })
+    .click()
+  await press(page, '确认选择')
   await top(page).getByText('江苏省').waitFor()
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')
+
+  // The checkout below doesn't know yet where the order goes, and claims nothing.
+  await top(page).getByText('自动关闭订单').waitFor()
+  await phone.next('/icorder/buyer/*', { drop: true, times: 2 })
+  await press(page, '重置密码')
+  await on(page, '设置支付密码')
+  await press(page, '返回')
+  await top(page).getByText('请检查网络后重试').waitFor()
+  await top(page).getByText('桦林路 66 号').waitFor()
 })

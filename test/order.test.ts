@@ -119,6 +119,9 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
 test('an order that has gone on gets the screen of its state, a closed one says why', async () => {
   const page = await phone.open('buyer', `${WAITS}?id=${tradeIn(4).order.id_order}`)
   await on(page, '等待收货')
+  // Nobody agrees to a return that nobody has asked for.
+  const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_agree_seller?id=${tradeIn(4).order.id_order}`)
+  await on(seller, '等待收货')
   const late = await phone.open('buyer', `${WAITS}?id=${tradeIn(9).order.id_order}`)
   await top(late).getByText('卖家逾期未发货').waitFor()
 })

@@ -455,9 +455,9 @@ export function showAgain(): void {
   if (top?.state.shown) top.emit('show')
 }
 
-/** Something has come for the screens of this path, wherever they lie. */
+/** Something has come for the screens of this path, wherever they lie, and perhaps for what the user looks at. */
 export function tellNews(path: Path): void {
-  for (const screen of stack) if (screen.route.path === path) screen.emit('news')
+  for (const screen of stack) if (screen.route.path === path || screen === screens.top()) screen.emit('news')
 }
 
 export const screenKey: InjectionKey<Screen> = Symbol('screen')

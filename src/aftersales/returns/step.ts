@@ -2,14 +2,15 @@ import type { Screen } from '../../shell/navigation'
 import type { LoadedOrder } from '../../trade/order/lines'
 import { useOrder } from '../../trade/order/order'
 import { RETURN_SHIPMENT } from '../../trade/order/pictures'
-import { orderScreen, type Side } from '../../trade/order/state'
+import { checkState, isReturn, orderScreen, type Side } from '../../trade/order/state'
 
 /** The groups of the photos that prove a return, the waybill first. */
 export const RETURNED = RETURN_SHIPMENT.map(({ group }) => group)
 
 /**
  * The order of a return, for the screen of one of its steps. It is shown in whatever state it was opened; once it has gone
- * on, the screen of its new state takes this one's place. `actionOrder` can lead elsewhere from the beginning.
+ * on, or when nothing goes back at all, the screen of its state takes this one's place. `actionOrder` can lead elsewhere
+ * from the beginning.
  */
 export function useStep(screen: Screen<{ id: string }>, side: Side, actionOrder?: (order: LoadedOrder) => unknown) {
   let seen: number | undefined
@@ -21,7 +22,8 @@ export function useStep(screen: Screen<{ id: string }>, side: Side, actionOrder?
       const path = orderScreen(side, state_order)
       const goneOn = seen !== undefined && seen !== state_order
       seen = state_order
-      if (goneOn && path && path !== screen.route.path) return screen.replace(path, { id })
+      const other = goneOn || (checkState(state_order) && !isReturn(order))
+      if (other && path && path !== screen.route.path) return screen.replace(path, { id })
       return actionOrder?.(order)
     },
   })

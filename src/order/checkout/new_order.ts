@@ -26,13 +26,14 @@ export function useNewOrder(trade: LoadedTrade) {
     const left = ordered.read()
     return left?.details[0]!.id === draft?.details[0]!.id ? left : undefined
   }
-  screen.on('show', () => {
+  screen.on('show', async () => {
     if (!draft) return
     // The address book comes back with a copy of this screen, which has perhaps made the order, or goes elsewhere with it.
     draft = readLeft() ?? draft
     if (trade.id_order || !draft.id_order) return
     trade.id_order = draft.id_order
-    void trade.load()
+    await trade.load()
+    if (!trade.order?.id_order) trade.order = undefined // it has perhaps gone elsewhere than stands here
   })
   /** An order that is there knows by itself where it goes. */
   const address_info = useLoad(

@@ -24,13 +24,14 @@ interface Options {
  *
  * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`. A
  * closed one is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again whenever the
- * screen comes back to the front.
+ * screen comes back to the front, or a push message tells of something.
  */
 export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrder, stays, leaves }: Options = {}) {
   /** A new order has none until it has been made. */
   const id_order = ref(screen.query.id)
   const withLines = useLines(1_500)
   const loaded = useLoad(ask, { came: actionOrder })
+  screen.on('news', loaded.load)
   const order = computed({
     get: () => loaded.data ?? undefined,
     set: (changed: LoadedOrder | undefined) => (loaded.data = changed),
@@ -58,10 +59,8 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
   }
 
   /** The picture that proves a transfer. */
-  const voucher = useLoad(() => askVoucher(id_order.value, 1), {
-    by: () => side === 'buyer' && order.value?.type_pay === 1 && showsVoucher(order.value) && order.value,
-    tell: 'nobody',
-  })
+  const transferred = () => side === 'buyer' && order.value?.type_pay === 1 && showsVoucher(order.value) && order.value
+  const voucher = useLoad(() => askVoucher(id_order.value, 1), { by: transferred, tell: 'nobody' })
 
   /**
    * Whether the server took a step of the trade. When it did not, the other side has perhaps been quicker, or an answer
@@ -81,7 +80,10 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     /** How its price was bargained, and what stands there until that is known. */
     bargain: computed(() => bargains.data?.[0]),
     bargaining: computed(() => bargains.face),
-    voucher: computed(() => voucher.data?.url_pic),
+    /** Empty as long as it is on its way. */
+    voucher: computed(
+      () => voucher.data?.url_pic ?? (transferred() && voucher.face.state === 'loading' ? '' : undefined),
+    ),
     /** The buyer has no certified company; not true before that is known. */
     uncertified: computed(() => viewer.data !== undefined && !viewer.data?.org_type),
     /** The trade goes on, or has ended as it should. */
