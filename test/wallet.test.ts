@@ -250,4 +250,10 @@ test('coins are bought once, and a member gives his own to the company', async (
   await on(page, '账户余额')
   await top(page).getByText('438.505').waitFor()
   await top(page).locator('.moves li', { hasText: '合' }).first().getByText('+118.505').waitFor()
+  // The screens that he came from know it too.
+  const open = page.locator('.screen')
+  const count = await open.count()
+  await page.goBack()
+  await expect.poll(() => open.count()).toBe(count - 1)
+  await top(page).getByText('438.505').waitFor()
 })
