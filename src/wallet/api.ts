@@ -7,6 +7,9 @@ import { type Movement, WITHDRAWAL } from './statements/movement'
 
 // What is asked about money. `ask…` only reads; everything else changes something.
 
+/** So long a request can be on its way, in milliseconds. */
+export const ON_ITS_WAY = 60_000
+
 // ---- The e-account at the partner bank. Amounts are in fen ----
 
 export interface Account {
