@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/certification/screens'
+import { bindCard, enter, fillPapers, photograph, PICTURE } from './papers'
 import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
@@ -12,50 +13,15 @@ const RUN = `${CERT}cert_apply_process_company`
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const lastCode = () => phone.world().codes[0]!.code
 const step = (page: Page, name: string) => top(page).locator('.steps .now', { hasText: name }).waitFor()
-const choose = (page: Page, ...names: string[]) =>
-  names.reduce(
-    (before, name) => before.then(() => top(page).getByText(name, { exact: true }).click()),
-    Promise.resolve(),
-  )
-
-const PICTURE = {
-  name: 'photo.png',
-  mimeType: 'image/png',
-  buffer: Buffer.from(
-    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-    'base64',
-  ),
-}
-async function photograph(page: Page, ...places: string[]): Promise<void> {
-  for (const place of places) {
-    const chooser = page.waitForEvent('filechooser')
-    await press(page, place)
-    await (await chooser).setFiles(PICTURE)
-    await top(page).getByRole('button', { name: place }).locator('img').waitFor()
-  }
-}
-
-/** Types into the entries with these names. */
-async function enter(page: Page, entries: Record<string, string>): Promise<void> {
-  for (const [label, text] of Object.entries(entries)) await top(page).getByLabel(label).fill(text)
-}
-
-/** A card's data, and the bank that it is from. */
-async function bind(page: Page, entries: Record<string, string>): Promise<void> {
-  await enter(page, entries)
-  await top(page)
-    .getByRole('button', { name: /^开户行/ })
-    .click()
-  await top(page).getByRole('radio', { name: '招商银行' }).click()
-  await press(page, '确定选择')
-  await press(page, '下一步')
-}
 
 /** The review's 30 seconds pass, in the app too. */
 async function reviewed(page: Page): Promise<void> {
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await page.clock.fastForward(31_000)
 }
+
+/** From another app. */
+const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
 
 test('a company is certified: card, amount, papers, review, and its contract on the PC', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_new`)
@@ -65,13 +31,7 @@ test('a company is certified: card, amount, papers, review, and its contract on 
     .getByRole('button', { name: /^实名认证/ })
     .click()
   await step(page, '绑卡')
-  await bind(page, {
-    企业账户名称: '深圳市栗芽电子有限公司',
-    企业银行卡号: '755900018210806',
-    预留手机号: '13800007704',
-    支行名称: '南油支行',
-    身份证号: '44030119880101001X',
-  })
+  await bindCard(page, '深圳市栗芽电子有限公司', '755900018210806')
   await page
     .getByText('您当前绑定的为公账卡，绑定成功后将无法更换为私账卡，且后续只能进行企业实名，是否确认绑定？')
     .waitFor()
@@ -88,27 +48,10 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await top(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 }) // it would end by itself later
   await press(page, '下一步')
   await told(page, '请选择企业规模')
-  await choose(page, '小型', '企业单位')
-  await fill(page, {
+  await fillPapers(page, {
     请输入与营业执照一致的公司全称: '深圳市 栗芽电子(福田)有限公司',
-    请输入公司简称: '栗芽',
-    请输入企业邮箱: 'finance@liya.test',
-    请输入注册资本: '5000000',
     请输入营业执照统一社会信用代码: '91440300MA0000012',
-    请输入营业执照住所: '芯桥路18号云栈大厦502室',
-    请输入法人姓名: '陈立群',
-    请输入法人联系电话: '13800007704',
-    请输入法人身份证号: '44030119880101001X',
-    请输入法人邮箱: 'chen@liya.test',
-    请输入企业银行卡号: '755900018210806',
-    请输入开户许可证核准号: 'J5840012345601',
   })
-  for (const date of ['营业期限成立日期', '法人身份证起止日期：起始日期']) {
-    await press(page, date)
-    await press(page, '确定')
-  }
-  for (const end of [0, 0]) await top(page).getByRole('button', { name: '切换为 长期有效' }).nth(end).click()
-  await photograph(page, '营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
   await press(page, '下一步')
   await told(page, '社会信用代码长度必须为18位')
   await fill(page, { 请输入营业执照统一社会信用代码: '91440300MA00000125' })
@@ -125,7 +68,7 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await reviewed(page)
   await top(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
   await phone.ask('/sandbox/sign', { as: 'newcomer' })
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await comeBack(page)
   await top(page).getByText('企业实名认证成功').waitFor()
 })
 
@@ -217,11 +160,11 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await press(page, '下一步')
   await told(page, '网络出错，请重试')
   await press(page, '下一步')
-  await page.clock.install()
   await page.route('**/zj/submit/cert', loseAnswer, { times: 1 })
   await press(page, '提交审核')
   await top(page).getByText('正在审核中，请稍后…').waitFor()
-  await reviewed(page)
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await comeBack(page)
   await step(page, '在线签约')
   expect(await phone.received('/zj/files')).toHaveLength(4) // read at first, lost, sent, read again
 })
@@ -245,7 +188,7 @@ test('the older road leads from the form to the amount that proves the account',
     贵司电话: '0755-26000327',
     详细地址: '芯桥路18号云栈大厦502室',
   })
-  await choose(page, '贸易商')
+  await top(page).getByText('贸易商', { exact: true }).click()
   await top(page)
     .getByRole('button', { name: /^贵司地址/ })
     .click()

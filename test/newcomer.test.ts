@@ -2,19 +2,12 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { trades } from '../sandbox/world/orders'
 import { accountOf } from '../sandbox/world/purses'
+import { bindCard, fillPapers, PICTURE } from './papers'
 import { fill, on, press, reads, say, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const PHONE = '16600004321'
 const COMPANY = '深圳市晴野电子有限公司'
-const PICTURE = {
-  name: 'photo.png',
-  mimeType: 'image/png',
-  buffer: Buffer.from(
-    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-    'base64',
-  ),
-}
 
 /** What starts so, whatever stands behind it. */
 const tap = (page: Page, name: RegExp) => top(page).getByRole('button', { name }).first().click()
@@ -57,44 +50,12 @@ async function register(page: Page): Promise<void> {
 async function certify(page: Page): Promise<void> {
   await press(page, '实名认证')
   await tap(page, /^实名认证/)
-  for (const [label, text] of Object.entries({
-    企业账户名称: COMPANY,
-    企业银行卡号: '755900018210899',
-    预留手机号: PHONE,
-    支行名称: '南油支行',
-    身份证号: '44030119880101001X',
-  }))
-    await top(page).getByLabel(label).fill(text)
-  await tap(page, /^开户行/)
-  await top(page).getByRole('radio', { name: '招商银行' }).click()
-  await press(page, '确定选择')
-  await press(page, '下一步')
+  await bindCard(page, COMPANY, '755900018210899')
   await say(page, '确定')
   await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
   await press(page, '确认提交')
 
-  for (const choice of ['小型', '企业单位']) await top(page).getByText(choice, { exact: true }).click()
-  await fill(page, {
-    请输入与营业执照一致的公司全称: COMPANY,
-    请输入公司简称: '晴野',
-    请输入企业邮箱: 'finance@qingye.test',
-    请输入注册资本: '5000000',
-    请输入营业执照统一社会信用代码: '91440300MA00000125',
-    请输入营业执照住所: '芯桥路18号云栈大厦502室',
-    请输入法人姓名: '陈立群',
-    请输入法人联系电话: PHONE,
-    请输入法人身份证号: '44030119880101001X',
-    请输入法人邮箱: 'chen@qingye.test',
-    请输入企业银行卡号: '755900018210899',
-    请输入开户许可证核准号: 'J5840012345601',
-  })
-  for (const date of ['营业期限成立日期', '法人身份证起止日期：起始日期']) {
-    await press(page, date)
-    await press(page, '确定')
-  }
-  for (const end of [0, 0]) await top(page).getByRole('button', { name: '切换为 长期有效' }).nth(end).click()
-  for (const place of ['营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面'])
-    await photograph(page, place)
+  await fillPapers(page, { 请输入与营业执照一致的公司全称: COMPANY })
   await press(page, '下一步')
   await press(page, '提交审核')
   await reads(page, '(预计一个工作日完成审核)')

@@ -3,11 +3,15 @@ import { askCards } from '../../common/bank/api'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
-import { answerOf, askCompany, readCompany, unknown } from '../../shell/who'
+import { answerOf, readCompany } from '../../shell/who'
 import { askFile, askSigned } from '../api'
-import { type Answers, type Question, reviewed, standing, type State } from './standing'
+import { type Answers, type Question, standing,type State } from './standing'
 
 const REVIEW = 30_000
+
+/** From here the servers alone lead on: it ends in one of `ENDS`, whatever else they say meanwhile. */
+const WAITS: (State | undefined)[] = ['review', 'signing']
+const ENDS: State[] = ['refused', 'signing', 'done']
 
 /**
  * Where the run stands: worked out anew whenever the screen opens, and moved on by its steps. Before a state shows,
@@ -16,13 +20,16 @@ const REVIEW = 30_000
 export function useRun(enter: (state: State, known: Answers) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<State>()
-  const answers: Answers = {}
 
   async function find(): Promise<Answer<State> | undefined> {
+    const answers: Answers = {}
     const signed = answerOf(askSigned()) // takes its time, and only an accepted file needs it
     const questions = {
       signed: () => signed,
-      company: readCompany,
+      company: async () => {
+        if (state.value === 'signing') await signed // it brings the company's record up to date
+        return readCompany()
+      },
       file: () => answerOf(askFile()),
       cards: askCards,
     }
@@ -33,37 +40,19 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
     }
     for (;;) {
       const next = standing(answers)
-      if (typeof next === 'string') return (await enter(next, answers)) ? { res: 's', data: next } : undefined
+      if (typeof next === 'string') {
+        if (state.value && !ENDS.includes(next)) return { res: 's', data: state.value }
+        return (await enter(next, answers)) ? { res: 's', data: next } : undefined
+      }
       const told = await Promise.all(next.map(ask))
       if (!told.every((answer) => answer?.res === 's')) return told.find((answer) => answer?.res === 'f')
     }
   }
-  const found = useLoad(find, { once: true, came: (now) => (state.value = now) })
+  const found = useLoad(find, { once: true, tell: 'nobody', came: (now) => (state.value = now) })
 
-  /** Looks whether the review has ended. An answer that comes after it has been left changes nothing. */
-  watch(state, (now, _, left) => {
-    if (now !== 'review') return
-    let over = false
-    const stop = screen.every(REVIEW, async () => {
-      const company = await askCompany()
-      const file = await askFile()
-      if (over || file === unknown) return
-      const next = reviewed(company === unknown ? null : company, file, !!answers.company?.mch_id)
-      if (next !== 'review' && (await enter(next, { file })) && !over) state.value = next
-    })
-    left(() => {
-      over = true
-      stop()
-    })
-  })
-
-  /** The contract is signed on a PC. Who comes back from there finds it done. */
-  screen.on('show', async () => {
-    if (state.value !== 'signing') return
-    await askSigned()
-    const company = await askCompany()
-    if (company !== unknown && company?.sign_status === 2 && state.value === 'signing') state.value = 'done'
-  })
+  watch(state, (now, _, left) => now === 'review' && left(screen.every(REVIEW, found.load)))
+  // The contract is signed on a PC. Who comes back from there finds it done.
+  screen.on('show', () => void (WAITS.includes(state.value) && found.load()))
 
   return { state, found }
 }

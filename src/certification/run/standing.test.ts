@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NamedCard } from '../../common/bank/api'
-import { type Answers, reviewed, standing } from './standing'
+import { type Answers, standing } from './standing'
 
 const card = (status: string) => ({ status }) as NamedCard
 const company = (sign_status?: number) => ({ company_id: 7, sign_status })
@@ -44,14 +44,4 @@ test.each([
 test('cards are asked for once it is clear that nobody has a company', () => {
   expect(standing({})).toEqual(['company', 'file'])
   expect(standing({ company: null, file: null })).toEqual(['cards'])
-})
-
-test.each([
-  ['refused', company(1), { status: '40' }, false],
-  ['signing', company(1), null, false],
-  ['done', company(2), null, false],
-  ['review', null, { status: '20' }, false],
-  ['review', company(), { status: '30' }, true],
-] as const)('a look at the review tells: %s', (state, record, file, upgrade) => {
-  expect(reviewed(record, file, upgrade)).toBe(state)
 })

@@ -35,10 +35,3 @@ export function standing(known: Answers): State | Question[] {
   if (status === '30') return signed === undefined ? ['signed'] : signed ? 'done' : 'signing'
   return boundOf(cards).length ? 'materials' : 'card'
 }
-
-/** What a look at a running review tells. An upgraded company had its record before: that proves nothing. */
-export function reviewed(company: Company | null, file: CertFile | null, upgrade: boolean): State {
-  if (String(file?.status) === '40') return 'refused'
-  if (!company || upgrade) return 'review'
-  return company.sign_status === 2 ? 'done' : 'signing'
-}
