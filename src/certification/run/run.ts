@@ -5,7 +5,7 @@ import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
 import { answerOf, readCompany } from '../../shell/who'
 import { askFile, askSigned } from '../api'
-import { type Answers, type Question, standing,type State } from './standing'
+import { type Answers, type Question, standing, type State } from './standing'
 
 const REVIEW = 30_000
 

@@ -5,7 +5,7 @@ export interface Held {
   state: number
 }
 /** A part of it is on its way back to the store. */
-export const isRefunding = (held: Held | null | undefined): boolean => held?.state === 2
+export const isRefunding = (held: Held | null | undefined): boolean => Number(held?.state) === 2
 /** Another part can be asked back. */
 export const isFree = (held: Held | null | undefined): boolean => !!held && held.state < 2
 
