@@ -64,6 +64,7 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
     await on(page, '充值')
   }
   await openAnew()
+  await page.route('**/zjpay/deposit', loseAnswer, { times: 1 }) // it is found, and its code can be given
   await begin()
   await page.goBack() // the code's sheet
   await page.goBack()

@@ -1,9 +1,9 @@
-import type { BankResult } from '../common/bank/result'
+import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
 import { type Answer, orArrived, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
 import type { CoinEntry, CoinPlan } from './coins/coins'
-import { type Movement, WITHDRAWAL } from './statements/movement'
+import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
 // What is asked about money. `ask…` only reads; everything else changes something.
 
@@ -44,19 +44,33 @@ export const releaseDeposit = () =>
     return account?.deposit === 0 && { deposit: 0 }
   })
 
-/** Begins a top-up by card. Nothing moves before its code has been given. */
+/**
+ * Begins a top-up by card. Nothing moves before its code has been given: so any of the same sum from the same card that
+ * still waits for one will do.
+ */
 export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
-  server.post<BankResult>('/zjpay/deposit', {
-    paymentWay: '10',
-    ePaymentWay: '10',
-    bankAccountType: '11',
-    bankCardType: '10',
-    bankID: '',
-    bank_name: '',
-    remark: '10',
-    pageURL: '',
-    ...topUp,
-  })
+  orArrived(
+    server.post<BankResult>('/zjpay/deposit', {
+      paymentWay: '10',
+      ePaymentWay: '10',
+      bankAccountType: '11',
+      bankCardType: '10',
+      bankID: '',
+      bank_name: '',
+      remark: '10',
+      pageURL: '',
+      ...topUp,
+    }),
+    async () => {
+      const last = await askLast(TOP_UP)
+      const waits =
+        [CREATED, WANTS_CODE].includes(String(last?.status)) &&
+        last?.bindingTxSN === topUp.bindingTxSN &&
+        Number(last.type) === topUp.type &&
+        Number(last.amount) === topUp.amount + topUp.servFee
+      return waits && { code: '2000', status: WANTS_CODE, paymentWay: '10', txSN: last.txSN }
+    },
+  )
 export const confirmTopUp = (txSN: string, smsCode: string) =>
   server.post<BankResult>('/zjpay/deposit/sms', { txSN, smsCode })
 export const askTopUp = (txSN: string) => server.post<BankResult>(`/zjpay/query/dw/${txSN}/4641`)
@@ -85,12 +99,13 @@ export function askMovements(log_index: number, query: MovementQuery) {
 export const askGivenBack = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(`/zjpay/refund/${id}`)
 
-/** The newest withdrawal; `null`: there has been none, and nothing: nobody tells. */
-export async function askLastWithdrawal(): Promise<Movement | null | undefined> {
+/** The newest of a kind; `null`: there has been none, and nothing: nobody tells. */
+async function askLast(log_index: number): Promise<Movement | null | undefined> {
   const query = { currentPage: 1, pageSize: 1, ltmStart: 0, ltmEnd: Date.now() + 86_400_000 }
-  const answer = await askMovements(WITHDRAWAL, query)
+  const answer = await askMovements(log_index, query)
   return answer?.res === 's' ? (answer.data?.list?.[0] ?? null) : undefined
 }
+export const askLastWithdrawal = () => askLast(WITHDRAWAL)
 /** `before` is the newest one until then: what has joined it since is this. */
 export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
