@@ -1,6 +1,5 @@
 import { aiServer, type Answer, orArrived } from '../shell/server'
 import type { UserAnswer } from '../shell/store'
-import { type Known, known, unknown } from '../shell/who'
 import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
 import { chat } from './chat/chat'
 import { recordsOf } from './chat/read'
@@ -22,14 +21,12 @@ interface Beans {
   freeTimes: number
 }
 /** Reads the beans and free questions that are left. What could not be asked stays as it was. */
-export async function getUserBalance(): Promise<Known<Beans>> {
+export async function getUserBalance(): Promise<Answer<Beans> | undefined> {
   const answer = await aiServer.get<never, Balance>('/balance/get')
-  const beans = known(answer?.res === 'f' ? undefined : answer, ({ balance, freeTimes }) => ({
-    balance: Number(balance) || 0,
-    freeTimes: Number(freeTimes) || 0,
-  }))
-  if (beans !== unknown) Object.assign(chat, beans)
-  return beans
+  if (!answer || answer.res === 'f') return answer && { ...answer, data: undefined }
+  const data = { balance: Number(answer.balance) || 0, freeTimes: Number(answer.freeTimes) || 0 }
+  Object.assign(chat, data)
+  return { res: 's', data }
 }
 /** With how many free questions a new user begins. */
 export const askMostFree = () => aiServer.get('/balance/free/max') as Promise<number | undefined>

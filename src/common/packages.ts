@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue'
 import { useLatest } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
+import { reasonOf } from '../shell/server'
 import { askPackages } from './api'
 
 /**
@@ -15,7 +16,7 @@ export function usePackages(...always: string[]) {
   async function seek(pack: string): Promise<void> {
     const answer = await latest(askPackages(pack))
     if (answer?.res === 's') names.value = [...always, ...answer.data!]
-    if (answer?.res === 'f') screen.banner(answer.msg)
+    else if (answer) void screen.refuse(reasonOf(answer))
   }
   void seek('')
 

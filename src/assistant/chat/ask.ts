@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { toUUID } from '../../common/text'
 import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
-import { unknown } from '../../shell/who'
+import { reasonOf } from '../../shell/server'
 import { getUserBalance } from '../api'
 import { openConversation, sendQuestion, stopRun } from './api'
 import { chat, cost, current, lastRun, maxLength } from './chat'
@@ -39,12 +39,13 @@ async function mayAsk(text: string): Promise<boolean> {
     return false
   }
   const beans = await getUserBalance()
-  if (beans === unknown) {
-    toast(LOST)
+  if (!beans?.data) {
+    toast(beans ? reasonOf(beans) : LOST)
     return false
   }
-  if (beans.freeTimes >= 1 || beans.balance >= cost.value) return true
-  chat.popup = beans.balance || beans.freeTimes ? 'shortage' : 'firstTopUp'
+  const { balance, freeTimes } = beans.data
+  if (freeTimes >= 1 || balance >= cost.value) return true
+  chat.popup = balance || freeTimes ? 'shortage' : 'firstTopUp'
   return false
 }
 

@@ -2,7 +2,7 @@ import { wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
 import { type Screen, screens, showAgain, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
-import type { Answer } from '../../shell/server'
+import { type Answer, reasonOf } from '../../shell/server'
 import {
   askAddress,
   askPrepay,
@@ -249,7 +249,7 @@ export function useWechatPay(aloud = false) {
           const answer = await ask()
           if (over) return
           if (isPaid(answer?.data)) end(true)
-          else if (sale.loud && answer?.res === 'f') say(answer.msg)
+          else if (sale.loud && answer?.res === 'f') say(reasonOf(answer))
           else wait()
         }
       }
