@@ -313,7 +313,7 @@ type Written = Omit<Contact, 'id_contact'>
 const isSame = (one: Written | null | undefined, other: Written) =>
   !!one &&
   (['name', 'sex', 'phone', 'email'] as const).every((name) => String(one[name]) === String(other[name])) &&
-  Number(one.is_default) === Number(other.is_default)
+  (Number(one.is_default) === 1) === (Number(other.is_default) === 1)
 export const addContact = (contact: Written) =>
   orArrived(
     server.post('/contact/add', contact),
