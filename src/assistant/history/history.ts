@@ -3,7 +3,6 @@ import { during } from '../../shell/loading'
 import { tell, toast } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
-import { getUserBalance } from '../api'
 import { askPage, deleteConversation, renameConversation } from '../chat/api'
 import { clearData, toTop } from '../chat/ask'
 import { chat, current } from '../chat/chat'
@@ -72,7 +71,6 @@ export async function getUserInfo(): Promise<boolean> {
   if (user === unknown) void tell('服务繁忙，请稍后重试！', '')
   if (user === unknown || !user) return false
   chat.userInfo = user
-  void getUserBalance()
   // A question may have been asked although the first page never came.
   const none = !chat.historyDialogueData.length
   if (none || !paging.current_page) void getHistoryDialogueList(none)
