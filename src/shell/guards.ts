@@ -113,6 +113,7 @@ export function usePages<Row>(
   const why = ref('')
   let next = 1
   let asking = false
+  let refused = false
   const { again, lost, found } = useAgain(() => asking || load(next))
   screen.on('show', again)
 
@@ -123,6 +124,7 @@ export function usePages<Row>(
     const answer = await latest(ask(page).catch((error) => void console.error(error)))
     asking = false
     why.value = ''
+    refused = !!answer && !('rows' in answer)
     if (!answer || !('rows' in answer)) {
       why.value = reasonOf(answer)
       if (answer && rows.value.length) await screen.refuse(why.value)
@@ -148,7 +150,8 @@ export function usePages<Row>(
     state.value = rows.value.length ? 'more' : 'loading'
     await load(next)
   }
-  screen.on('bottom', () => atBottom() && more())
+  // The banner that tells a refusal moves the bottom, as it comes and as it goes: that would ask again and again.
+  screen.on('bottom', () => atBottom() && !refused && more())
 
   return {
     rows,

@@ -122,6 +122,22 @@ test('so is a page of a list, and it joins those that stand', async () => {
   vi.useRealTimers()
 })
 
+test('a refused page is asked for again by hand alone', async () => {
+  const pages = [
+    { rows: [1], last: false },
+    { res: 'f' as const, msg: '暂停服务' },
+    { rows: [2], last: true },
+  ]
+  const list = on(A, () => usePages<number>(async () => pages.shift()))
+  await list.reload()
+  await list.more()
+  list.screen.emit('bottom')
+  await nextTick()
+  expect(pages).toHaveLength(1)
+  await list.more()
+  expect([list.rows.value, list.state.value]).toEqual([[1, 2], 'end'])
+})
+
 test('only the latest of two loads counts, and one that comes after the end counts for nothing', async () => {
   const [first, second, third] = [later<Answer<string>>(), later<Answer<string>>(), later<Answer<string>>()]
   const asked = [first, second, third]

@@ -211,7 +211,7 @@ export class Screen<Q = unknown> {
   async refuse(mes: string): Promise<Message | undefined> {
     await nextTick()
     const stands = this.told?.mes === mes && Date.now() - this.told.at < BANNER
-    if (stands || this.faces.includes(mes)) return undefined
+    if (stands || (this.faces.includes(mes) && !this.state.popups)) return undefined
     this.banner(mes)
     return this.told
   }

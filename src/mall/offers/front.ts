@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { ListState } from '../../shell/guards'
 import { useLookUp } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
-import { listOf, reasonOf } from '../../shell/server'
+import { listOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { askListing, askPrices } from '../../trade/listing/api'
 import type { Offer, PriceTier } from '../../trade/listing/listing'
@@ -44,6 +44,7 @@ export function useFront(screen: Screen) {
   const state = ref<ListState>('loading')
 
   const lookUp = useLookUp()
+  const aloud = useLookUp('aloud')
 
   /** From the top of the list down, so that what is seen first is read first and a search can come between. */
   async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
@@ -67,16 +68,12 @@ export function useFront(screen: Screen) {
 
   async function readStore(store: RecommendedStore): Promise<void> {
     const cookie = { header: 'cookie' } as const
-    const pictures = lookUp(() => askStorePictures(store.id, { ...cookie, type: 'form' }))
-    const goods = lookUp(() => askSomeGoods(store.id, cookie))
-    const info = lookUp(() => askStoreOf(store.id))
-    for (const reading of [pictures, goods]) {
-      void reading.then((answer) => answer?.res === 'f' && screen.banner(reasonOf(answer)))
-    }
     await Promise.all([
-      pictures.then((answer) => answer?.res === 's' && (store.url_pic = firstPicture(answer.data))),
-      goods.then((answer) => answer?.res === 's' && (store.total_num = answer.data?.totalCount)),
-      info.then((answer) => answer?.res === 's' && (store.shopInfo = answer.data ?? undefined)),
+      aloud(() => askStorePictures(store.id, { ...cookie, type: 'form' })).then(
+        (answer) => (store.url_pic = firstPicture(answer?.data)),
+      ),
+      aloud(() => askSomeGoods(store.id, cookie)).then((answer) => (store.total_num = answer?.data?.totalCount)),
+      lookUp(() => askStoreOf(store.id)).then((answer) => (store.shopInfo = answer?.data ?? undefined)),
     ])
   }
 
