@@ -18,7 +18,7 @@ export function usePurse() {
     if (roles === unknown) return
     const member = roles.includes('certified')
     const answer = await (member ? askCompanyCoins() : askOwnCoins())
-    if (answer?.res === 'f' && !member) screen.banner(reasonOf(answer))
+    if (answer?.res === 'f' && !member) void screen.refuse(reasonOf(answer))
     if (answer?.res !== 's' || !answer.data) return
     /** Who isn't the administrator can only fill a purse of his own. */
     return { money: Number(answer.data.money), filledByOthers: member && !roles.includes('administrator') }
