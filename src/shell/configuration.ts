@@ -29,8 +29,8 @@ export async function entryOpen(key: string): Promise<boolean> {
   return false
 }
 
-/** The configuration file is a script by name only: the text between its first two "=" is read as data, never run. */
-export function readConfig(text: string): (Partial<typeof globalData> & { app_wh?: string }) | undefined {
+/** Some files are scripts by name only: the text between the first two "=" is read as data, never run. */
+export function readConfig<T = Partial<typeof globalData> & { app_wh?: string }>(text: string): T | undefined {
   try {
     const record = JSON.parse(text.split('=')[1] ?? '')
     return record && typeof record === 'object' ? record : undefined

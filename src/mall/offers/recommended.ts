@@ -1,3 +1,4 @@
+import { readConfig } from '../../shell/configuration'
 import { listOf } from '../../shell/server'
 import type { PriceTier } from '../../trade/listing/listing'
 import type { Store } from '../../trade/store/store'
@@ -45,13 +46,7 @@ const FEW = 15
 
 /** The stores still recommended, the longest first, and when they are few the latest of the others. */
 export function readRecommended(text: string, now: number): RecommendedStore[] {
-  let list: RecommendedStore[]
-  try {
-    list = JSON.parse(text.split('=')[1] ?? '')
-  } catch {
-    return []
-  }
-  return listOf(list)
+  return listOf(readConfig<RecommendedStore[]>(text))
     .slice(WEBSITE_ONLY)
     .sort((a, b) => (new Date(b.day).getTime() || 0) - (new Date(a.day).getTime() || 0))
     .filter(({ day }, n) => n < FEW || after(day, now))
