@@ -21,6 +21,10 @@ export function useParty(side: Side, whose: () => number | undefined) {
       .split(',')
       .filter(Boolean),
   )
+  /** What can be read of it; nothing where a store has several, or may have. */
+  const phone = computed(() =>
+    side === 'buyer' && (phones.value.length || store.face.state === 'loading') ? '' : company.data?.phone || '-',
+  )
   const choosing = ref(false)
 
   const contact_seller = useOnce(async () => {
@@ -30,5 +34,5 @@ export function useParty(side: Side, whose: () => number | undefined) {
     return party?.phone ? call(party.phone) : toast(side === 'buyer' ? '该商家暂无联系方式' : '该买家暂无联系方式')
   })
 
-  return { company: computed(() => company.data ?? undefined), phones, choosing, contact_seller }
+  return { company: computed(() => company.data ?? undefined), phone, phones, choosing, contact_seller }
 }
