@@ -109,6 +109,7 @@ test('suppliers of the part numbers lead to their goods', async () => {
 })
 
 test('beans are paid for once, and an invoice is asked for once', async () => {
+  await phone.next('/api/balance/get', { drop: true }) // it is asked for again by itself
   const page = await phone.open('buyer', '/subPages/views/aiQA/tradeDetail')
   await page.getByText('1,280').waitFor()
   await page.getByRole('button', { name: '充值Kalvo豆' }).click()
