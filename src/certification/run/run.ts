@@ -20,9 +20,10 @@ const ENDS: State[] = ['refused', 'signing', 'done']
 export function useRun(enter: (state: State, known: Answers) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<State>()
+  /** What has been told since it was last worked out: where an answer got lost, only that one is asked for again. */
+  let answers: Answers = {}
 
   async function find(): Promise<Answer<State> | undefined> {
-    const answers: Answers = {}
     const signed = answerOf(askSigned()) // takes its time, and only an accepted file needs it
     const questions = {
       signed: () => signed,
@@ -41,8 +42,10 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
     for (;;) {
       const next = standing(answers)
       if (typeof next === 'string') {
-        if (state.value && !ENDS.includes(next)) return { res: 's', data: state.value }
-        return (await enter(next, answers)) ? { res: 's', data: next } : undefined
+        const stays = !ENDS.includes(next) && state.value
+        if (!stays && !(await enter(next, answers))) return undefined
+        answers = {}
+        return { res: 's', data: stays || next }
       }
       const told = await Promise.all(next.map(ask))
       if (!told.every((answer) => answer?.res === 's')) return told.find((answer) => answer?.res === 'f')
