@@ -204,6 +204,13 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
   // A quantity that was refused once is in nobody's way.
   await line.getByRole('button', { name: '下单' }).click()
   await on(page, '确认下单')
+
+  // What is no longer sold can't be shown: without the others the cart is empty.
+  const all = await phone.open('buyer', CART)
+  await top(all).getByRole('checkbox', { name: '全选', exact: true }).click()
+  await press(all, '删除')
+  await all.getByRole('button', { name: '确定' }).click()
+  await top(all).getByText('您的购物车是空的哦~去逛逛吧~').waitFor()
 })
 
 test('an unpaid order moves to an address that has just been written', async () => {
