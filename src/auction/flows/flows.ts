@@ -27,12 +27,11 @@ export function useFlows() {
     { once: true, came: (all) => all.forEach(addService) },
   )
 
-  const lookUp = useLookUp()
+  const lookUp = useLookUp('aloud')
   /** What a service was, and for which lot: there may be hundreds, and none waits for another. */
   async function addService(bill: Bill): Promise<void> {
     if (Number(bill.type_payment) !== 1) return
     const answer = await lookUp(() => askService(bill.id_ref))
-    if (answer?.res === 'f') screen.banner(reasonOf(answer))
     bill.order_ref = answer?.data?.order_ref
     bill.id_serv = Number(answer?.data?.id_serv) || undefined
   }

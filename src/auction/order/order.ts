@@ -38,7 +38,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
   const terms = ofLot(async (lot) => {
     const answer = await askTerms(lot, FORM)
     if (answer?.res !== 'f') return answer
-    screen.banner(reasonOf(answer))
+    void screen.refuse(reasonOf(answer))
     return { res: 's' as const, data: null }
   })
   const bids = ofLot(async (lot) => {

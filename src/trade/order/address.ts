@@ -35,7 +35,7 @@ export async function askWhere(
   }
   const answer = await askAddress(chosen)
   if (answer?.res !== 'f') return answer
-  screen.banner(reasonOf(answer))
+  void screen.refuse(reasonOf(answer))
   return { res: 's', data: null }
 }
 
