@@ -68,6 +68,7 @@ test('an administrator invites somebody new, grants him rights and removes him',
   await press(page, '发送邀请')
   await told(page, '名字长度需在20字符以内，且不能包含空格')
   await fill(page, { 请输入新成员的成员名称: '孙越' })
+  await page.route('**/manager/add/member*', loseAnswer) // nobody can be invited twice
   await press(page, '发送邀请')
   await on(page, '企业成员')
   const row = page.locator('.screen:not(.under) .van-swipe-cell', { hasText: '孙越' })

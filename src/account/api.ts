@@ -151,9 +151,12 @@ export const grant = (uid: string, ids_permission: Permission['role_id'][]) =>
   })
 export const removeMember = (uid: string) =>
   orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
-/** Who has no account yet gets one with this name and password. */
+/** Who has no account yet gets one with this name and password: by that it can be told whether he has been invited. */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
-  server.post(`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited })
+  orArrived(
+    server.post(`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
+    async () => !!invited.init_psw && (await mobileExists(invited.account))?.data === '1',
+  )
 
 /** One of them; `null` when there is none, nothing when nobody tells. */
 async function memberOf(uid: string): Promise<Member | null | undefined> {
