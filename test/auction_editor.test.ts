@@ -74,7 +74,7 @@ test('a lot is written from its name to its review, and handed in once', async (
   await type(page, { 数量: '1000', 单价底价: '0.12345' })
   await answer(page, '底价最大精度只能为3位小数')
   expect(await field(page, '单价底价').inputValue()).toBe('0.123')
-  await press(page, '币种')
+  await top(page).getByRole('button', { name: /^币种/ }).click()
   await sheet(page, 'USD(美元)')
   await type(page, { 单价底价: '0.5' })
   expect(await field(page, '加价幅度').inputValue()).toBe('0.005')
