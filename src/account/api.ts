@@ -24,7 +24,7 @@ export async function askMembers(): Promise<Answer<Members> | undefined> {
 }
 
 /** Nobody has to have a name: registration asks for none. */
-export const nameOf = ({ uname, uid }: Member): string => uname?.trim() || String(uid)
+export const nameOf = ({ uname, uid }: Member): string => String(uname ?? '').trim() || String(uid)
 
 /** A right that an administrator can grant. */
 export interface Permission {
