@@ -67,12 +67,14 @@ test('stores that change places while they are being read are all read', async (
   await expect.poll(async () => (await read()).sort(), { timeout: 5_000 }).toEqual([...RECOMMENDED].sort())
 })
 
-test('a store whose picture got lost is seen with it all the same', async () => {
+test('a store whose picture got lost is seen with it all the same, and so are goods that got lost', async () => {
   await phone.next('/anon/icshop/pics/*', { drop: true, times: 4 })
+  await phone.next('/anon/ic/query/by/norecom', { drop: true })
   const page = await phone.open('buyer', MALL)
   const first = top(page).locator('.seller img').first()
   await first.and(page.locator('[src*=good_lost]')).waitFor()
   await first.and(page.locator(':not([src*=good_lost])')).waitFor()
+  await rows(page).first().waitFor()
 })
 
 test('the own store can not be asked, and who is a stranger is shown the door first', async () => {

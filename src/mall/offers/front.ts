@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import type { ListState } from '../../shell/guards'
+import { type ListState, useAgain, useLatest } from '../../shell/guards'
 import { useLookUp } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
@@ -55,10 +55,23 @@ export function useFront(screen: Screen) {
     await Promise.all([lane(), lane()])
   }
 
-  async function load(): Promise<void> {
+  const latest = useLatest()
+  const { again, lost, found } = useAgain(read)
+  screen.on('show', again)
+
+  function load(): Promise<void> {
     state.value = 'loading'
-    const [goods, stores] = await Promise.all([askDesignated(), askRecommended()])
-    if (stores === undefined) return void (state.value = 'failed')
+    return read()
+  }
+
+  function fail(): void {
+    state.value = 'failed'
+    lost()
+  }
+
+  async function read(): Promise<void> {
+    const [goods, stores] = await latest(Promise.all([askDesignated(), askRecommended()]))
+    if (stores === undefined) return fail()
     selected.value = readRecommended(stores, Date.now())
     const first = readDesignated(goods ?? '', Date.now())
     void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
@@ -78,9 +91,10 @@ export function useFront(screen: Screen) {
   }
 
   async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
-    const answer = await askHotOffers(ids)
-    state.value = answer ? 'end' : 'failed'
-    if (!answer) return
+    const answer = await latest(askHotOffers(ids))
+    if (!answer) return fail()
+    found()
+    state.value = 'end'
     if (answer.res === 's') general.value = listOf(answer.data).slice(0, MOST)
     coming.value = first.length
     void fewAtATime(general.value, readOffer)
