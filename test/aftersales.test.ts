@@ -25,6 +25,9 @@ const tradeIn = (state: number, fits: (trade: Trade) => unknown = () => true) =>
 const opened = (as: 'buyer' | 'seller', name: string, { order }: Trade) =>
   phone.open(as, `${GOODS}${name}_${as}?id=${order.id_order}`)
 
+/** A push message tells the seller that an order has changed. */
+const tellSeller = () => phone.ask('/sandbox/push', { title: '订单有更新', content: '', payload: { type: 'ORDER' } })
+
 /** What buyer and seller have, in fen: free, held for orders, put down as a deposit. */
 function purses() {
   const [buyer, seller] = [BUYER, SELLER].map((company) => accountOf(phone.world(), company))
@@ -76,7 +79,7 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await reads(buyer, '等待卖家收货')
 
   // A message tells the seller, whose screen goes on with it.
-  await phone.ask('/sandbox/push', { title: '买家已寄回货物', content: '', payload: { type: 'ORDER' } })
+  await tellSeller()
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
   await reads(seller, '订单货款已退还买家')
@@ -148,9 +151,9 @@ test('a dispute without reason ends it: the order goes on, and nobody can withdr
   await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).waitFor()
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(33)
-  const later = await opened('seller', 'dispute_result', trade)
-  await reads(later, '【争议结束】')
-  expect(await top(later).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
+  await tellSeller()
+  await reads(seller, '【争议结束】')
+  expect(await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
 })
 
 test('either side ends a dispute by itself, once', async () => {

@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
 import { useLoad } from '../../shell/load'
+import { useScreen } from '../../shell/navigation'
 import { usePictures } from '../../trade/order/pictures'
 import type { Dispute } from '../../trade/order/record'
 import { askDisputes } from '../api'
@@ -8,6 +9,7 @@ import { askDisputes } from '../api'
 export function useRecords(id_order: string) {
   const pictures = usePictures(id_order, 'anew') // the platform may have answered with some of its own
   const records = useLoad(() => askDisputes(id_order))
+  useScreen().on('news', records.load) // the platform has perhaps decided
 
   const photosOf = (group: number): string[] => pictures.of(group).map(({ url_pic }) => url_pic)
   return reactive({
