@@ -152,7 +152,8 @@ export function buyersEnquiries(app: Hono, world: World): void {
         ((Number(enquiry.is_showip) && enquiry.asked.some((one) => one.id_company === id_company)) ||
           kept().quotations.some((one) => one.id_enquiry === enquiry.id && one.id_company === id_company)),
     )
-    const contact = contactOf(world, uid)
+    // What came before the world began stands in nobody's list, and is the buyer's.
+    const contact = uid ? contactOf(world, uid) : world.person('buyer').user
     return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : no(c, '报价后可查看')
   })
 }
