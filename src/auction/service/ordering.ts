@@ -1,6 +1,14 @@
 import { LOST, type Screen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
+import { begunPayment, isTaken } from '../../trade/payment/paid'
 import { addService, askDefaultContact } from '../api'
+import { isPayable, type ServiceOrder } from './order'
+
+/** Its money has gone, though the servers don't know it yet: it becomes no other service, and isn't deleted. */
+export function isPaying(service: ServiceOrder): boolean {
+  const begun = begunPayment('auctionService', service.id_serv_order).get()
+  return isPayable(service) && !!begun && isTaken(begun)
+}
 
 /** To where a service is paid, unless the user has gone on to something else meanwhile. */
 export function openService(screen: Screen, serv_id: number | string): void {

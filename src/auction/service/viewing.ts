@@ -1,9 +1,10 @@
 import type { Screen } from '../../shell/navigation'
 import { ask, toast } from '../../shell/over'
+import { WAITS } from '../../trade/payment/paid'
 import { askServices, changeToViewing } from '../api'
 import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
 import { isCurrent, isPaid, type ServiceOrder } from './order'
-import { openService, orderService } from './ordering'
+import { isPaying, openService, orderService } from './ordering'
 
 /** What stands in the way of a viewing, or can become one. Nothing: a new one is ordered. */
 export function viewingFrom(orders: ServiceOrder[]): { no: string } | { ask: string; order: ServiceOrder } | undefined {
@@ -31,6 +32,7 @@ export async function buyViewing(screen: Screen, lot: string): Promise<void> {
   if ('no' in former) return toast(former.no)
 
   const { id_serv_order, id_serv } = former.order
+  if (Number(id_serv) !== VIEWING && isPaying(former.order)) return toast(WAITS)
   const yes = await screen.here(ask(former.ask))
   if (Number(id_serv) === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
   if (!yes) return isPaid(former.order) ? undefined : openService(screen, id_serv_order)
