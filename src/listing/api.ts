@@ -1,6 +1,6 @@
 import { settings } from '../settings'
 import { type Answer, connect, fileHost, listOf, orArrived, server } from '../shell/server'
-import { askCompany, unknown } from '../shell/who'
+import { readCompany } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
 import { askLabels, PUBLIC } from '../trade/store/api'
@@ -172,10 +172,9 @@ export const askLabelPrice = (id_category: string) => server.get<number>(`/shopl
 
 /** Whether the company has the label of a category already; the answer says why when that can't be had. */
 export async function askHeld(id_category: string): Promise<Answer<boolean> | undefined> {
-  const company = await askCompany()
-  if (company === unknown) return undefined
-  if (!company) return { res: 's', data: false }
-  const answer = await askLabels(company.company_id)
+  const company = await readCompany()
+  if (!company?.data) return company && { ...company, data: false }
+  const answer = await askLabels(company.data.company_id)
   return answer && { ...answer, data: !!answer.data?.some(({ id_catelog }) => String(id_catelog) === id_category) }
 }
 

@@ -1,5 +1,5 @@
-import { LOST, useScreen } from '../../shell/navigation'
-import { askCompany, unknown } from '../../shell/who'
+import { useScreen } from '../../shell/navigation'
+import { readCompany, unknown } from '../../shell/who'
 import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
@@ -9,10 +9,10 @@ export function useStoreOpening() {
 
   /** The company of who pays; it is told why it can't be had. */
   async function companyOf() {
-    const company = await screen.here(askCompany())
-    if (company === unknown) screen.banner(LOST, 3)
-    else if (company) return company
-    else screen.banner('请先完成实名认证')
+    const answer = await screen.here(readCompany())
+    if (!screen.took(answer)) return undefined
+    if (!answer.data) screen.banner('请先完成实名认证')
+    return answer.data
   }
 
   return {
