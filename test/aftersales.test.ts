@@ -62,8 +62,8 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await press(seller, '同意退货')
   await reads(seller, '已同意退货申请，等待买家上传退货物流信息')
 
-  // He finds his order where the seller has moved it.
-  await buyer.reload()
+  // A message takes the other side along with the order, whatever kind it is of.
+  await phone.ask('/sandbox/push', { title: '卖家同意退货', content: '' })
   await reads(buyer, '剩余上传物流信息时间：')
   await reads(buyer, '4天23小时')
   await press(buyer, '下一步')

@@ -6,8 +6,8 @@ import type { World } from './world'
 export const notices = () => new Map<number, Notice[]>()
 
 interface Told extends Pick<Notice, 'type_msg' | 'id_ref' | 'content_msg' | 'text'> {
-  /** It also goes to the phones, under this word, which the app knows. */
-  push?: 'ENQUIRY' | 'QUOTATION' | 'ORDER'
+  /** It also goes to the phones, under this word. The app has a screen for each but the last. */
+  push?: 'ENQUIRY' | 'QUOTATION' | 'ORDER' | 'PURCHASE'
 }
 
 /** Tells all people of a company, or somebody who has none. What is told of the past reaches no phone. */

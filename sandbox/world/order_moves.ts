@@ -163,7 +163,7 @@ export function tellOf(
   const text = `订单 ${id_order} <b>${quotationOf(world, order)?.code ?? ''}</b>`
   const told = { type_msg, id_ref: id_order, content_msg, text }
   if (to !== 'buyer') notify(world, id_saler, { ...told, push: 'ORDER' }, past)
-  if (to !== 'seller') notify(world, id_buyer, told, past)
+  if (to !== 'seller') notify(world, id_buyer, { ...told, push: 'PURCHASE' }, past)
 }
 
 const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>

@@ -67,8 +67,7 @@ export function push_jump(type: string | undefined): void {
 
 /** Android leaves every message to the app; iOS shows its own and passes on only those without a text. */
 function received(message: PushMessage): void {
-  const path = screenFor(message.payload?.type)
-  if (path) tellNews(path)
+  tellNews(screenFor(message.payload?.type))
   if (device.kind === 'ios' && message.shown) return
   void push.notify(message)
   if (device.kind !== 'ios') void device.badge(1)

@@ -456,7 +456,7 @@ export function showAgain(): void {
 }
 
 /** Something has come for the screens of this path, wherever they lie, and perhaps for what the user looks at. */
-export function tellNews(path: Path): void {
+export function tellNews(path?: Path): void {
   for (const screen of stack) if (screen.route.path === path || screen === screens.top()) screen.emit('news')
 }
 

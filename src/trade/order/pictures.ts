@@ -40,6 +40,7 @@ export function usePictures(id_order: string, anew?: 'anew') {
   const lookUp = useLookUp()
   /** No picture may take the place of one that isn't known yet. */
   const loaded = useLoad(() => askPictures(id_order), { once: anew ? undefined : true, tell: 'banner' })
+  if (anew) screen.on('news', loaded.load)
   /** Groups that a picture is on its way to, or from. */
   const busy = reactive(new Map<number, Promise<unknown>>())
   /** Groups that have changed since they were read: a picture may stand there that isn't known. */
