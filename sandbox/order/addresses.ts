@@ -40,8 +40,10 @@ export function addressBook(app: Hono, world: World): void {
     const sent = await fieldsOf(c)
     return signedIn(c, world, (person) => {
       if (missing(sent)) return no(c, missing(sent))
-      const address = save(person, { id: world.id() } as Address, sent)
-      addressesOf(world, person).push(address)
+      const own = addressesOf(world, person)
+      // The only one is the default, or the address book would send who has just written it away without any.
+      const address = save(person, { id: world.id() } as Address, own.length ? sent : { ...sent, is_default: 1 })
+      own.push(address)
       return ok(c, address)
     })
   })
