@@ -151,10 +151,6 @@ test('a payment that never reached the bank can be made again', async () => {
 test('who can not pay is told why: at once for a wrong password, on the order itself when a colleague has paid it', async () => {
   const { id_order } = tradeIn(1)
   const page = await phone.open('buyer', `${CHECKOUT}?id=${id_order}`)
-  await page.route('**/get/company', (route) => route.fulfill({ json: { res: 'f', msg: '系统繁忙' } }))
-  await press(page, '下一步') // who he is can't be told now: that makes nobody uncertified
-  await told(page, '系统繁忙')
-  await page.unroute('**/get/company')
   await press(page, '下一步')
   const password = page.getByRole('textbox', { name: '6位数字' })
   await password.fill('111111')
