@@ -10,7 +10,7 @@ import { askRoles, askUser, type Known, type Person, unknown } from '../../shell
 import { COUNTED, type Counted } from './counted'
 
 /** How long the answers may take until those that have come show without the others. */
-const PATIENCE = 1_500
+const PATIENCE = 2_500
 
 export interface Certification {
   certified: boolean
