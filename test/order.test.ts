@@ -86,6 +86,12 @@ test('the seller sees which orders are new, until he has opened them', async () 
   await expect.poll(() => card(page, trade).count()).toBe(0) // its own screen has opened
   await page.goBack()
   await expect.poll(count).toBe(before - 1)
+
+  // What a push message tells of stands there at once.
+  move(phone.world(), trade, 3)
+  await phone.ask('/sandbox/push', { title: '买家已付款，请发货', content: '', payload: { type: 'ORDER' } })
+  await card(page, trade).getByText('待发货').waitFor()
+  await expect.poll(count).toBe(before)
 })
 
 test('who waits for his goods reminds the seller, or asks to cancel; nobody has to answer for an absent one', async () => {
