@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { enquiries } from '../sandbox/world/enquiries'
 import { trades } from '../sandbox/world/orders'
+import { purseOf } from '../sandbox/world/purses'
 import { fill, loseAnswer, on, press, say, told, top, usePhone } from './phone'
 
 const phone = usePhone()
@@ -153,7 +154,10 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
 
 test('who has too little deposit learns it on sending, and finds his quotation again after filling it', async () => {
   const page = await phone.open('shopkeeper', INBOX)
-  await cards(page).filter({ hasText: 'TPS5430DDAR' }).first().getByText('去报价').click()
+  const asked = cards(page).filter({ hasText: 'TPS5430DDAR' })
+  await asked.first().waitFor()
+  const before = await asked.count()
+  await asked.first().getByText('去报价').click()
   await toShelf(page)
   await press(page, '新增库存')
   await page.getByRole('dialog').getByLabel('数量').fill('9000')
@@ -172,6 +176,16 @@ test('who has too little deposit learns it on sending, and finds his quotation a
   await on(page, '商品报价')
   expect(await steps(page)).toEqual(['¥4.2'])
   expect(await phone.received('/quotation/do')).toEqual([])
+
+  // With enough of it he quotes, and is back in his inbox before the servers have answered.
+  purseOf(phone.world(), 2114).account!.deposit = 500_000
+  await phone.next('/quotation/do', { delay: 1_500 })
+  await press(page, '下一步')
+  await say(page, '确定')
+  await expect.poll(() => phone.received('/quotation/do')).toHaveLength(1)
+  await page.goBack()
+  await on(page, '收到询价')
+  await expect.poll(() => asked.count()).toBe(before - 1)
 })
 
 test('what is ignored leaves the inbox, what is quoted can be recalled and counted anew', async () => {

@@ -3,7 +3,7 @@ import { http } from '../../platform/http'
 import { storage } from '../../platform/storage'
 import type { Screen } from '../../shell/navigation'
 import { over, settle } from '../../shell/over'
-import { enquire, toAsk } from './ask_price'
+import { enquire, toAsk, useAskPrice } from './ask_price'
 
 const kept = new Map<string, string>()
 const opened: [string, object?][] = []
@@ -31,7 +31,7 @@ const seller = (id_company: number) => ({ id_company, code_goods: 'LM358DR' })
 
 test('the sellers go on to the form, without the own store', async () => {
   answer({ user: { id: 1 }, id_company: '2102' })
-  await enquire(screen, [seller(2111), seller(2102), seller(2113)], 'LM358')
+  await enquire(screen, { chosen: [seller(2111), seller(2102), seller(2113)], code: 'LM358' })
   expect(opened).toEqual([['/moduleIC/pages/goods/q_price', { id: expect.any(String) }]])
   const { id } = opened[0]![1] as { id: string }
   expect(toAsk.read(id)).toMatchObject({ code: 'LM358', store_list: [{ id_company: 2111 }, { id_company: 2113 }] })
@@ -39,7 +39,7 @@ test('the sellers go on to the form, without the own store', async () => {
 
 test('who has no company owns no store, not even that of company 1', async () => {
   answer({ user: { id: 1 }, id_company: 0 })
-  await enquire(screen, [seller(1)], 'LM358')
+  await enquire(screen, { chosen: [seller(1)], code: 'LM358' })
   expect(opened).toHaveLength(1)
 })
 
@@ -49,7 +49,7 @@ test.each([
   ['signed out', { res: 's' }, [seller(2102)], '询价前请先登录'],
 ])('%s opens no form', async (_, who, chosen, text) => {
   answer(who)
-  const asking = enquire(screen, chosen, 'LM358')
+  const asking = enquire(screen, { chosen, code: 'LM358' })
   await expect.poll(() => over.questions[0]?.text).toBe(text)
   settle(true)
   await asking
@@ -57,12 +57,24 @@ test.each([
   expect(opened.map(([path]) => path)).toEqual(text === '询价前请先登录' ? ['/pages/personal/login'] : [])
 })
 
+test('whoever taps another button before the form has opened means that one', async () => {
+  answer({ user: { id: 1 } })
+  const { asking, start } = useAskPrice(screen)
+  start([seller(2111)], 'LM358DR')
+  start([seller(2113)], 'NE555DR')
+  expect(asking.value).toEqual([seller(2113)])
+  await expect.poll(() => asking.value).toEqual([])
+  expect(opened).toHaveLength(1)
+  const { id } = opened[0]![1] as { id: string }
+  expect(toAsk.read(id)).toMatchObject({ code: 'NE555DR', store_list: [{ id_company: 2113 }] })
+})
+
 test('a record that could not be kept, or a server that is silent, opens nothing', async () => {
   answer(undefined)
-  await enquire(screen, [seller(2111)], 'LM358')
+  await enquire(screen, { chosen: [seller(2111)], code: 'LM358' })
   expect(told).toEqual(['网络出错，请重试'])
   answer({ user: { id: 1 } })
   storage.set = () => {}
-  await enquire(screen, [seller(2111)], 'LM358')
+  await enquire(screen, { chosen: [seller(2111)], code: 'LM358' })
   expect(opened).toEqual([])
 })

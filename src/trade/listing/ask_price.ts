@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { forVisit } from '../../common/hand_over'
 import { entryOpen } from '../../shell/configuration'
 import { useOnce } from '../../shell/guards'
@@ -13,17 +13,24 @@ export const toAsk = forVisit<{ store_list: Partial<Offer>[]; code: string }>('q
 /** Whether enquiries are switched on; a closed entry says why. The mall's home asks without it. */
 export const enquiriesOpen = (): Promise<boolean> => entryOpen('xjxjxj')
 
+/** Listings, one for each seller to be asked, and the part number that stands for them. */
+interface Wanted {
+  chosen: Partial<Listing>[]
+  code: string
+}
+
 /**
- * Part of a tap: goes on to the enquiry form with the sellers of these listings, one listing for each. The user must have signed in;
- * his own store is left out.
+ * Part of a tap: goes on to the enquiry form with what is `wanted` by then. The user must have signed in; his own store is
+ * left out.
  */
-export async function enquire(screen: Screen, chosen: Partial<Listing>[], code: string): Promise<void> {
+export async function enquire(screen: Screen, wanted: Wanted): Promise<void> {
   const user = await screen.here(askUser())
   if (user === unknown) return screen.banner(LOST, 3)
   if (!user) {
     if (await screen.here(ask('询价前请先登录'))) screen.open('/pages/personal/login')
     return
   }
+  const { chosen, code } = wanted
   const store_list = chosen.filter(({ id_company }) => !user.id_company || String(id_company) !== user.id_company)
   if (!store_list.length) return void tell(chosen.length ? '不可以对自己进行询价' : '请勾选型号')
 
@@ -32,18 +39,20 @@ export async function enquire(screen: Screen, chosen: Partial<Listing>[], code: 
 }
 
 /**
- * The enquiry buttons of a screen, of which one works at a time: `asking` holds the goods whose buttons wait. `may` is
- * asked first.
+ * The enquiry buttons of a screen: `asking` holds the goods whose button waits. Whoever taps another one meanwhile has
+ * changed his mind. `may` is asked first.
  */
 export function useAskPrice(screen: Screen, may?: () => Promise<boolean>) {
-  const asking = shallowRef<Partial<Listing>[]>([])
-  const start = useOnce(async (chosen: Partial<Listing>[], code: string) => {
-    asking.value = chosen
-    try {
-      if (!may || (await screen.here(may()))) await enquire(screen, chosen, code)
-    } finally {
-      asking.value = []
-    }
+  const wanted = shallowReactive<Wanted>({ chosen: [], code: '' })
+  const go = useOnce(async () => {
+    if (!may || (await screen.here(may()))) await enquire(screen, wanted)
   })
-  return { asking, start }
+  return {
+    asking: computed(() => (go.busy ? wanted.chosen : [])),
+    busy: computed(() => go.busy),
+    start(chosen: Partial<Listing>[], code: string): void {
+      Object.assign(wanted, { chosen, code })
+      void go()
+    },
+  }
 }

@@ -1,5 +1,5 @@
 import { type Answer, type Options, orArrived, server } from '../../shell/server'
-import { type Known, known, unknown } from '../../shell/who'
+import { type Known, known } from '../../shell/who'
 import type { Found } from '../listing/api'
 import type { Category } from '../listing/category'
 import type { Store, StorePicture } from './store'
@@ -53,12 +53,6 @@ export async function readOrgType(id_company: Id, options?: Options): Promise<An
 /** The same for who needs no reason; nothing when the server won't tell. */
 export const askOrgType = async (id_company: Id, options?: Options): Promise<Known<number | undefined>> =>
   known(await readOrgType(id_company, options), ({ data }) => data)
-
-/** The same for lists, which give a seller of unknown kind the benefit of the doubt. */
-export async function orgTypeOf(id_company: Id): Promise<number | undefined> {
-  const type = await askOrgType(id_company)
-  return type === unknown ? undefined : type
-}
 
 // ---- Who follows whom ----
 
