@@ -3,9 +3,8 @@ import type { Dispute } from '../../src/trade/order/record'
 import type { Side } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { stepsOf } from '../order/steps'
-import { move } from '../world/order_moves'
 import type { Trade } from '../world/orders'
-import { examine, settleDispute } from '../world/rulings'
+import { complain, settleDispute } from '../world/rulings'
 import { fieldsOf, ok, type World } from '../world/world'
 
 /** From which state each kind of dispute begins. */
@@ -24,10 +23,7 @@ export function disputes(app: Hono, world: World): void {
         if (!detail || String(detail).length > 100) return '请填写争议内容'
         if (!trade.pictures.some(({ p_group }) => p_group === 19 + type)) return '请上传争议图片'
         if (trade.order.state_payment) return '平台正在退款，无法发起争议'
-        trade.disputes.push({ type, detail: String(detail), result: '', state: 1 })
-        trade.order.flag_dispute = 1
-        move(world, trade, type === 1 ? 31 : 36)
-        examine(world, trade)
+        complain(world, trade, type, String(detail))
       },
       id_order,
     )

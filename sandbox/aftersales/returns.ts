@@ -2,7 +2,9 @@ import type { Hono } from 'hono'
 import { withTrade } from '../order/orders'
 import { stepsOf, unproven } from '../order/steps'
 import { absent, move, takeBack } from '../world/order_moves'
+import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
+import { complain } from '../world/rulings'
 import { ok, type World } from '../world/world'
 
 /** What becomes of an order whose goods the buyer wants to return. */
@@ -25,7 +27,7 @@ export function returns(app: Hono, world: World): void {
   )
 
   const plays = world.part(absent)
-  plays.set(32, ['seller', (_, trade) => move(world, trade, 33)])
+  plays.set(32, ['seller', agreeOrRefuse])
   plays.set(33, [
     'buyer',
     (world, trade) => {
@@ -35,3 +37,12 @@ export function returns(app: Hono, world: World): void {
   ])
   plays.set(34, ['seller', takeBack])
 }
+
+/** Every second return is one that the absent seller does not agree to. */
+function agreeOrRefuse(world: World, trade: Trade): void {
+  const asked = world.part(requests)
+  if (++asked.count % 2) return move(world, trade, 33)
+  trade.pictures.push(...photosOf(world, trade, [21], ['label']))
+  complain(world, trade, 2, '发货前已逐盘核对，标签批号与订单一致，不同意退货')
+}
+const requests = () => ({ count: 0 })

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { Side } from '../../src/trade/order/state'
-import { absent, isPaying, letAbsentAct, letTimeRun, move, punish } from '../world/order_moves'
+import { absent, isPaying, letAbsentAct, move, punish } from '../world/order_moves'
 import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
 import { fieldsOf, no, ok, type World } from '../world/world'
@@ -66,7 +66,6 @@ export function orderSteps(app: Hono, world: World): void {
         if (trade.order.delay_days) return '收货时间只能延长一次'
         if (![3, 5, 7].includes(days)) return '只能延长3天、5天或7天'
         trade.order.delay_days = days
-        letTimeRun(world, trade)
       },
       id_order,
     )

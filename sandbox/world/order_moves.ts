@@ -50,7 +50,7 @@ const NEWS: Record<number, [to: Side | 'both', title: string]> = {
   [-1]: ['seller', '买家取消订单'],
   [-2]: ['buyer', '卖家取消订单'],
   32: ['seller', '买家申请退货'],
-  33: ['buyer', '卖家同意退货'],
+  33: ['buyer', '退货已同意，请寄回货物'],
   34: ['seller', '买家已寄回货物'],
   35: ['buyer', '退货结束，货款已退回'],
   31: ['seller', '买家发起争议'],
@@ -86,7 +86,7 @@ export function move(world: World, trade: Trade, state: number): void {
 
 const isHere = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
 
-/** Waits for what time makes of an order. Call it again when one of its deadlines has changed. */
+/** Waits for what time makes of an order. Its deadline may come to lie later meanwhile. */
 export function letTimeRun(world: World, trade: Trade): void {
   const { order, log } = trade
   const here = log.at(-1)!
@@ -95,7 +95,8 @@ export function letTimeRun(world: World, trade: Trade): void {
   if (!at) return
   world.after(at - world.now(), () => {
     const [due, state] = (isHere(trade, here) && next()) || []
-    if (!due || due > world.now()) return
+    if (!due) return
+    if (due > world.now()) return letTimeRun(world, trade)
     // While the bank works on a payment, its order can't expire.
     if (state === -8 && isPaying(world, trade)) world.after(5_000, () => letTimeRun(world, trade))
     else if (state === 35) takeBack(world, trade)

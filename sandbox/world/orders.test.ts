@@ -4,7 +4,19 @@ import { answer } from './answers'
 import { addEnquiry, enquiries } from './enquiries'
 import { market } from './market'
 import { notices } from './notices'
-import { absent, createOrder, isPaying, letTimeRun, move, paid, punish, purchaseOf, takeBack } from './order_moves'
+import {
+  absent,
+  createOrder,
+  isPaying,
+  letTimeRun,
+  move,
+  paid,
+  punish,
+  purchaseOf,
+  takeBack,
+  TASK_TIMES,
+} from './order_moves'
+import { DAY } from './orders'
 import { bookPaid, payments, payOrder } from './payments'
 import { accountOf, LEAST_DEPOSIT, move as transfer, outside } from './purses'
 import { examine } from './rulings'
@@ -53,6 +65,17 @@ test('the bank knows of a payment before its order does, which can not expire me
   expect([trade.order.state_order, isPaying(world, trade)]).toEqual([1, true])
   world.setClock(world.now() + 30_000)
   expect([trade.order.state_order, isPaying(world, trade)]).toEqual([2, false])
+})
+
+test('a delivery that may take longer counts as received only then', () => {
+  const { world, trade } = begin()
+  move(world, trade, 4)
+  trade.order.delay_days = 3
+  const states = [0, 3].map((days) => {
+    world.setClock(trade.order.ltm_receive + TASK_TIMES.LTM_RCV_END + days * DAY + 1_000)
+    return trade.order.state_order
+  })
+  expect(states).toEqual([4, 5])
 })
 
 test('who has no e-account gets no penalty, of which nobody is told, and his money back', () => {

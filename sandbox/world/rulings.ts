@@ -15,6 +15,14 @@ const GOES_ON: Record<Dispute['type'], (world: World, trade: Trade) => void> = {
   3: takeBack,
 }
 
+/** One side has something against the other, and the platform looks into it. */
+export function complain(world: World, trade: Trade, type: Dispute['type'], detail: string): void {
+  trade.disputes.push({ type, detail, result: '', state: 1 })
+  trade.order.flag_dispute = 1
+  move(world, trade, type === 1 ? 31 : 36)
+  examine(world, trade)
+}
+
 /** Ends the latest dispute with these words, of which both sides hear, and lets the order go on. */
 export function settleDispute(world: World, trade: Trade, result: string, title = '争议已撤销'): void {
   const dispute = trade.disputes.at(-1)!
