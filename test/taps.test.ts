@@ -3,6 +3,12 @@ import { usePhone } from './phone'
 
 const phone = usePhone()
 
+function uncover(it: HTMLElement): void {
+  it.className = 'van-popup van-popup-slide-bottom-leave-active'
+  it.insertAdjacentHTML('beforebegin', '<button>下一步</button>')
+  setTimeout(() => it.remove(), 500)
+}
+
 /** What becomes of the button that was tapped, how long that stands when the next tap comes, and whether this one counts. */
 const SECOND_TAPS: [situation: string, becomes: (it: HTMLElement) => void, ms: number, counts: boolean][] = [
   ['on the same button', () => {}, 50, true],
@@ -14,6 +20,7 @@ const SECOND_TAPS: [situation: string, becomes: (it: HTMLElement) => void, ms: n
   ['on a field', (it) => (it.outerHTML = '<input />'), 300, false],
   ['on a field that could be seen', (it) => (it.outerHTML = '<input />'), 450, true],
   ['on a tick, which can be taken back', (it) => (it.outerHTML = '<button role="checkbox">全选</button>'), 50, true],
+  ['on what a sheet uncovers while it slides away', uncover, 750, true],
   ['on a screen that slides away', (it) => it.parentElement!.classList.add('screen-leave-active'), 900, false],
 ]
 

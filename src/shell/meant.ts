@@ -19,6 +19,9 @@ const SAFE = 'input, textarea, label:has(input, textarea), [aria-label=返回]'
 /** What a tap does here is taken back by the next one. */
 const FREE = '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe'
 
+/** What it had covered could be seen before, and stands there from now on. */
+const LEAVING = ':is(.van-popup, .van-overlay)[class*=-leave-active]'
+
 interface Place {
   x: number
   y: number
@@ -39,7 +42,7 @@ const apart = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 const wordsOf = (element: Element) => `${element.ariaLabel} ${element.textContent}`.replace(/\b\d[\d.,:]*/g, '')
 
 function look(): void {
-  const hit = document.elementFromPoint(place!.x, place!.y) ?? undefined
+  const hit = document.elementsFromPoint(place!.x, place!.y).find((one) => !one.closest(LEAVING))
   const now = hit?.closest(CONTROL) ?? hit
   const read = now?.matches('button, a') ? wordsOf(now) : ''
   if (now === control && read === words) return
