@@ -59,6 +59,18 @@ test('a second tap in the same place counts only for what could have been seen t
   }
   expect(counted).toEqual(Object.fromEntries(SECOND_TAPS.map(([situation, , , counts]) => [situation, counts])))
 
+  // A finger that drums hits nothing new before it has paused.
+  await page.clock.runFor(11_000)
+  await begin()
+  await tap()
+  await page.locator('#stage > *').evaluate((it) => (it.outerHTML = '<button>删除</button>'))
+  for (const pause of [300, 300, 300, 300, 450]) {
+    expect(await taps()).toBe(1)
+    await page.clock.runFor(pause)
+    await tap()
+  }
+  expect(await taps()).toBe(2)
+
   // At once it counts elsewhere, by key, and for what the user has moved there himself.
   const ways: (() => Promise<unknown>)[] = [
     () => tap(40),

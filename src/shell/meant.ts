@@ -9,6 +9,7 @@
 const LOOK = 100
 const REST = 700 - LOOK / 2 // longer, and taps that were meant get lost
 const SHORT = 400 - LOOK / 2 // only the second half of a double tap
+const DRUM = 400 // the most between two taps of a finger that drums: it doesn't look at all
 const WATCHED = 10_000
 const NEAR = 24 // pixels between two taps that mean the same place
 const SLIP = 16 // a thumb moves as much while it taps
@@ -75,7 +76,9 @@ function isMeant(target: Element): boolean {
   look()
   const hit = target.closest(CONTROL)
   const rest = target.closest(FREE) ? 0 : hit?.matches(SAFE) ? SHORT : REST
-  return since <= finger.at - rest
+  const meant = since <= finger.at - rest
+  if (!meant && rest === REST) since = Math.max(since, finger.at + DRUM - REST)
+  return meant
 }
 
 function tapped(event: MouseEvent): void {
