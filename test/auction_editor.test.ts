@@ -176,7 +176,7 @@ test('what a server refuses on the way to a valuation is told, and nothing is cl
   }
   await phone.next(`/goods/evaluate/${DRAFT}`, { method: 'POST', drop: true })
   await press(page, '免费估价')
-  await told(page, '没有收到结果，可能已经提交，请在我的发布中查看')
+  await told(page, '请检查网络后重试') // it is a draft still, and so certain that nothing has arrived
   await page.route(`**/goods/evaluate/${DRAFT}`, loseAnswer)
   await press(page, '免费估价')
   await told(page, '成功提交估价')

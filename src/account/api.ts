@@ -1,4 +1,4 @@
-import { type Answer, listOf, type Options, orArrived, server } from '../shell/server'
+import { type Answer, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 
@@ -153,10 +153,10 @@ export const removeMember = (uid: string) =>
   orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
 /** Who has no account yet gets one with this name and password: by that it can be told whether he has been invited. */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
-  orArrived(
-    server.post(`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
-    async () => !!invited.init_psw && (await mobileExists(invited.account))?.data === '1',
-  )
+  orArrived(server.post(`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }), async () => {
+    const there = invited.init_psw && (await mobileExists(invited.account))?.data
+    return there === '1' || (there === '0' && NOT_ARRIVED)
+  })
 
 /** One of them; `null` when there is none, nothing when nobody tells. */
 async function memberOf(uid: string): Promise<Member | null | undefined> {

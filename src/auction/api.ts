@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, listOf, type Options, orArrived, server } from '../shell/server'
+import { type Answer, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
 import type { Deposit, DepositAccount } from './deposit/record'
@@ -117,14 +117,14 @@ export const createLot = (name_goods: string) =>
     newLot(name_goods),
   )
 /** The draft of this name that has come within the last minutes: by a request whose answer got lost. */
-async function newLot(name_goods: string | undefined): Promise<false | { id: Id }> {
-  const { data = [], server_time = 0 } = (await askOwnLots()) ?? {}
+async function newLot(name_goods: string | undefined): Promise<undefined | typeof NOT_ARRIVED | { id: Id }> {
+  const { data, server_time = 0 } = (await askOwnLots()) ?? {}
   const isNew = (lot: Publication) =>
     isDraft(lot.state_goods) &&
     lot.name_goods === name_goods &&
     Math.abs(server_time - Number(lot.ltm_create)) < 120_000
-  const lot = data.find(isNew)
-  return !!lot && { id: lot.id_goods_revision }
+  const lot = data?.find(isNew)
+  return lot ? { id: lot.id_goods_revision } : data && NOT_ARRIVED
 }
 
 /** A lot is kept in two halves. Sent twice, each says the same once more. */
@@ -134,14 +134,17 @@ export const saveTerms = (id: Id, terms: Half) => server.post(`/goods/auction/up
 /** Hands a lot in for review. That may have ended when somebody looks; `before` is the state in which it was. */
 export const submitLot = (id: Id, before: unknown) =>
   orArrived(server.post(`/goods/submission/${id}`), async () => {
-    const state = (await askDraft(id))?.data?.state_goods
-    return isInReview(state) || ((isApproved(state) || isSentBack(state)) && Number(state) !== Number(before))
+    const lot = (await askDraft(id))?.data
+    const state = lot?.state_goods
+    const judged = (isApproved(state) || isSentBack(state)) && Number(state) !== Number(before)
+    return isInReview(state) || judged || (lot && NOT_ARRIVED)
   })
 /** Has a lot valued; `before` is what its `flag_evaluate` was. */
 export const valueLot = (id: Id, before: unknown) =>
   orArrived(server.post(`/goods/evaluate/${id}`), async () => {
-    const flag = Number((await askDraft(id))?.data?.flag_evaluate)
-    return flag === 1 || (flag === 2 && flag !== Number(before))
+    const lot = (await askDraft(id))?.data
+    const flag = Number(lot?.flag_evaluate)
+    return flag === 1 || (flag === 2 && flag !== Number(before)) || (lot && NOT_ARRIVED)
   })
 export const askValuation = (id: Id) => server.get<Valuation>(`/goods/evaluate/${id}`)
 /** Why it was sent back. */

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, connect, fileHost, listOf, orArrived, server } from '../shell/server'
+import { type Answer, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server } from '../shell/server'
 import { readCompany } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
@@ -39,9 +39,10 @@ export const createListing = (named: Pick<Listing, 'code_goods' | 'brand_goods'>
   orArrived(server.post<Pick<Listing, 'id'>>('/ic/create', { ...named, min_buy: 1 }), async () => {
     const drafts = await askListings(String(codeOf('draft')), { page_no: 1, page_size: 10 })
     const isNew = (one: Listing) => !one.package_goods && !one.batch_no && !Number(one.stock) && !one.desc_goods
-    return listOf(drafts?.data?.list).find(
+    const made = listOf(drafts?.data?.list).find(
       (one) => one.code_goods === named.code_goods && one.brand_goods === named.brand_goods && isNew(one),
     )
+    return made ?? (drafts?.data?.list && NOT_ARRIVED)
   })
 
 /** Whether the servers have what was sent: 0 and an empty text are nothing, and a number can come as text. */
@@ -91,10 +92,11 @@ type Moved = Promise<Answer<Listing> | undefined>
 
 /** The review can have ended before anybody asks: a listing that no longer stands as `before` has been in it. */
 export const submitListing = (id: Id, before: Listing['state_goods'] | undefined): Moved =>
-  orArrived(
-    server.post<Listing>(`/ic/submit/audit/${id}`),
-    listingSays(id, (listing) => isInReview(listing) || (!!before && listing.state_goods !== before)),
-  )
+  orArrived(server.post<Listing>(`/ic/submit/audit/${id}`), async () => {
+    const listing = (await askListing(id))?.data
+    const moved = !!listing && (isInReview(listing) || (!!before && listing.state_goods !== before))
+    return moved ? listing : listing && before && NOT_ARRIVED
+  })
 export const revokeReview = (id: Id): Moved =>
   orArrived(server.post<Listing>(`/ic/remoke/audit/${id}`), listingSays(id, isDraft))
 export const putOnSale = (id: Id): Moved =>

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
-import { handleResponseData, listOf, orArrived, reasonOf, server } from './server'
+import { handleResponseData, listOf, NOT_ARRIVED, orArrived, reasonOf, server } from './server'
 import { enterSession, logout, takeOverSession } from './store'
 import { askCompany, unknown } from './who'
 
@@ -117,6 +117,8 @@ test('a change is looked for only when no answer came, and never in another sess
   expect(await send()).toEqual({ res: 's', data: 'found' })
   arrived.mockResolvedValueOnce(undefined as never)
   expect(await send()).toBeUndefined()
+  arrived.mockResolvedValueOnce(NOT_ARRIVED as never)
+  expect(await send()).toEqual({ res: 'f', msg: '请检查网络后重试' })
 })
 
 test('a change is looked for once more when the look got lost as well', async () => {

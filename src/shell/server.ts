@@ -193,6 +193,9 @@ export async function insist<T>(ask: () => Promise<T>): Promise<T> {
   return turn === sessionTurn() ? ask() : answer
 }
 
+/** For `arrived`: it has looked, and is sure that nothing has happened. Where it can't be, false or nothing is given. */
+export const NOT_ARRIVED = Symbol('not arrived')
+
 /**
  * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
  * it changes, and whoever sent it gets the answer that was lost, with what was found as its data.
@@ -202,12 +205,13 @@ export async function insist<T>(ask: () => Promise<T>): Promise<T> {
  */
 export async function orArrived<A extends Answer>(
   sending: Promise<A | undefined>,
-  arrived: () => Promise<false | undefined | (unknown extends A['data'] ? unknown : A['data'])>,
+  arrived: () => Promise<false | undefined | typeof NOT_ARRIVED | (unknown extends A['data'] ? unknown : A['data'])>,
 ): Promise<A | undefined> {
   const turn = sessionTurn()
   const answer = await sending
   if (answer || turn !== sessionTurn()) return answer // nobody looks for it in another session
   const found = await insist(arrived)
+  if (found === NOT_ARRIVED) return { res: 'f', msg: reasonOf(undefined) } as A
   return found ? ({ res: 's', data: found } as unknown as A) : undefined
 }
 
