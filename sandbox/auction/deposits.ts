@@ -56,8 +56,9 @@ function giveBack(world: World, { flows }: ReturnType<typeof deposits>, deposit:
 /** The transfer of a company has been found: it gets its number and may bid. */
 export function registerDeposit(world: World, company: number, lot: KeptLot): void {
   if (lot.numbers.has(company)) return
+  const kept = world.part(deposits) // made from the numbers that there are: this one would be paid twice
   lot.numbers.set(company, numberOf(company))
-  take(world, world.part(deposits), company, lot, world.now())
+  take(world, kept, company, lot, world.now())
 }
 
 /** When bidding is over, who hasn't won gets his deposit back within a day. Nobody has won what was not sold. */

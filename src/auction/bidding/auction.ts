@@ -95,7 +95,10 @@ export function useAuction(id: string, preview: boolean) {
   )
   const minutesOf = (parameter: string) => {
     const asked = part(() => askParameter(parameter, AJAX))
-    return computed(() => (asked.data ? Number(asked.data.param_value) : undefined))
+    return computed(() => {
+      const minutes = Number(asked.data?.param_value)
+      return isNaN(minutes) ? undefined : minutes
+    })
   }
   /** How late a bid puts the end off, how long before the start deposits stop, how soon one is found. */
   const minutes = reactive({
