@@ -297,7 +297,7 @@ describe('the figures', () => {
     const all = counts.reduce((sum, count) => sum + count, 0)
     expect(Number(await total(page))).toBe(all)
     await chart(page, '月邮件统计')
-      .getByRole('button', { name: ` ${all}封邮件` })
+      .getByRole('button', { name: new RegExp(` ${all}封邮件$`) })
       .waitFor()
 
     // Somebody's days, until another month is chosen.
