@@ -141,9 +141,11 @@ export function letAbsentAct(world: World, trade: Trade): void {
 }
 
 function tell(world: World, trade: Trade): void {
-  const { state_order } = trade.order
+  const { order, log } = trade
+  const { state_order } = order
   if (['seller', 'both'].includes(NEWS[state_order]?.[0] ?? '') || state_order === 1) trade.unread = true
   tellState(world, trade, state_order)
+  if (state_order === -1 && log.at(-2)?.state_order === 11) tellOf(world, trade, 'buyer', '卖家已同意取消订单')
 }
 
 /** Tells whom it concerns that an order has come into a state, now or in the past. */
