@@ -67,12 +67,16 @@ test('from a search to an answer in the cart', async () => {
   }
   expect(await phone.received('/enquiry/do')).toMatchObject([{ body }])
 
-  // What a push message tells of stands in the list, too.
-  await phone.ask('/sandbox/clock', { advance: 60_000 })
-  await phone.ask('/sandbox/push', { title: '收到新报价', content: '', payload: { type: 'QUOTATION' } })
-  await cards(page).first().getByText('new').waitFor()
+  // What a push message tells of stands in the list, too, and among the answers of who waits there.
   await cards(page).first().click()
   await on(page, '报价详情')
+  await top(page).getByText('暂无符合要求的报价').waitFor()
+  await phone.ask('/sandbox/clock', { advance: 60_000 })
+  await phone.ask('/sandbox/push', { title: '收到新报价', content: '', payload: { type: 'QUOTATION' } })
+  await top(page).getByText('4个已报价').waitFor()
+  await press(page, '返回')
+  await cards(page).first().getByText('new').waitFor()
+  await cards(page).first().click()
   await top(page).getByText('4个已报价').waitFor()
   await top(page).getByRole('button', { name: '加入购物车' }).first().click()
   const sheet = page.getByRole('dialog')
