@@ -20,7 +20,10 @@ export interface Members {
 }
 export async function askMembers(): Promise<Answer<Members> | undefined> {
   const answer = await server.get<never, Partial<Members>>('/member/list')
-  return answer && { ...answer, data: { uid: answer.uid, members: listOf(answer.members).filter(({ uid }) => uid) } }
+  const members = listOf(answer?.members).flatMap((member) =>
+    member.uid ? { ...member, is_manager: Number(member.is_manager), user_status: Number(member.user_status) } : [],
+  )
+  return answer && { ...answer, data: { uid: answer.uid, members } }
 }
 
 /** Nobody has to have a name: registration asks for none. */

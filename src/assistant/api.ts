@@ -38,13 +38,19 @@ const listed = <T>(answer: Answer<T[]> | undefined): Answer<T[]> | undefined =>
 /** The plans of one type. */
 export async function getPaymentSetMeals(type: BeanPlan['type']): Promise<Answer<BeanPlan[]> | undefined> {
   const answer = listed(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
-  return answer && { ...answer, data: answer.data?.filter((plan) => plan.type === type) }
+  return answer && { ...answer, data: answer.data?.filter((plan) => Number(plan.type) === type) }
 }
+/** Its codes can come as texts: what was bought would read as used. */
+const withCodes = (entry: BeanEntry): BeanEntry => ({
+  ...entry,
+  type: Number(entry.type),
+  taxState: Number(entry.taxState),
+})
 /** All that has come and gone, in a bare list. */
 export async function askLog(): Promise<Answer<BeanEntry[]> | undefined> {
   const answer = await aiServer.get<never, BeanEntry[]>('/balance/logs')
   return Array.isArray(answer)
-    ? { res: 's', data: recordsOf(answer) }
+    ? { res: 's', data: recordsOf(answer).map(withCodes) }
     : answer && { ...(answer as Answer), res: 'f', data: undefined }
 }
 

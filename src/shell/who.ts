@@ -59,11 +59,14 @@ async function read<Record, T>(path: string, tell: (record: Partial<Record>) => 
 }
 const told = <T>(answer: Answer<T> | undefined): Known<T> => (answer?.res === 's' ? answer.data! : unknown)
 
-/** The company of who is signed in. */
+/** The company of who is signed in. Its codes can come as texts. */
 export const readCompany = () =>
-  read<{ company: Company | null }, Company | null>('/get/company', ({ company }) =>
-    company && idOf(company.company_id) ? company : null,
-  )
+  read<{ company: Company | null }, Company | null>('/get/company', ({ company }) => {
+    if (!company || !idOf(company.company_id)) return null
+    for (const code of ['org_type', 'sign_status', 'is_manager'] as const)
+      if (code in company) company[code] = Number(company[code])
+    return company
+  })
 export const askCompany = async () => told(await readCompany())
 
 /** What somebody is in his company, and what that has opened; the servers tell it by number. */

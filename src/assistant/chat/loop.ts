@@ -1,8 +1,10 @@
 import { nextTick, toRaw } from 'vue'
+import { screens } from '../../shell/navigation'
 import { toast } from '../../shell/over'
+import { TABS } from '../../shell/registry'
 import { listOf } from '../../shell/server'
 import { askRun, takeNews } from './api'
-import { chat } from './chat'
+import { chat, current } from './chat'
 import { due } from './pace'
 import { readEvent } from './read'
 import type { AnswerEvent, Conversation, Run } from './records'
@@ -105,7 +107,8 @@ async function getCurrentChatData(conversation: Conversation, run: Run): Promise
   if (!final) {
     // Opening the conversation loads it anew.
     if (run === conversation.list.at(-1)) conversation.status = 'running'
-    return toast('获取对话数据失败！')
+    const looks = conversation === current.value && screens.top()?.route.path === TABS.assistant
+    return looks ? toast('获取对话数据失败！') : undefined
   }
   if (!settle(run, final)) return
   if (run === conversation.list.at(-1)) conversation.status = final.status
