@@ -34,9 +34,13 @@ export interface CertState {
   cert?: Application | null
 }
 
+/** Its code can come as a text: what was proved would read as a wrong amount. */
+const withState = <Told extends Pick<Application, 'identify_state'>>(told: Told | null | undefined) =>
+  told && { ...told, identify_state: Number(told.identify_state) }
+
 export async function askCertState(header?: HeaderSet): Promise<Answer<CertState> | undefined> {
   const answer = await server.get<never, CertState>('/cert/state', {}, { header })
-  return answer && { ...answer, data: { company: answer.company, cert: answer.cert } }
+  return answer && { ...answer, data: { company: answer.company, cert: withState(answer.cert) } }
 }
 
 /** Whether a name for a company is taken: `is_exist`. */
@@ -59,7 +63,9 @@ type Proved = Pick<Application, 'identify_state' | 'at_ltm_commit'>
 /** Proves the account by the amount that has come there, in yuan as it was typed. */
 export const sendAmount = (id: number | undefined, money_to_verify: string, header?: HeaderSet) =>
   orArrived(
-    server.post<Proved | null>('/cert/config/money', { id, money_to_verify }, { header }),
+    server
+      .post<Proved | null>('/cert/config/money', { id, money_to_verify }, { header })
+      .then((answer) => answer && { ...answer, data: withState(answer.data) }),
     async (): Promise<Proved | false> => {
       const { company, cert } = (await askCertState())?.data ?? {}
       if (company) return { identify_state: 4 }
