@@ -13,6 +13,6 @@ export async function markAbove(trade: LoadedTrade, order: LoadedOrder): Promise
   if (!id_line || order.flag_aboveq) return
   const [enquiry, ordered] = await Promise.all([askEnquiryOf(id_line), askOrdered(id_quotation)])
   const wanted = listOf(enquiry?.data?.details).find(({ id }) => id === id_line)?.count
-  const all = (quantity + (Number(ordered?.data) || 0)) * piecesOf(quotation.qty_unit)
+  const all = (Number(quantity) + (Number(ordered?.data) || 0)) * piecesOf(quotation.qty_unit)
   if (trade.order === order && all > Number(wanted)) trade.order = { ...order, flag_aboveq: 1 }
 }

@@ -87,23 +87,25 @@ const STATES = {
 export type StateName = keyof typeof STATES
 
 const BY_CODE = new Map(Object.values(STATES).map((one: State) => [one.code, one]))
+/** Some servers write numbers as text. */
+const known = (code: number): State | undefined => BY_CODE.get(Number(code))
 
 /** What an order in this state is called on one side. */
-export const orderState = (side: Side, code: number): string => BY_CODE.get(code)?.[side].name ?? ''
+export const orderState = (side: Side, code: number): string => known(code)?.[side].name ?? ''
 
 /** The screen that fits the order now. It is opened with `id`, the order's `id_order`. */
-export const orderScreen = (side: Side, code: number): OrderPath | undefined => BY_CODE.get(code)?.[side].screen
+export const orderScreen = (side: Side, code: number): OrderPath | undefined => known(code)?.[side].screen
 
 /** Whether the trade goes on, or has ended as it should; a closed one has a reason. */
-export const checkState = (code: number): boolean => !BY_CODE.get(code)?.closed
+export const checkState = (code: number): boolean => !known(code)?.closed
 
 /** Why a closed order came to its end. */
-export const defaultReminder = (code: number): string => BY_CODE.get(code)?.closed?.reason ?? ''
+export const defaultReminder = (code: number): string => known(code)?.closed?.reason ?? ''
 
-export const mayDelete = (side: Side, code: number): boolean => !!BY_CODE.get(code)?.deletable?.includes(side)
+export const mayDelete = (side: Side, code: number): boolean => !!known(code)?.deletable?.includes(side)
 
 /** Whether this side has to do something now. */
-export const isTurn = (side: Side, code: number): boolean => BY_CODE.get(code)?.turn === side
+export const isTurn = (side: Side, code: number): boolean => known(code)?.turn === side
 
 /** For requests that name a state. */
 export const codeOf = (name: StateName): number => STATES[name].code
