@@ -44,6 +44,12 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
     .waitFor()
   await top(page).locator('.drawn').last().scrollIntoViewIfNeeded()
   await expect.poll(() => top(page).locator('.drawn').count()).toBeGreaterThan(6)
+  // Who looks into another app finds his place again, and what has changed.
+  const shipped = tradeIn(4)
+  move(phone.world(), shipped, 5)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await card(page, shipped).getByText('交易结束').waitFor()
+  expect(await top(page).locator('.drawn').count()).toBeGreaterThan(6)
 
   await press(page, '更多')
   await top(page).locator('.all').getByRole('button', { name: '议价订单' }).click()

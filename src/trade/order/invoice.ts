@@ -11,6 +11,7 @@ export function useInvoice(trade: LoadedTrade) {
   const { id_order } = trade
   /** `null` until it has been asked for. */
   const ticket = useLoad(() => askTax(id_order), { tell: 'banner' })
+  screen.on('news', ticket.load)
 
   /** Only goods that were sold with tax have one. */
   const taxed = computed(() => Number(trade.order?.details[0]?.has_tax) === 1)
