@@ -209,6 +209,19 @@ describe('writing again', () => {
     await sheet(page).getByRole('radio', { name: '发送全部2家公司' }).waitFor()
   })
 
+  test('offers what stood in the list when that was asked, though more of it comes meanwhile', async () => {
+    sent(some(100), 30)
+    some(8).forEach((company, n) => sent([company], 20 - n))
+    const page = await phone.open('buyer', CENTRE)
+    await expect.poll(() => cards(page).count()).toBe(8)
+    await phone.next('/epcmail/mail', { delay: 1_500 })
+    await page.evaluate(() => (document.querySelector('.screen:not(.under) > .page')!.scrollTop = 99_999))
+    await press(page, '群发邮件')
+    await sheet(page).getByText('发送全部8家公司').waitFor()
+    await expect.poll(() => cards(page).count()).toBe(9)
+    expect(await sheet(page).getByRole('radio', { name: '发送全部8家公司' }).count()).toBe(1)
+  })
+
   test('draws whoever is left, when only some of those whom the servers name have had a mail this week', async () => {
     const companies = some(500)
     sent(companies, 20)
