@@ -70,7 +70,7 @@ test('who has paid is never asked to pay again', async () => {
   await phone.next(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
   await phone.next('/wechat/pay/query/serv', { body: { res: 's' } }) // of the one that failed
   await phone.next('/wechat/pay/query/serv', { drop: true })
-  await phone.next('/wechat/pay/query/serv', { body: { res: 's' }, times: 2 })
+  await phone.next('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the app asks by itself too
   await top(page).getByRole('button', { name: '微信支付' }).dblclick()
   await asked(page, '刷新数据失败')
   await say(page, '确')
@@ -88,6 +88,7 @@ test('who has paid is never asked to pay again', async () => {
   await toasted(page, '您已付款，正在等待支付结果，请勿重复支付')
   await page.goBack()
   await on(page, '购买服务')
+  await phone.next('/wechat/pay/query/serv', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
   await press(page, '微信支付')
   await on(page, '服务详情')
   expect(await begun()).toHaveLength(1)
