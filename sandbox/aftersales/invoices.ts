@@ -2,7 +2,8 @@ import type { Hono } from 'hono'
 import type { TaxRequest } from '../../src/trade/order/record'
 import { withTrade } from '../order/orders'
 import { isPicture, keepFile } from '../order/pictures'
-import { type Trade, tradeOf, trades } from '../world/orders'
+import { tellOf } from '../world/order_moves'
+import { type Trade, trades } from '../world/orders'
 import { holderOf } from '../world/purses'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 
@@ -34,6 +35,7 @@ export function invoices(app: Hono, world: World): void {
           if (side !== 'buyer' || Number(trade.order.details[0]!.has_tax) !== 1) return no(c, '该订单不能开票')
           if (trade.tax?.tax_file) return no(c, '卖家已开具发票')
           trade.tax = { ...given, id: world.id(), money: trade.order.money_order, tax_file: '', type_tax_file: 0 }
+          tellOf(world, trade, 'seller', '买家申请开票')
           playSeller(trade)
           return ok(c)
         },
@@ -81,15 +83,16 @@ export function invoices(app: Hono, world: World): void {
     )
   })
 
-  function playSeller({ order: { id_order, id_saler } }: Trade): void {
-    world.after(15_000, () => {
-      const trade = tradeOf(world, id_order)!
-      if (!world.isPlayed(id_saler) && !trade.tax!.tax_file) deliver(trade, 'https://kalvo.test/invoice.pdf', 1)
-    })
+  /** The last one counts, whether it is a link (1) or a picture (2). */
+  function deliver(trade: Trade, tax_file: string, type_tax_file: 1 | 2): void {
+    Object.assign(trade.tax!, { tax_file, type_tax_file })
+    tellOf(world, trade, 'buyer', '卖家已开具发票')
   }
-}
 
-/** The last one counts, whether it is a link (1) or a picture (2). */
-function deliver({ tax }: Trade, tax_file: string, type_tax_file: 1 | 2): void {
-  Object.assign(tax!, { tax_file, type_tax_file })
+  function playSeller(trade: Trade): void {
+    const { order, tax } = trade
+    const open = () => trade.tax === tax && !tax!.tax_file
+    const act = () => deliver(trade, 'https://kalvo.test/invoice.pdf', 1)
+    world.playFor(order.id_saler, order.id_buyer, 15_000, open, act)
+  }
 }

@@ -53,12 +53,13 @@ function move(world: World, order: KeptOrder, state_flow: number, comment_flow =
   if (lost || [4, 8, 12].includes(state_flow)) closeDeposit(world, order.lot, Number(order.id_company_buyer), lost)
   goOn(world, order)
 
-  const { side, next } = STEPS[state_flow] ?? {}
+  const step = STEPS[state_flow]
+  if (!step) return
   const since = order.ltm_expired_at
-  world.after(8_000, () => {
-    const his = order.state_flow === state_flow && order.ltm_expired_at === since
-    if (side && his && !world.isPlayed(Number(order[COMPANY[side]]))) move(world, order, next!)
-  })
+  const [buyer, seller] = [Number(order.id_company_buyer), Number(order.id_company_sales)]
+  const [holder, other] = step.side === 'buyer' ? [buyer, seller] : [seller, buyer]
+  const open = () => order.state_flow === state_flow && order.ltm_expired_at === since
+  world.playFor(holder, other, 8_000, open, () => move(world, order, step.next))
 }
 
 /** At its deadline a step is closed, or the platform settles a dispute. */

@@ -1,15 +1,29 @@
 import type { Tier } from '../../src/trade/quotation/record'
-import { addEnquiry, addListing, type KeptEnquiry, quote, tellBuyer, tellStores, type Written } from './enquiries'
+import {
+  addEnquiry,
+  addListing,
+  enquiries,
+  type KeptEnquiry,
+  quote,
+  tellBuyer,
+  tellStores,
+  type Written,
+} from './enquiries'
 import { market } from './market'
+import { holderOf } from './purses'
 import type { World } from './world'
 
 /** Sends an enquiry. The stores that nobody plays answer after some seconds, each in a manner of its own. */
 export function sendEnquiry(world: World, written: Written, companies: number[]): KeptEnquiry {
   const enquiry = addEnquiry(world, written, companies)
   tellStores(world, enquiry)
-  for (const [n, { id_company }] of enquiry.asked.entries()) {
-    world.after(4_000 + n * 3_000, () => {
-      if (world.isPlayed(id_company)) return
+  const buyer = holderOf(world.people.find(({ user }) => user.id === enquiry.uid)!)
+  const { quotations } = world.part(enquiries)
+  for (const [n, asked] of enquiry.asked.entries()) {
+    const { id_company } = asked
+    const answered = () => quotations.some((one) => one.id_enquiry === enquiry.id && one.id_company === id_company)
+    const open = () => enquiry.ltm_expired > world.now() && !asked.ignored && !answered()
+    world.playFor(id_company, buyer, 4_000 + n * 3_000, open, () => {
       answer(world, enquiry, id_company, n)
       tellBuyer(world, enquiry)
     })

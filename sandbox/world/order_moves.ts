@@ -121,23 +121,15 @@ export function takeBack(world: World, trade: Trade): void {
   })
 }
 
-/**
- * Whoever is at work does it himself. Once he has gone, it is done for him, as soon as the other side waits for it: who
- * plays alone and leaves for a while finds his orders as they were.
- */
+/** Whoever is at work does it himself. Once he has gone, it is done for him. */
 export function letAbsentAct(world: World, trade: Trade): void {
   const here = trade.log.at(-1)
   const [side, act] = world.part(absent).get(trade.order.state_order) ?? []
   if (!act) return
   const { id_buyer, id_saler } = trade.order
   const [holder, other] = side === 'buyer' ? [id_buyer, id_saler] : [id_saler, id_buyer]
-  const look = () =>
-    world.after(8_000, () => {
-      if (!isHere(trade, here)) return
-      if (!world.isPlayed(holder) && world.isPlayed(other)) act(world, trade)
-      else look()
-    })
-  look()
+  const open = () => isHere(trade, here)
+  world.playFor(holder, other, 8_000, open, () => act(world, trade))
 }
 
 function tell(world: World, trade: Trade): void {

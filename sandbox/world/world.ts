@@ -276,6 +276,18 @@ export class World {
     return Date.now() - (this.seen.get(holder) ?? 0) < 5 * 60_000
   }
 
+  /**
+   * Does what is somebody's turn once nobody is at work there, as soon as the other side waits for it: who plays alone and
+   * leaves for a while finds everything as it was. It is looked at again until it is done, or no longer `open`.
+   */
+  playFor(holder: number, other: number, ms: number, open: () => boolean, act: () => unknown): void {
+    this.after(ms, () => {
+      if (!open()) return
+      if (!this.isPlayed(holder) && this.isPlayed(other)) act()
+      else this.playFor(holder, other, ms, open, act)
+    })
+  }
+
   /** Ends the session that asks; the person's others go on. */
   signOut(c: Context): void {
     this.sessions.delete(sessionOf(c.req.raw.headers))
