@@ -33,7 +33,7 @@ function seen(it: Element): boolean | undefined {
   }
   const open = () => it.contains(document.elementFromPoint(middle().x, middle().y))
   const { y } = middle()
-  if (!open()) it.scrollIntoView({ block: 'center' })
+  if (!open()) it.scrollIntoView({ block: 'center', inline: 'center' })
   if (middle().y !== y) it.dispatchEvent(new WheelEvent('wheel', { bubbles: true })) // no list moves by itself
   if (!open()) return undefined
   return typeof finger === 'object' && Math.hypot(middle().x - finger.x, middle().y - finger.y) < 30
