@@ -147,6 +147,13 @@ test('a listing that goes to its review while its owner is back in the list stan
   await page.goBack()
   await first.getByText('草稿').waitFor()
   await first.getByText('待审核').waitFor()
+
+  // The review has ended before he wants it back.
+  await phone.ask('/sandbox/clock', { advance: 60_000 })
+  await first.getByRole('button', { name: '撤销' }).click()
+  await say(page, '确')
+  await told(page, '商品状态已变更，请刷新后重试')
+  await first.getByText('审核通过').waitFor()
 })
 
 test('a listing that has left the list, or its filter, lets none of those behind it be skipped', async () => {
