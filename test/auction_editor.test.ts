@@ -66,6 +66,9 @@ test('a lot is written from its name to its review, and handed in once', async (
   expect((await phone.received('/goods/create')).map(({ body }) => body)).toEqual([
     { name_goods: 'STM32G030 备料尾单', type_goods: 3, id_company: 1 },
   ])
+  // Who loads the page again writes on, and creates no other one.
+  await expect.poll(() => page.evaluate(() => history.state.screens.at(-1).query.id)).toBeTruthy()
+  await page.reload()
   await expect.poll(() => field(page, '交货时限').inputValue()).toBe('3')
 
   await top(page).getByText('按单价').click()
