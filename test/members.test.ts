@@ -10,6 +10,9 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
   const other = await page.context().newPage()
   await other.goto(page.url() + '#/pages/personal/personal')
   await other.getByText('13800007704').waitFor()
+  // A window that has slept hears late of a sign-out: somebody has signed in again since.
+  await other.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'buyer/userkey', newValue: '' })))
+  expect(await other.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
 
   await press(page, '设置')
   await page.route('**/user/logout', loseAnswer) // nobody stays signed in for want of an answer

@@ -52,8 +52,11 @@ export const storage = {
     }
   },
 
-  /** Tells when another window of this browser changes a text. */
+  /**
+   * Tells when another window of this browser has changed a text, and what it is by now: a window that has slept hears of
+   * it late.
+   */
   watch(key: string, run: (value: string) => void): void {
-    addEventListener('storage', (event) => event.key === room + key && run(event.newValue ?? ''))
+    addEventListener('storage', (event) => event.key === room + key && run(storage.get(key)))
   },
 }
