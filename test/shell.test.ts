@@ -62,6 +62,15 @@ test('coming back with a lost session asks for no sign-in when it can be renewed
   await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
   await page.waitForTimeout(500)
   expect(await stack(page)).toEqual(['个人资料'])
+
+  // Nor does who goes on at once.
+  await press(page, 'KalvoAI')
+  phone.world().sessions.clear()
+  await phone.next('/user/uk/login', { delay: 900 })
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 的替代料')
+  await press(page, '发送')
+  await expect.poll(() => phone.received('/api/agent/app/ask')).toHaveLength(1)
 })
 
 test('what is written and tapped before the app is alive is not lost', async () => {

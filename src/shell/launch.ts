@@ -12,7 +12,8 @@ import { ask } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
 import { clearSession, restoreSession, sessionTurn } from './store'
-import { getuser, renewSession } from './user'
+import { renewSession } from './user'
+import { getuser } from './who'
 
 /** 1 when the dotted version `a` is newer than `b`, -1 when it is older, 0 when they are the same. */
 export function compareVersions(a: string, b: string): 1 | 0 | -1 {

@@ -1,12 +1,5 @@
 import { type Answer, server } from './server'
 import { clearSession, enterSession, type LoginAnswer, sessionTurn, type UserAnswer } from './store'
-import { askRoles, askUser, unknown } from './who'
-
-/** Loads the user and his roles anew. Without a user nothing changes. */
-export async function getuser(): Promise<void> {
-  const user = await askUser()
-  if (user && user !== unknown) await askRoles()
-}
 
 let renewal: Promise<boolean> | undefined
 

@@ -1,5 +1,6 @@
 import { type Answer, insist, listOf, server } from './server'
 import { setUser, store, type User, type UserAnswer } from './store'
+import { renewing } from './user'
 
 /**
  * What could not be asked. It is neither yes nor no: what stands on the screen stays, or shows "-", and the next tap asks
@@ -42,7 +43,10 @@ export type Person = User & { id_company: string }
 export async function askUser(): Promise<Known<Person | null>> {
   const { Cookie } = store.head
   const answer = await insist(() => server.get<never, UserAnswer>('/get/user'))
-  if (answer && !answer.user && Cookie !== store.head.Cookie) return askUser() // the lost session has been renewed since
+  if (answer && !answer.user) {
+    await renewing() // nobody is there as long as a lost session isn't back
+    if (Cookie !== store.head.Cookie) return askUser()
+  }
   if (answer?.user) setUser(answer)
   return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
 }
@@ -89,6 +93,12 @@ export async function readRoles(): Promise<Answer<Role[]> | undefined> {
   return answer
 }
 export const askRoles = async () => told(await readRoles())
+
+/** Loads the user and his roles anew. Without a user nothing changes. */
+export async function getuser(): Promise<void> {
+  const user = await askUser()
+  if (user && user !== unknown) await askRoles()
+}
 
 /** An id as text; 0 stands for none. */
 export const idOf = (id: number | string | null | undefined): string => (Number(id) ? String(id) : '')

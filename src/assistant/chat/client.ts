@@ -4,6 +4,7 @@ import { toast } from '../../shell/over'
 import { TABS } from '../../shell/registry'
 import type { Answer } from '../../shell/server'
 import type { User } from '../../shell/store'
+import { renewing } from '../../shell/user'
 import { type Known, known, unknown } from '../../shell/who'
 import { askAiUser } from '../api'
 
@@ -22,7 +23,8 @@ export async function getUser(): Promise<Known<User | null>> {
 /** The same before what needs a user: who is signed out is led to the sign-in, unless he has gone elsewhere meanwhile. */
 export async function getUserOrSignIn(): Promise<Known<User | null>> {
   const from = screens.top()
-  const user = await getUser()
+  let user = await getUser()
+  if (user === null && (await renewing())) user = await getUser() // a lost session has just come back
   if (user === null && screens.top() === from) open('/pages/personal/login')
   return user
 }
