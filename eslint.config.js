@@ -38,6 +38,7 @@ const asking = [
     files: ['src/*/**'],
     ignores: ['src/{platform,shell}/**', '**/api.ts', '**/*.test.ts'],
     rules: {
+      'no-restricted-globals': ['error', { name: 'fetch', message: "Requests are functions of a room's api.ts." }],
       'no-restricted-imports': [
         'error',
         {

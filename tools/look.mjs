@@ -9,6 +9,7 @@ const [options, [as = '', route = '', out = 'screen.png']] = [true, false].map((
 const browser = await chromium.launch({ executablePath: findBrowser() })
 const page = await browser.newPage({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 })
 page.setDefaultTimeout(5_000)
+page.setDefaultNavigationTimeout(60_000) // the first time, the sources are still being built
 page.on('pageerror', (error) => console.error('Uncaught:', error))
 await page.goto(`http://localhost:${process.env.PORT ?? 8080}/?as=${as}${route && `#${route}`}`)
 await page.locator('.screen:not(.under) > .page > *').first().waitFor()

@@ -282,7 +282,11 @@ export type Path = keyof Routes
 /** The screens that open without a query. */
 export type Plain = { [P in Path]: Record<never, never> extends Routes[P] ? P : never }[Path]
 /** What stands behind the path in `open` and `replace`. Of a wrong path the compiler says so, not that its query is missing. */
-export type QueryOf<P extends Path> = [P] extends [Plain] ? [query?: Every<P>] : [query: Every<P>]
+export type QueryOf<P extends Path> = [P] extends [Plain]
+  ? [query?: Every<P>]
+  : [Path] extends [P]
+    ? [query?: Every<P>]
+    : [query: Every<P>]
 /** A path that may be one of several is given what each of them takes. */
 type Every<P extends Path> = (P extends Path ? (query: Routes[P]) => void : never) extends (query: infer Q) => void
   ? Q
