@@ -28,7 +28,7 @@ export async function orderService(
   const contact = await screen.here(askDefaultContact())
   if (!screen.took(contact, telling)) return
   if (!contact.data) return toast('请先设置默认联系人')
-  const made = await addService(id_serv, lot, contact.data.id_contact)
+  const made = await screen.here(addService(id_serv, lot, contact.data.id_contact)) // it stands in his list all the same
   if (!screen.took(made, telling)) return
   if (made.data) openService(screen, made.data.id_serv_order)
   else toast(LOST)

@@ -36,6 +36,6 @@ export async function buyViewing(screen: Screen, lot: string): Promise<void> {
   const yes = await screen.here(ask(former.ask))
   if (Number(id_serv) === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
   if (!yes) return isPaid(former.order) ? undefined : openService(screen, id_serv_order)
-  const changed = await changeToViewing(former.order)
+  const changed = await screen.here(changeToViewing(former.order))
   if (screen.took(changed, telling)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
 }
