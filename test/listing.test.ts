@@ -332,6 +332,8 @@ test('the picture of a listing opens over the whole screen, and closes before it
 test('a category of three levels is handed to who asked for it', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/category_choose?direction=IC')
   for (const name of ['电源管理', '降压芯片']) await press(page, name)
+  for (const name of ['集成电路', '电源管理', '降压芯片'])
+    await top(page).getByRole('button', { name, pressed: true }).waitFor()
   await press(page, '确定')
   await on(page, 'IC分类搜索结果页')
   await top(page).getByText('降压芯片').first().waitFor()
