@@ -68,6 +68,7 @@ test('from a search to an answer in the cart', async () => {
   expect(await phone.received('/enquiry/do')).toMatchObject([{ body }])
 
   // What a push message tells of stands in the list, too, and among the answers of who waits there.
+  await phone.next('/enquiry/get/quotations/*', { body: { res: 's', data: [] } }) // on a slow machine one may be there
   await cards(page).first().click()
   await on(page, '报价详情')
   await top(page).getByText('暂无符合要求的报价').waitFor()

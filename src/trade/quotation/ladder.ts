@@ -13,3 +13,7 @@ export const unitOf = (qty_unit: Figure | undefined): '个' | '千个' => (Numbe
 
 /** How many pieces one of it is. */
 export const piecesOf = (qty_unit: Figure | undefined): number => (Number(qty_unit) === 2 ? 1_000 : 1)
+
+/** A stock counts in pieces, and says so where the rest counts in thousands. */
+export const stockText = (stock: Figure | undefined, qty_unit: Figure | undefined): string =>
+  `${stock ?? '-'}${stock && unitOf(qty_unit) === '千个' ? '个' : ''}`
