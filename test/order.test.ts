@@ -213,6 +213,10 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(500)
   expect(await phone.received('/icorder/send/goods')).toHaveLength(0)
+  // Even now he hears that the buyer would rather cancel.
+  move(phone.world(), trade, 11)
+  await phone.ask('/sandbox/push', { title: '买家申请取消订单', content: '', payload: { type: 'ORDER' } })
+  await press(page, '继续发货')
   await press(page, '确认发货')
   await on(page, '等待收货')
   expect(trade.order.state_order).toBe(4)
