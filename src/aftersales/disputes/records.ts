@@ -1,15 +1,21 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { usePictures } from '../../trade/order/pictures'
 import type { Dispute } from '../../trade/order/record'
 import { askDisputes } from '../api'
 
-/** Everything that was disputed in an order, in its sequence, with the photos. Neither waits for the other. */
+/** Everything that was disputed in an order, in its sequence, with the photos. */
 export function useRecords(id_order: string) {
+  const screen = useScreen()
   const pictures = usePictures(id_order, 'anew') // the platform may have answered with some of its own
-  const records = useLoad(() => askDisputes(id_order))
-  useScreen().on('news', records.load) // the platform has perhaps decided
+  /** Photos that come later push apart what is being read, so they are waited for, but not for long. */
+  const seen = Promise.race([new Promise((done) => watch(() => pictures.all, done)), screen.wait(1_500)])
+  const records = useLoad(async () => {
+    const [answer] = await Promise.all([askDisputes(id_order), seen])
+    return answer
+  })
+  screen.on('news', records.load) // the platform has perhaps decided
 
   const photosOf = (group: number): string[] => pictures.of(group).map(({ url_pic }) => url_pic)
   return reactive({
