@@ -168,6 +168,15 @@ test('a push message becomes a notice, which leads to its screen', async () => {
     await page.getByRole('button', { name: type }).click()
   }
   await expect.poll(async () => (await stack(page)).slice(3)).toEqual(['收到询价', '我的询价'])
+
+  // What he is being asked there doesn't follow him.
+  await page.goBack()
+  await top(page).getByRole('button', { name: '忽略' }).first().click()
+  await page.getByText('是否忽略此询价单?').waitFor()
+  await push('ORDER')
+  await page.getByRole('button', { name: 'ORDER' }).click()
+  await expect.poll(async () => (await stack(page)).slice(3)).toEqual(['收到询价', '已售管理'])
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
 test('the start screen stands in the page before any script has run', async () => {

@@ -8,7 +8,7 @@ import { settings } from '../settings'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
 import { open, screens, showAgain, tellNews } from './navigation'
-import { ask } from './over'
+import { ask, over, settle } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
 import { clearSession, restoreSession, sessionTurn } from './store'
@@ -63,7 +63,10 @@ const screenFor = (type: string | undefined) => (type && Object.hasOwn(PUSHED, t
 
 export function push_jump(type: string | undefined): void {
   const path = screenFor(type)
-  if (path) open(path)
+  if (!path) return
+  // What can be declined belongs to the screen that he leaves.
+  while (over.questions.length && over.questions[0]!.cancel !== false) settle(false)
+  open(path)
 }
 
 /** Android leaves every message to the app; iOS shows its own and passes on only those without a text. */
