@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
+import { storage } from '../platform/storage'
 import { handleResponseData, listOf, NOT_ARRIVED, orArrived, reasonOf, server } from './server'
-import { enterSession, logout, takeOverSession } from './store'
+import { enterSession, logout, restoreSession, setUser, takeOverSession } from './store'
 import { askCompany, unknown } from './who'
 
 const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
@@ -67,7 +68,12 @@ test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./use
 )
 
 test('an answer that was asked under a former session counts for nothing', async () => {
-  for (const change of [logout, () => takeOverSession({ data: 'other', msg: 'key' })]) {
+  const elsewhere = () => {
+    setUser({ user: { id: 1, uname: '甲' } })
+    vi.spyOn(storage, 'get').mockReturnValue('2') // in another window
+    restoreSession()
+  }
+  for (const change of [logout, () => takeOverSession({ data: 'other', msg: 'key' }), elsewhere]) {
     answers('{"user":{"uname":"甲"}}')
     const asked = server.get('/get/user')
     const file = server.text('/config')

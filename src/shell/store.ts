@@ -69,6 +69,7 @@ export function setUser(answer: UserAnswer): void {
 
 /** What was known of somebody never stands beside the next one's. */
 function forgetUser(): void {
+  turn++
   store.user = nobody()
   store.roles = []
 }
@@ -92,7 +93,6 @@ export function enterSession({ data, msg }: LoginAnswer): void {
 
 /** After a sign-in by the user: the session is a new one, and the attribution service hears of it. */
 export function takeOverSession(answer: LoginAnswer): void {
-  turn++
   forgetUser()
   void attribution.send('authorization')
   enterSession(answer)
@@ -106,7 +106,6 @@ export function leaveSession(): void {
 }
 
 export function logout(): void {
-  turn++
   store.hasLogin = false
   store.head.Cookie = ''
   store.head.userkey = ''
