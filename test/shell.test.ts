@@ -112,6 +112,17 @@ test('what the network loses at the start is fetched again, and an address that 
   await on(page, '已售管理')
 })
 
+test('a screen of a build that the servers no longer have opens with the next one', async () => {
+  const page = await phone.open('buyer', TABS.personal)
+  let renewed = false
+  page.on('request', (request) => (renewed ||= request.isNavigationRequest()))
+  await page.route('**/assets/about_we-*.js', (route) => (renewed ? route.continue() : route.fulfill({ status: 404 })))
+  await goTo(page, '/subPages/views/personal/about_we')
+  await press(page, '重新加载')
+  await page.getByText('客服：').waitFor()
+  expect(await stack(page)).toEqual(['个人资料', '关于我们'])
+})
+
 test('what the launch has to say waits in line, and nothing of it is lost', async () => {
   await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
   await phone.next('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })
