@@ -192,6 +192,13 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   await told(page, '请选择退款')
   await top(page).getByRole('checkbox', { name: '5000.00' }).click()
   await top(page).locator('.sum', { hasText: '5000.00' }).waitFor()
+  // Refused, it is read what can be asked back now, and what has been chosen of that stays.
+  await phone.next('/icshop/apply/refund', { body: { res: 'f', msg: '请稍后再试' } })
+  const read = page.waitForResponse('**/icshop/can/refund')
+  await press(page, '退回已选保证金')
+  await read
+  await told(page, '请稍后再试')
+  await top(page).locator('.sum', { hasText: '5000.00' }).waitFor()
   await page.route('**/icshop/apply/refund', loseAnswer, { times: 1 })
   await press(page, '退回已选保证金')
   await answer(page, '关闭')
