@@ -94,6 +94,14 @@ test('from a search to an answer in the cart', async () => {
   const [{ id }] = added[0]!.body as unknown as [{ id: number }]
   const cart = phone.world().part(carts).get(2101)!
   expect(cart.filter((line) => line.id === id)).toMatchObject([{ quantity: 3000 }])
+
+  // Its store takes it back: who learns that by a refusal finds it so.
+  const { quotations } = phone.world().part(enquiries)
+  quotations.find((one) => one.id === id)!.flag_recall = 1
+  await top(page).getByRole('button', { name: '加入购物车' }).first().click()
+  await sheet.getByRole('button', { name: '确定' }).click()
+  await told(page, '该报价已失效')
+  await top(page).getByText('已撤回').waitFor()
 })
 
 test('a form tells at its fields what is wrong, and keeps them through a sign-in', async () => {
