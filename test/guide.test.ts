@@ -118,7 +118,7 @@ test('each link opens a screen that has something to say to its person', async (
         if (as !== person) continue
         const before = await top(page).elementHandle()
         await page.evaluate((to) => (location.hash = to), address)
-        await page.waitForFunction(stands, before)
+        await page.waitForFunction(stands, before, { timeout: 60_000 }) // everybody is here at once
         if (await top(page).locator('.blank').or(page.locator('.van-dialog')).count()) found.push(`${as} ${address}`)
       }
       return found

@@ -2,8 +2,9 @@ import type { Context, Hono } from 'hono'
 import { currentPrice, leaderOf } from '../../src/auction/bidding/bids'
 import { divisionName } from '../../src/common/region/region'
 import { settings } from '../../src/settings'
+import { notify } from '../world/notices'
 import { DAY } from '../world/orders'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { type Company, fieldsOf, no, ok, signedIn, type World } from '../world/world'
 import { bid, runAuctions, wakeRivals, withdraw } from './bidding'
 import { registerDeposit } from './deposits'
 import { faceOf, FOUND, type KeptLot, LATE, lotOf, lotRecord, lots, STOP } from './lots'
@@ -98,7 +99,7 @@ export function auctions(app: Hono, world: World): void {
       if (!company) return no(c, '请先完成企业实名认证')
       if (Number(company.id_bank_member) === -1) {
         company.id_bank_member = '-2'
-        world.after(20_000, () => (company.id_bank_member = String(company.company_id)))
+        world.after(20_000, () => qualify(world, company))
       }
       return ok(c, undefined, { id_bank_member: company.id_bank_member })
     }),
@@ -161,6 +162,16 @@ export function auctions(app: Hono, world: World): void {
     )
   app.post('/buysaler/store/goods/:lot', follow(true))
   app.post('/buysaler/unstore/goods/:lot', follow(false))
+}
+
+/** A company may buy from now on. Nobody can transfer a deposit here: those for the auctions that run are paid for it. */
+function qualify(world: World, company: Company): void {
+  const { company_id } = company
+  company.id_bank_member = String(company_id)
+  for (const lot of world.part(lots).values())
+    if (lot.state_goods === 6 && lot.id_company !== company_id) registerDeposit(world, company_id, lot)
+  const text = '沙箱已替您缴纳正在竞买的竞品的保证金，现在可以出价'
+  notify(world, company_id, { type_msg: 83, id_ref: company_id, content_msg: '竞买资格审核通过', text })
 }
 
 /**

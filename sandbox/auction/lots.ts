@@ -99,8 +99,14 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
 /** The same company has the same number for every lot here. */
 export const numberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
 
-/** What the seller of each lot that is there from the beginning shows of it. */
-const FACES = ['/app/auction/reel.svg', '/app/orders/chip.svg', '/app/auction/pack.svg', '/app/orders/box.svg']
+/** What the seller of each lot that is there from the beginning shows of it: the part that its name begins with, or a box. */
+function faceFor({ id_goods_revision, name_goods }: KeptLot, quantity: number): string {
+  const [code] = /^(?=\S*[A-Z])[\w.-]+/.exec(name_goods) ?? []
+  const turn = id_goods_revision % 2
+  if (!code) return turn ? '/app/auction/pack.svg' : '/app/orders/box.svg'
+  const printed = new URLSearchParams({ code, quantity: String(quantity), batch: '2431' })
+  return `${turn ? '/app/auction/reel.svg' : '/app/orders/chip.svg'}?${printed}`
+}
 const SHOWN: Pick<KeptLot, 'samples' | 'papers'> = {
   samples: [
     { index_pic: 12, url_pic: '/app/auction/pack.svg', name_pic: '外箱' },
@@ -171,10 +177,10 @@ export function lots(world: World): Map<number, KeptLot> {
       dura_auction: dura_auction!,
       money_unit: money_unit!,
       ...structuredClone(SHOWN),
-      pictures: [{ index: 1, url_pic: FACES[(id - 1) % FACES.length]! }],
       limit: money_start! + 40 * money_step!,
       interested: (id * 37) % 1_300,
     }
+    lot.pictures = [{ index: 1, url_pic: faceFor(lot, amount_goods!) }]
     if (lot.flag_evaluate === 2 || lot.state_goods === -3) lot.valued = valuationOf(lot)
     if (lot.state_goods === -1) lot.reasons = [...REASONS]
     all.set(id, lot)

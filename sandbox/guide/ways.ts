@@ -33,7 +33,8 @@ export function waysOf(world: World): Record<string, Way[]> {
     )
   return {
     呆料竞买: [
-      way('buyer', '搜索商品', '正在竞买和即将开始的竞品', '/moduleAuction/pages/list/search'),
+      way('buyer', '搜索商品', '正在竞买和即将开始的竞品，可以出价', '/moduleAuction/pages/list/search'),
+      way('bidder', '申请竞买资格', '点开任意竞品，从头开始', '/moduleAuction/pages/list/search'),
       way('buyer', '商品分类', '按分类找竞品', '/subPages/views/category/category'),
       way('buyer', '关注竞品', '关注过的竞品', '/moduleAuction/pages/list/attention_goods'),
       way('buyer', '我的竞买', '竞得的订单，每种状态都有', '/moduleAuction/pages/list/my_auction'),
@@ -76,7 +77,7 @@ export function waysOf(world: World): Record<string, Way[]> {
         phone: world.person('trader').user.uphone!,
       }),
       way('buyer', '个人资料', '旧版的设置', '/subPages/views/personal/setting'),
-      way('', '忘记密码', '用密保问题找回', '/subPages/views/personal/secret_phone'),
+      way('', '忘记密码', '用密保问题找回，只能填写账号', '/subPages/views/personal/secret_phone'),
       way('newcomer', '注册成功', '去实名认证的引导', '/subPages/views/personal/register_way'),
       way('seller', '商品发布', '发布中心的旧地址', '/subPages/views/publish/publish'),
       way('buyer', '举报信息填写', '还不能提交', '/subPages/views/personal/do_complain'),

@@ -147,7 +147,10 @@ export function listings(app: Hono, world: World): void {
       [1, 2, 3, 4, 5, -1],
     ),
   )
-  /** The reviewer finds the category too: by the part number, or by the one that begins most like it. */
+  /**
+   * The reviewer finds the category too: by the part number, or by the one that begins most like it. A part that is new here
+   * is known from now on, to the assistant as well.
+   */
   function review(listing: Goods): void {
     const code = listing.code_goods.toUpperCase()
     const alike = (length: number) => parts.find((part) => part.code.toUpperCase().startsWith(code.slice(0, length)))
@@ -155,6 +158,10 @@ export function listings(app: Hono, world: World): void {
     listing.category_goods = part.path.map((category) => category.val_catelog).join(':')
     const passed = !listing.desc_goods.includes('退回')
     listing.state_goods = passed ? 3 : -1
+    if (passed && !alike(code.length)) {
+      const { code_goods, brand_goods: brand, package_goods: pack, prices } = listing
+      parts.push({ ...part, no: parts.length, code: code_goods, brand, pack, price: prices[0]?.price_cn ?? part.price })
+    }
     const [content_msg, next] = passed
       ? ['商品审核通过', '可以在商品管理中上架']
       : ['商品审核未通过', '请修改后重新提交']

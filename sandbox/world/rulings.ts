@@ -3,6 +3,7 @@ import type { Side } from '../../src/trade/order/state'
 import { move, punish, takeBack, tellOf } from './order_moves'
 import type { Trade } from './orders'
 import { refundOrder, releaseOrder } from './payments'
+import { photosOf } from './photos'
 import type { World } from './world'
 
 /** Who finds for whom next: once the buyer, once the seller. */
@@ -55,6 +56,7 @@ export function arbitrate(world: World, trade: Trade, winner: Side, ms = 20_000)
       refundOrder(world, trade.order.id_order)
     } else releaseOrder(world, trade.order.id_order)
     trade.ruling = { ...RULINGS[winner], has_forfeit: trade.order.forfeit ? 1 : 0 }
+    trade.pictures.push(...photosOf(world, trade, [6], ['label'], winner === 'buyer'))
     move(world, trade, -51)
   })
 }
