@@ -46,7 +46,11 @@ test('who lacks everything to bid gets there', async () => {
   await reads(page, '3000.31')
   await press(page, '确定')
 
+  // Back from his bank, he is not told to pay again what has been found meanwhile.
   await phone.ask('/sandbox/auctions/deposit', { as: 'bidder', id: 70002 })
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await reads(page, '已缴保证金')
+  await page.getByText('请将保证金汇入平台指定的银行账户中').waitFor({ state: 'hidden' })
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70002)!.ltm_auction_start + 1_000 })
   await page.reload()
   await press(page, '点击报价')
