@@ -96,6 +96,12 @@ test('a request is published once everything in it is sound', async () => {
       day_valid: 7,
     },
   ])
+
+  // It is reviewed, and a store that has the part writes.
+  for (const advance of [30_000, 10_000]) await phone.ask('/sandbox/clock', { advance })
+  await top(page).locator('article').first().click()
+  await on(page, '求购商品详情')
+  await top(page).locator('article', { hasText: '已认证' }).first().waitFor()
 })
 
 test('with the keyboard up, the next field comes out from under the foot', async () => {

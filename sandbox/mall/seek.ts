@@ -1,5 +1,6 @@
 import type { Context, Hono } from 'hono'
-import { market, type Seek } from '../world/market'
+import { ANSWERS, market, type Seek } from '../world/market'
+import { notify } from '../world/notices'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 
 const REPORT_TYPES = ['虚假信息', '广告骚扰', '辱骂攻击', '诱导线下付款', '其他']
@@ -13,6 +14,26 @@ export function seek(app: Hono, world: World): void {
     const size = Number(c.req.query('size') ?? 10)
     const from = (Number(c.req.query('page') ?? 1) - 1) * size
     return ok(c, { list: list.slice(from, from + size), totalCount: list.length })
+  }
+
+  const buyerOf = ({ id_company, uid }: Seek) => id_company || uid
+
+  function write(seek: Seek, id_company: number, content: string): void {
+    const message = { id: world.id(), id_company, content, ltm_create: world.now(), list: [] }
+    trade().messages.get(seek.id)!.push(message)
+    seek.count_reply++
+    const told = { type_msg: 83, id_ref: seek.id, content_msg: '求购信息收到新留言' }
+    notify(world, buyerOf(seek), { ...told, text: `<b>${seek.code}</b>` })
+  }
+
+  /** Stores that have it write to the buyer, unless somebody plays them. */
+  function answer(seek: Seek): void {
+    const have = trade().goods.filter((one) => one.state_goods === 4 && one.code_goods === seek.code.toUpperCase())
+    const sellers = new Set(have.map(({ id_company }) => id_company).filter((id) => id !== seek.id_company))
+    for (const [n, id_company] of [...sellers].slice(0, 2).entries()) {
+      const act = () => write(seek, id_company, ANSWERS[n]!)
+      world.playFor(id_company, buyerOf(seek), (n + 1) * 5_000, () => true, act)
+    }
   }
 
   app.get('/goodsic/packages', (c) => {
@@ -39,7 +60,10 @@ export function seek(app: Hono, world: World): void {
       trade().seeks.unshift(seek)
       trade().messages.set(seek.id, [])
       // The reviewer, whom nobody plays.
-      world.after(20_000, () => (seek.state = /假货|高仿|走私/.test(seek.code + seek.desc) ? -1 : 2))
+      world.after(20_000, () => {
+        seek.state = /假货|高仿|走私/.test(seek.code + seek.desc) ? -1 : 2
+        if (seek.state === 2) answer(seek)
+      })
       return ok(c, { id: seek.id })
     })
   })
@@ -93,11 +117,7 @@ export function seek(app: Hono, world: World): void {
       if (!seek) return no(c, '求购信息不存在')
       if (!company) return no(c, '请先完成实名认证')
       if (!String(content ?? '').trim()) return no(c, '请输入留言内容')
-      const message = { id: world.id(), id_company: company.company_id, content: String(content), list: [] }
-      trade()
-        .messages.get(seek.id)!
-        .push({ ...message, ltm_create: world.now() })
-      seek.count_reply++
+      write(seek, company.company_id, String(content))
       return ok(c)
     })
   })

@@ -214,7 +214,8 @@ export function even(price: number): number {
   return Math.max(1, Math.round(price / step)) * step
 }
 
-const ANSWERS = [
+/** What stores write to who looks for something. */
+export const ANSWERS = [
   '有现货，原装未拆封，可先寄样。',
   '库存充足，含税价可谈，请留联系方式。',
   '批次符合要求，今天下单明天发货。',
