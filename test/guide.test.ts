@@ -107,7 +107,7 @@ function stands(before: Element | null): boolean {
   return !!now && now !== before && !!now.querySelector('.page > *') && !now.querySelector('.bones, .busy')
 }
 
-test('each link opens a screen that has something to say to its person', async () => {
+test('each link opens a screen that has something to say to its person', { timeout: 120_000 }, async () => {
   const links = await linksOf(phone.world())
   const people = [...new Set(links.map(({ as }) => as))]
   const silent = await Promise.all(

@@ -15,11 +15,11 @@ const invoiced = () => new Map([[2102, -126_550]])
 
 /** Invoices: what buyers want written on theirs, those that sellers deliver, and the platform's own for its fees. */
 export function invoices(app: Hono, world: World): void {
-  /** The fees of a company's finished orders that no invoice has been asked for. */
+  /** The fees of a company's orders whose money it has got, and for which no invoice has been asked. */
   const openFees = (company: number) =>
     world
       .part(trades)
-      .filter(({ order }) => order.id_saler === company && order.state_order === 6)
+      .filter(({ order, ruling }) => order.id_saler === company && (order.state_order === 6 || ruling?.refund_to === 2))
       .reduce((sum, { order }) => sum + order.serv_fee, -(world.part(invoiced).get(company) ?? 0))
 
   app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
