@@ -52,6 +52,7 @@ async function certify(page: Page): Promise<void> {
   await tap(page, /^实名认证/)
   await bindCard(page, COMPANY, '755900018210899')
   await say(page, '确定')
+  await reads(page, '收款主体') // the bank has sent the amount
   await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
   await press(page, '确认提交')
 
@@ -150,7 +151,7 @@ async function buy(page: Page): Promise<void> {
   await fill(page, { 请输入收货人电话: PHONE, 请输入详细地址: '科苑路 15 号' })
   await tap(page, /选择收货地址/)
   await page.getByRole('button', { name: '北京市' }).first().click()
-  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByRole('button', { name: '完成' }).click()
   await press(page, '确认添加')
   await tap(page, /^陈立群/)
   await press(page, '确认选择')
