@@ -44,7 +44,7 @@ const NEWS: Record<number, [to: Side | 'both', title: string]> = {
   11: ['seller', '买家申请取消订单'],
   4: ['buyer', '卖家已发货'],
   5: ['seller', '已收货，银行正在处理货款'],
-  6: ['seller', '货款已转入余额'],
+  6: ['seller', '货款已到账'],
   9: ['both', '卖家逾期未发货'],
   [-8]: ['buyer', '订单逾期未支付'],
   [-1]: ['seller', '买家取消订单'],
