@@ -123,17 +123,23 @@ test.each([
   expect(await phone.received('/api/agent/app/ask')).toHaveLength(popup ? 0 : 1)
 })
 
-test('an answer whose connection is lost can be taken up again, and says nothing twice', async () => {
-  const page = await phone.open('buyer')
-  await ask(page, 'AMS1117 发热')
-  await page.getByText('已完成思考').waitFor()
-  const [asked] = await phone.received('/api/agent/app/ask')
-  await phone.next(`/api/agent/app/${asked!.body.session_id}`, { drop: true })
-  await page.getByRole('button', { name: '连接已断开，点击继续' }).click()
-  await finish()
-  await page.getByRole('button', { name: '复制' }).waitFor()
-  expect(await page.getByText('问题在压差').count()).toBe(1)
-})
+test.each(['a tap', 'the network'])(
+  'an answer whose connection is lost goes on by %s, and says nothing twice',
+  async (by) => {
+    const page = await phone.open('buyer')
+    await ask(page, 'AMS1117 发热')
+    await page.getByText('已完成思考').waitFor()
+    const [asked] = await phone.received('/api/agent/app/ask')
+    await phone.next(`/api/agent/app/${asked!.body.session_id}`, { drop: true })
+    const goOn = page.getByRole('button', { name: '连接已断开，点击继续' })
+    await goOn.waitFor()
+    if (by === 'a tap') await goOn.click()
+    else await page.evaluate(() => void dispatchEvent(new Event('online')))
+    await finish()
+    await page.getByRole('button', { name: '复制' }).waitFor()
+    expect(await page.getByText('问题在压差').count()).toBe(1)
+  },
+)
 
 test('a question whose word gets lost is answered when the service has taken it, and else stands ready to be sent', async () => {
   const page = await phone.open('buyer')

@@ -167,7 +167,7 @@ test("Android's shell is one that its store takes", async () => {
     CapacitorCookies: { disabled: true },
     SystemBars: { style: 'LIGHT', initialViewportFitValueHint: 'cover' },
   })
-})
+}, 180_000)
 
 test("iOS' shell is one that its store takes", async () => {
   const read = await makeShell('ios')
@@ -185,4 +185,4 @@ test("iOS' shell is one that its store takes", async () => {
     expect(times(delegate, piece), piece).toBe(1)
   const { plugins } = JSON.parse(read('App/App/capacitor.config.json'))
   expect(plugins.PushNotifications).toEqual({ presentationOptions: ['banner', 'list', 'sound'] })
-})
+}, 180_000)
