@@ -39,7 +39,7 @@ test('offers of a part number lead to their supplier, and on to his store', asyn
   const offers = top(page).locator('.asked-for').first()
   await offers.getByRole('button', { name: /展开/ }).click()
   expect(await offers.locator('li').count()).toBeGreaterThan(1)
-  await offers.locator('li').first().click()
+  await offers.getByRole('button', { name: 'STM32F103C8T6' }).first().click()
   await on(page, '价格指数')
   await press(page, '浏览店铺')
   await expect.poll(() => top(page).getAttribute('data-title')).not.toBe('价格指数')
