@@ -112,15 +112,16 @@ test('a fee can be paid although the server refuses to speak of an earlier try',
 })
 
 test('a fee that was paid before the phone ended the app is not paid again', async () => {
-  const { id_order } = inState(1)
+  const order = inState(1)
+  const { id_order } = order
   const page = await phone.open('buyer', `${BUYERS}?id=${id_order}`)
   await press(page, '确认竞买商品')
   await reads(page, '应收咨询费')
-  const unheard = { res: 's', data: { ...inState(1).fee!, pay_flag: 1 } }
+  const unheard = { res: 's', data: { ...order.fee!, pay_flag: 1 } }
   await phone.next(`/consult/payment/${id_order}`, { body: unheard, times: 0 })
   await wechat('ok')
   await press(page, '微信支付')
-  await expect.poll(() => inState(1).fee!.pay_flag).toBe(2)
+  await expect.poll(() => order.fee!.pay_flag).toBe(2)
   await page.reload()
   await reads(page, '待付款/收货') // the app has found it, and confirmed the order by itself
   expect(await sent('/payment/create/')).toBe(1)
