@@ -36,9 +36,9 @@ type Env = { Bindings: HttpBindings }
 
 function build(world: World, missing: string[], aloud: boolean): Hono {
   const app = new Hono()
-  for (const room of rooms) room(app, world)
   if (aloud)
     world.showCode = ({ to, type, code }) => console.log(`  ${type === 'amount' ? '验证金' : '验证码'} ${code} → ${to}`)
+  for (const room of rooms) room(app, world)
   refuseHidden(app)
   app.onError(refuse)
   app.notFound((c) => {

@@ -108,7 +108,7 @@ function receiveOrReturn(world: World, trade: Trade): void {
   const received = world.part(deliveries)
   if (++received.count % 2) return move(world, trade, 5)
   trade.pictures.push(...photosOf(world, trade, [17], ['label'], true))
-  trade.order.reason_return = '部分货物的丝印批号与订单不符，申请整批退回'
+  trade.order.reason_return = '部分货物是 2019 年的旧批次，申请整批退回'
   move(world, trade, 32)
 }
 const deliveries = () => ({ count: 0 })

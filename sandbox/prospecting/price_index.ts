@@ -1,6 +1,7 @@
 import type { Context, Hono } from 'hono'
 import type { PricePoint, SearchCount } from '../../src/prospecting/price_index/index_figures'
 import type { PriceRecord } from '../../src/prospecting/price_index/records'
+import { stockOf } from '../assistant/parts'
 import { searches } from '../mall/mall'
 import { dice, even, market } from '../world/market'
 import { DAY } from '../world/orders'
@@ -76,9 +77,9 @@ export function priceIndex(app: Hono, world: World): void {
       if (!part) return ok(c, { prices: [] })
       if (!looksUp(world, person, part.code)) return no(c, '今日免费查价次数已用完，购买查价套餐后不限查询次数')
       const place = Math.max(0, brandsOf(part).indexOf(String(brand)))
-      return ok(c, {
-        prices: Array.from({ length: YEARS }, (_, n): PricePoint => priceOn(part, place, dayBack(YEARS - 1 - n))),
-      })
+      const here = place ? 0 : stockOf(world.part(market).goods, part.code) // the others have some, too
+      const points = Array.from({ length: YEARS }, (_, n) => priceOn(part, place, dayBack(YEARS - 1 - n)))
+      return ok(c, { prices: points.map((point) => ({ ...point, quantity: point.quantity + here })) })
     })
   })
 
