@@ -8,7 +8,7 @@ const at = (name: string) => `/subPages/views/personal/${name}`
 test('signing out leaves nothing to sign in with, in no window of the browser', async () => {
   const page = await phone.open('buyer', '/pages/personal/personal')
   const other = await page.context().newPage()
-  await other.goto(page.url() + '#/pages/personal/personal')
+  await other.goto(`${page.url()}#${at('personage_datum')}`)
   await other.getByText('13800007704').waitFor()
   // A window that has slept hears late of a sign-out: somebody has signed in again since.
   await other.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'buyer/userkey', newValue: '' })))
@@ -26,7 +26,7 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
 
   // What the two windows show is not the former user's any more.
   expect(await page.locator('.screen.root').getByText('13800007704').count()).toBe(0)
-  expect(await other.locator('.screen.root').getByText('13800007704').count()).toBe(0)
+  await expect.poll(() => other.getByText('13800007704').count()).toBe(0)
 })
 
 test('a newer version is offered, the one at hand is not', async () => {

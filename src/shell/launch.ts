@@ -85,9 +85,17 @@ function resume(): Promise<unknown> {
 
 const PATIENCE = 3_000
 
+/** Another window has ended the session: what is open here of its user closes. */
+function closeFormer(): void {
+  if (screens.over().length) open(screens.home()!)
+  else showAgain()
+}
+
 /** The screen on top looks again, but not with a session that is just being renewed: it would ask for a sign-in. */
 async function comeBack(): Promise<void> {
+  const turn = sessionTurn()
   restoreSession() // at the start this came first of all
+  if (turn !== sessionTurn()) closeFormer()
   await Promise.race([resume(), new Promise((done) => setTimeout(done, PATIENCE))])
   showAgain()
 }
@@ -95,7 +103,7 @@ async function comeBack(): Promise<void> {
 /** Another window has signed out. This one follows, or its user key would soon sign both in again. */
 function followSignOut(): void {
   clearSession()
-  showAgain()
+  closeFormer()
 }
 
 const USER_REFRESH = 1_500_000
