@@ -7,6 +7,7 @@ test.each<[number, Partial<Movement>, string, string | number, string, string]>(
   [PAID, { type: 1 }, '123.45', 7, 'r', '支付成功'],
   [RECEIVED, { type: 1, status: 40 }, '120.00', 7, 'r', '支付失败'],
   [RECEIVED, { type: 4, status: '21' }, '123.45', 7, 'r', '21'],
+  [TOP_UP, { type: '0' as never }, '123.45', 'CZ7', '余额充值', '充值成功'],
   [TOP_UP, { type: 3 }, '123.45', 'CZ7', '余额充值', '充值成功'],
   [TOP_UP, { type: 1, status: '40' }, '123.45', 'CZ7', '保证金充值', '充值失败'],
   [WITHDRAWAL, {}, '123.45', 7, 'r', '提现成功'],

@@ -56,11 +56,13 @@ export interface ShownMovement extends Movement {
 }
 
 export function showMovement(movement: Movement, log_index: number): ShownMovement {
-  const { id, txSN, type, amount, splitAmount, createTime, status, remark } = movement
+  const { id, txSN, amount, splitAmount, createTime, status, remark } = movement
+  const type = movement.type && Number(movement.type) // also where it comes as a text
   const received = log_index === RECEIVED && type === 1
   const intoBalance = type === 0 || type === 3
   return {
     ...movement,
+    type,
     ltm_time: momentText(createTime),
     money: moneyText(received ? splitAmount : amount, { unit: 'fen' }),
     id_log: log_index === TOP_UP ? (txSN ?? '') : id,
