@@ -34,6 +34,7 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   await phone.next('/zjpay/query/dw/*', { delay: 2_500, body: waits })
   const late = page.waitForResponse(async (response) => (await response.text()).includes('"21","paymentWay"'))
   await answer(page, '确定')
+  await page.getByLabel('6位数字').waitFor() // before it there is no code
   await page.getByLabel('6位数字').fill(lastCode())
   const processing = top(page).getByRole('button', { name: '银行处理中' })
   await processing.waitFor()
