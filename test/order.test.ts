@@ -51,6 +51,8 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await card(page, shipped).getByText('交易结束').waitFor()
   expect(await top(page).locator('.drawn').count()).toBeGreaterThan(6)
 
+  await top(page).getByRole('tab', { name: '待付款' }).click()
+  await card(page, bargained).getByText('待付款').waitFor()
   await press(page, '更多')
   await top(page).locator('.all').getByRole('button', { name: '议价订单' }).click()
   await card(page, bargained).waitFor()

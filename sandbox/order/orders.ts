@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { mayDelete, type Side } from '../../src/trade/order/state'
+import { mayDelete, orderState, type Side } from '../../src/trade/order/state'
 import { seedOrders } from '../world/first_orders'
 import { isPaying, move, TASK_TIMES } from '../world/order_moves'
 import { sideOf, type Trade, tradeOf, trades } from '../world/orders'
@@ -28,11 +28,13 @@ export function orders(app: Hono, world: World): void {
     signedIn(c, world, (person) => {
       const side = c.req.param('side') === 'buyer' ? 'buyer' : 'seller'
       const { state, state_main, bargain, page = 1, size = 6 } = c.req.query()
+      /** States that a side calls by one name are one to it: a price agreed on waits to be paid like any other. */
+      const nameOf = (code: number) => orderState(side, code)
       const list = world
         .part(trades)
         .filter((trade) => sideOf(trade, person) === side && !trade.deleted.includes(side))
         .map(({ order }) => order)
-        .filter((order) => !Number(state) || order.state_order === Number(state))
+        .filter((order) => !Number(state) || nameOf(order.state_order) === nameOf(Number(state)))
         .filter((order) => !Number(state_main) || order.state_main === Number(state_main))
         .filter((order) => !Number(bargain) || order.bargain === Number(bargain))
       const from = (Number(page) - 1) * Number(size)
