@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { open, type Screen, screens, systemBack } from './navigation'
-import { over } from './over'
+import { over, tell } from './over'
 import { register, registerSoon, TABS } from './registry'
 import type { Path, QueryOf } from './routes'
 
@@ -120,6 +120,12 @@ test('who has gone on to another screen is not asked there what the former one w
   screen.back()
   expect(await screen.ask('是否确认报价')).toBe(false)
   expect(over.questions).toEqual([])
+})
+
+test("the system's back closes what can only be confirmed, as its button does", async () => {
+  const read = tell('请输入3-10位字符')
+  systemBack()
+  expect(await read).toBe(true)
 })
 
 test('what is opened before its room is known waits for it', async () => {
