@@ -68,8 +68,9 @@ export const timestampToTime3 = (time?: number | string | null): string => times
 /** The day as a number that can be compared: 20260105. */
 export const fmtDateNum = (time: number | Date): string => timestampToTime(time, 'number')
 
-/** The day in words: 2024年1月5日. */
+/** The day in words: 2024年1月5日. No moment is the empty text. */
 export function formatDateByDateObj(time: number | string | Date): string {
   const date = dateOf(time)
+  if (isNaN(date.getTime())) return ''
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
 }

@@ -1,8 +1,9 @@
 /** A day as the statements write it: 2024-3-5. */
 export const dayText = (date: Date): string => [date.getFullYear(), date.getMonth() + 1, date.getDate()].join('-')
 
-/** A moment, no number with a leading zero: 2024-3-5 9:7:3. Its milliseconds can come as a text. */
+/** A moment, no number with a leading zero: 2024-3-5 9:7:3. Its milliseconds can come as a text; no moment is the empty one. */
 export function momentText(ms: number | string): string {
+  if (!Number(ms)) return ''
   const date = new Date(Number(ms))
   return `${dayText(date)} ${[date.getHours(), date.getMinutes(), date.getSeconds()].join(':')}`
 }
