@@ -17,7 +17,8 @@ export interface Received {
 }
 
 /** The start screen can be seen a moment before the app has taken it over. */
-export const alive = (page: Page) => page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!)
+export const alive = (page: Page) =>
+  page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!, undefined, { timeout: 30_000 })
 
 /** Where the finger was last, in the page. */
 declare const finger: { x: number; y: number } | undefined
