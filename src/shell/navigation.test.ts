@@ -122,6 +122,20 @@ test('who has gone on to another screen is not asked there what the former one w
   expect(over.questions).toEqual([])
 })
 
+test('nothing of a screen comes up over what the user has gone on to', () => {
+  const screen = go(A)
+  const [told, say] = [vi.fn(), vi.fn()]
+  screen.frame = { cmfToast: told, cmfToastHide: () => {} }
+  over.busy = '加载中'
+  const next = go(B)
+  screen.open(A)
+  expect(screens.top()).toBe(next)
+  expect(over.busy).toBe('')
+  screen.took({ res: 'f', msg: '库存不足' }, { say })
+  expect(say).not.toHaveBeenCalled()
+  expect(told).toHaveBeenCalledWith(expect.objectContaining({ mes: '库存不足' }))
+})
+
 test("the system's back closes what can only be confirmed, as its button does", async () => {
   const read = tell('请输入3-10位字符')
   systemBack()

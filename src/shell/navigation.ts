@@ -139,11 +139,11 @@ export class Screen<Q = unknown> {
   }
 
   /**
-   * Opens a screen on top, or switches to a tab, which closes every screen above it. A closed screen opens nothing: what
-   * it was waiting for comes after the user has left.
+   * Opens a screen on top, or switches to a tab, which closes every screen above it. Nothing opens over what the user has
+   * gone on to: what this screen was waiting for comes after he has left.
    */
   open<P extends Path>(path: P, ...query: QueryOf<P>): void {
-    if (!this.closed) open(path, ...query)
+    if (screens.top() === this) open(path, ...query)
   }
 
   /** Puts another screen into this one's place, wherever in the stack that is. */
@@ -199,6 +199,7 @@ export class Screen<Q = unknown> {
 
   /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
+    if (this.closed) return
     this.told = { mes, way, at: Date.now() }
     if (this.frame) this.frame.cmfToast(this.told)
     else toast(mes || '未知提示')
@@ -240,6 +241,8 @@ export class Screen<Q = unknown> {
     // was read before that change.
     if (this.closed && done) showAgain()
     if (this.closed || done) return done
+    // Who has gone on to another screen finds it in the banner when he comes back, and not over that one.
+    if (!this.state.shown) say = (text, way) => this.banner(text, way)
     if (!answer) say(lost, 3)
     else {
       const mes = reasonOf(answer)
@@ -439,6 +442,7 @@ function settleStack(): void {
   for (const screen of [...roots.values(), ...stack]) {
     if (!screen.state.shown || screen === screens.top()) continue
     screen.state.shown = false
+    over.busy = '' // it would keep him from what has opened
     screen.emit('hide')
   }
   const top = screens.top()

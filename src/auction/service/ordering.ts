@@ -10,9 +10,9 @@ export function isPaying(service: ServiceOrder): boolean {
   return isPayable(service) && !!begun && isTaken(begun)
 }
 
-/** To where a service is paid, unless the user has gone on to something else meanwhile. */
+/** To where a service is paid. */
 export function openService(screen: Screen, serv_id: number | string): void {
-  if (screen.state.shown) screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
+  screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
 }
 
 /**

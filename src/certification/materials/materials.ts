@@ -67,7 +67,8 @@ export function useMaterials() {
     if (!form.check()) return false
     const batch = batchOf(materials)
     if (batch && !(await upload(batch))) return false
-    const answer = await during('正在上传资料', saveFile(bodyOf(materials)))
+    const saving = saveFile(bodyOf(materials))
+    const answer = await (screen.state.shown ? during('正在上传资料', saving) : saving)
     if (!screen.took(answer)) return false
     const { idcard_valid = '', cert_valid = '', imageCollectionTxSN, ...saved } = answer.data ?? {}
     txSN = saved.txSN ?? txSN

@@ -50,7 +50,7 @@ export function useSending(letter: Writing, recipients: () => Recipients) {
     if (!screen.state.shown) toast(sent ? '邮件已发送' : answer ? '邮件未发送' : PERHAPS)
     if (!sent) return purse.look()
     // Not the screen's own pause: the indicator must end also when it closes meanwhile.
-    await during('发送成功...', new Promise((done) => setTimeout(done, 1_000)))
+    if (screen.state.shown) await during('发送成功...', new Promise((done) => setTimeout(done, 1_000)))
     screen.replace('/subPages/views/ai_personal/mail_center')
   })
 }

@@ -1,5 +1,5 @@
 import { askObjections, askRefund } from '../../aftersales/api'
-import type { Screen } from '../../shell/navigation'
+import { open, type Screen } from '../../shell/navigation'
 import { askOrder } from '../../trade/order/api'
 import type { Dispute, Order } from '../../trade/order/record'
 import { type EarlierState, earlierState } from '../../trade/order/state'
@@ -61,6 +61,6 @@ async function findDisputes(screen: Screen, id: number | string) {
   if (!disputes.length) return void screen.banner(NOTHING)
   return () => {
     for (const { type, id_order } of disputes)
-      screen.open(`${FOLDER}${type === 2 ? 'wait_agree_seller' : 'wait_return_receipt_seller'}`, { id: id_order })
+      open(`${FOLDER}${type === 2 ? 'wait_agree_seller' : 'wait_return_receipt_seller'}`, { id: id_order })
   }
 }

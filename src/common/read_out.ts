@@ -1,4 +1,4 @@
-import type { Screen } from '../../shell/navigation'
+import type { Screen } from '../shell/navigation'
 
 /**
  * A pause in which a success is read, before the screen leads on. It lasts until the user is here: nothing opens over what
