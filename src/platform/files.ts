@@ -33,13 +33,16 @@ export const files = {
     return (await choose({ accept }, 1))[0]
   },
 
-  /** Shows a document in the system's viewer, and tells whether there is one for it; nothing when it can't be fetched. */
-  async open(url: string): Promise<boolean | undefined> {
+  /**
+   * Shows a document in the system's viewer, and tells whether there is one for it; nothing when it can't be fetched. Within
+   * `here` a tap waits for it: the viewer covers nothing that its user has gone on to.
+   */
+  async open(url: string, here: <T>(work: Promise<T>) => Promise<T>): Promise<boolean | undefined> {
     if (!device.native) {
       await device.openUrl(url)
       return true
     }
-    const path = await files.download(url)
+    const path = await here(files.download(url))
     if (!path) return
     const { FileViewer } = await import('@capacitor/file-viewer')
     return FileViewer.openDocumentFromLocalPath({ path }).then(

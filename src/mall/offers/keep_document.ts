@@ -7,7 +7,8 @@ import { fileHost } from '../../shell/server'
 /** Part of a tap: keeps a document on the device, and shows it when the user wants to see it. */
 export async function keepDocument(screen: Screen, url: string): Promise<void> {
   if (url && (await screen.here(files.save(url)))) {
-    if (await screen.here(ask({ title: '温馨提示', text: '文件已下载完成,是否立即查看？' }))) await files.open(url)
+    const yes = await screen.here(ask({ title: '温馨提示', text: '文件已下载完成,是否立即查看？' }))
+    if (yes) await files.open(url, (work) => screen.here(work))
   } else if (!device.native && isElsewhere(url)) await device.openUrl(url)
   else screen.banner('文件下载失败，请重新下载')
 }
