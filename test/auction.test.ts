@@ -34,6 +34,8 @@ test('who lacks everything to bid gets there', async () => {
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
   await say(page, '确认申请')
   await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
+  await page.goBack() // leads nowhere
+  await on(page, '竞买商品详情')
   await say(page, '返回首页')
   await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: 0 })
 

@@ -484,7 +484,7 @@ export function systemBack(): boolean {
   last = undefined // who has gone back in between opens a screen anew
   const question = over.questions[0]
   if (question) {
-    settle(question.cancel === false) // what can only be confirmed has been read
+    if (!question.stays) settle(question.cancel === false) // what can only be confirmed has been read
     return true
   }
   // Whoever waits may wait elsewhere. The work goes on, and its control stays closed until it ends.

@@ -8,6 +8,8 @@ export interface Question {
   cancel?: string | false
   /** What the second button does where that is more than a no. The system's back only closes the question. */
   away?: () => void
+  /** The system's back doesn't end it: its only button leads to where nobody wanted to go back. */
+  stays?: true
   /** Words of the text that lead away from the question, and so end it like a no. */
   links?: Record<string, () => void>
 }

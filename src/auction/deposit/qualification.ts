@@ -17,7 +17,7 @@ async function offerQualification(screen: Screen, id_bank_member: number): Promi
   if (id_bank_member !== -1) {
     const text =
       id_bank_member === -2 ? '已申请竞品买家资格，正在审核中...' : '要使用竞品买家功能，请先申请获取竞品买家资格'
-    if (await screen.ask({ text, confirm: '返回首页', cancel: false })) home()
+    if (await screen.ask({ text, confirm: '返回首页', cancel: false, stays: true })) home()
     return
   }
   const text = '要使用竞品买家功能，请先申请获取竞品买家资格'
