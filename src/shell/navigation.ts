@@ -160,7 +160,7 @@ export class Screen<Q = unknown> {
     settleStack()
   }
 
-  /** What the screen before it had no time to tell. */
+  /** What it tells as soon as it can be read. */
   private tellFirst(mes: string | undefined): void {
     const off = this.on('show', () => {
       off()
@@ -202,7 +202,8 @@ export class Screen<Q = unknown> {
     if (this.closed) return
     this.told = { mes, way, at: Date.now() }
     if (this.frame) this.frame.cmfToast(this.told)
-    else toast(mes || '未知提示')
+    else if (this.state.shown) toast(mes || '未知提示')
+    else this.tellFirst(mes)
   }
 
   /** What the faces on it say. */

@@ -25,7 +25,8 @@ export async function getUserOrSignIn(): Promise<Known<User | null>> {
   const from = screens.top()
   let user = await getUser()
   if (user === null && (await renewing())) user = await getUser() // a lost session has just come back
-  if (user === null && screens.top() === from) open('/pages/personal/login')
+  if (screens.top() !== from) return user === unknown ? null : user // elsewhere he isn't told that nobody knows
+  if (user === null) open('/pages/personal/login')
   return user
 }
 
