@@ -52,6 +52,12 @@ test('from the mall into a store, which is followed and asked for prices', async
   await top(page).getByText('已选询价1家').waitFor()
 })
 
+test('why a store can not be shown stands beside its goods too', async () => {
+  await phone.next('/anon/icshop/info/*', { body: { res: 'f', msg: '暂停服务' }, times: 0 })
+  const page = await phone.open('buyer', `${LIST}store_buyer?id=${SELLER}`)
+  await told(page, '暂停服务')
+})
+
 test('an owner looks at his store, page by page, and at what becomes of one that has expired', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
   await top(page).getByRole('tab', { name: 'IC元器件' }).click()

@@ -77,7 +77,8 @@ async function openAll(addresses: string[]): Promise<string[]> {
 function toldTwice(): string[] {
   return [...document.querySelectorAll('.screen')].flatMap((screen) => {
     const said = screen.querySelector('.banner.inside span')?.textContent
-    const faces = [...screen.querySelectorAll('.blank small')].map(({ textContent }) => textContent)
+    const seen = [...screen.querySelectorAll('.blank small')].filter((face) => face.getClientRects().length)
+    const faces = seen.map(({ textContent }) => textContent)
     return said && faces.includes(said) ? [`${screen.getAttribute('data-title')} says twice: ${said}`] : []
   })
 }

@@ -206,14 +206,14 @@ export class Screen<Q = unknown> {
     else this.tellFirst(mes)
   }
 
-  /** What the faces on it say. */
-  readonly faces: string[] = []
+  /** What each face on it says; one that can't be seen says nothing. */
+  readonly faces: (() => string | undefined)[] = []
 
   /** Tells why something could not be read, unless that stands there already: one cause can refuse several loads. */
   async refuse(mes: string): Promise<Message | undefined> {
     await nextTick()
     const stands = this.told?.mes === mes && Date.now() - this.told.at < BANNER
-    if (stands || (this.faces.includes(mes) && !this.state.popups)) return undefined
+    if (stands || (!this.state.popups && this.faces.some((says) => says() === mes))) return undefined
     this.banner(mes)
     return this.told
   }
