@@ -50,7 +50,7 @@ export interface Entry {
 /** Both kinds of records as one list, the newest first. */
 export function ledgerOf(deductions: Deduction[], topUps: TopUp[]): Entry[] {
   const taken = deductions.map(({ id, money, memo = '', ltm_create, id_ref }) => ({
-    code: String(id),
+    code: String(id ?? ''),
     money: -money,
     memo,
     badge: BADGES[memo],
@@ -58,7 +58,7 @@ export function ledgerOf(deductions: Deduction[], topUps: TopUp[]): Entry[] {
     id_order: memo === BROKEN_ORDER ? id_ref : undefined,
   }))
   const paid = topUps.map(({ id_payment, money, ltm_create }) => ({
-    code: String(id_payment),
+    code: String(id_payment ?? ''),
     money,
     memo: '保证金充值',
     badge: '充',
