@@ -142,7 +142,9 @@ test('follows come page by page, with what has gone among them', async () => {
   await top(page).getByText('商品已下架').waitFor()
   const all = phone.world().part(market).favourites.get(5101)!.size
   expect(await cards.count()).toBeLessThan(all)
-  while ((await cards.count()) < all) await top(page).locator('.end:visible').scrollIntoViewIfNeeded()
+  // New rows take the end away under the finger, and bring another.
+  const end = top(page).locator('.end:visible')
+  while ((await cards.count()) < all) await end.scrollIntoViewIfNeeded().catch(() => {})
   await top(page).getByText('已经到底啦~').waitFor()
 
   await top(page).getByRole('tab', { name: '店铺' }).click()

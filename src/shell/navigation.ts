@@ -153,18 +153,19 @@ export class Screen<Q = unknown> {
     if (!route || place < 0) return
     if (route.tab) return switchTab(route)
     const next = new Screen(route, textOf(query))
-    if (this.refused && Date.now() - this.refused.at < UNREAD) next.tellFirst(this.refused.mes)
+    if (this.refused && Date.now() - this.refused.at < UNREAD) next.tellFirst(this.refused)
     stack.splice(place, 1, next)
     roots.delete(this.route.path)
     this.end()
     settleStack()
   }
 
-  /** What it tells as soon as it can be read. */
-  private tellFirst(mes: string | undefined): void {
+  /** What it tells as soon as it can be read, unless that has been taken back by then. */
+  private tellFirst(message: NonNullable<Screen['told']>): void {
+    this.told = message
     const off = this.on('show', () => {
       off()
-      this.banner(mes)
+      if (this.told === message) this.banner(message.mes, message.way)
     })
   }
 
@@ -195,15 +196,16 @@ export class Screen<Q = unknown> {
   }
 
   /** What the banner has said last, and when. */
-  told?: Message & { at: number }
+  told?: { mes?: string; way: 1 | 2 | 3; at: number }
 
   /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
     if (this.closed) return
-    this.told = { mes, way, at: Date.now() }
-    if (this.frame) this.frame.cmfToast(this.told)
+    const message = { mes, way, at: Date.now() }
+    this.told = message
+    if (this.frame) this.frame.cmfToast(message)
     else if (this.state.shown) toast(mes || '未知提示')
-    else this.tellFirst(mes)
+    else this.tellFirst(message)
   }
 
   /** What each face on it says; one that can't be seen says nothing. */

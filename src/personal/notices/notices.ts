@@ -2,6 +2,7 @@ import { ref, shallowReactive, watch } from 'vue'
 import { askReasons } from '../../auction/api'
 import { usePages } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
+import { reasonOf } from '../../shell/server'
 import { askMessages, markRead } from '../api'
 import { kindOf, type Notice } from './notice'
 
@@ -27,7 +28,8 @@ export function useNotices(read: Notice['state_msg']) {
   /** An auction item was rejected, and this message has no card. Once that is put right, it counts as read. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
     const rejected = await askReasons(id_ref)
-    if (rejected?.res === 's' && !rejected.data?.length) await markRead(id)
+    const answer = rejected?.res === 's' && !rejected.data?.length ? await markRead(id) : rejected
+    if (answer && answer.res !== 's') void screen.refuse(reasonOf(answer))
   }
 
   // Whenever they come: a list that got lost arrives later, by itself.
