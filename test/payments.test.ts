@@ -149,7 +149,7 @@ test('a top-up that lies on the stack twice is paid once, and goes on where it i
     await press(page, '微信支付')
   }
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
-  await phone.next('/payment/create/user/recharge/payment', { delay: 2_000 })
+  await phone.next('/payment/create/user/recharge/payment', { delay: 5_000 })
   await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
   const made = page.waitForResponse('**/payment/create/user/recharge/payment')
   await buy()

@@ -57,6 +57,7 @@ test('a launch with a lost session asks for a sign-in only when it can not be re
 test('coming back with a lost session asks for no sign-in when it can be renewed', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.getByText('128640.50').waitFor()
+  await page.waitForLoadState('networkidle') // the launch has asked for the session, too
   phone.world().sessions.clear()
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
