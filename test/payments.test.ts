@@ -154,6 +154,7 @@ test('a top-up that lies on the stack twice is paid once, and goes on where it i
   const made = page.waitForResponse('**/payment/create/user/recharge/payment')
   await buy()
   await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
+  await page.locator('.screen.under[data-title="余额充值"]').waitFor({ state: 'attached' })
   await buy()
   await told(page, '正在支付，请勿重复支付')
   await made
