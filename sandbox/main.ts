@@ -10,5 +10,5 @@ console.log(`
   Kalvo  ${sandbox.address}
   试用   ${sandbox.address}/sandbox  有哪些人可以登录，有哪些页面没有入口
 
-  验证码和验证金会显示在这里
+  验证码和验证金都显示在这里
 `)
