@@ -238,10 +238,16 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await top(page).getByText('¥0.04').waitFor()
 
   // It was paid, but nobody has heard of it.
-  await phone.next('/ic/refresh/pay/fresh', { drop: true })
+  await page.route(
+    '**/ic/refresh/pay/fresh*',
+    async (route) => {
+      await phone.next('/company/balance/logs', { drop: true, times: 2 })
+      await loseAnswer(route)
+    },
+    { times: 1 },
+  )
   await press(page, '确认支付')
   await told(page, '可能已经支付成功')
-  coins.money -= 40
   await press(page, '确认刷新')
   await page.getByText('本次没有重复支付').waitFor()
   await say(page, '确')
@@ -260,7 +266,7 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await top(page).getByText('1260.420').waitFor()
   expect(coins.money).toBe(1_260_420)
 
-  // The balance tells what no answer has told.
+  // The coin log tells what no answer has told.
   await page.route('**/ic/refresh/pay/fresh*', loseAnswer)
   await press(page, '确认刷新')
   await top(page).getByText('1260.380').waitFor()

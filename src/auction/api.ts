@@ -87,17 +87,14 @@ export const askDepositAccount = (id: Id, how?: Options) =>
   server.get<DepositAccount>(`/buyers/deposit/account/${id}`, {}, how)
 
 /** The company asks to be let in as a buyer. Gives where that stands, as its `id_bank_member` does. */
-export const applyToBuy = () =>
-  orArrived(
-    server
-      .get<never, { id_bank_member?: Id }>('/company/apply/bankmember')
-      .then((answer) => answer && { ...answer, data: Number(answer.id_bank_member) }),
-    async () => {
-      const company = await askCompany()
-      const standing = company !== unknown && company ? Number(company.id_bank_member) : -1
-      return standing !== -1 && standing
-    },
-  )
+export async function applyToBuy(): Promise<Answer<number> | undefined> {
+  const answer = await orArrived(server.get<number, { id_bank_member?: Id }>('/company/apply/bankmember'), async () => {
+    const company = await askCompany()
+    const standing = company !== unknown && company ? Number(company.id_bank_member) : -1
+    return standing !== -1 && standing
+  })
+  return answer && { ...answer, data: answer.data ?? Number(answer.id_bank_member) }
+}
 
 /** What the company has moved: deposits, and all else. */
 export const askFlows = () => server.list<Flow>('/trade/get/payments')

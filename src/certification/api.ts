@@ -50,28 +50,25 @@ export const askCompanyName = (name: string) =>
 /** The same again changes nothing: there is one draft. */
 export const saveDraft = (application: object) =>
   server.post<{ id?: number } | null>('/cert/draft', { ...application }, { header: 'cookie' })
-export function applyForCert(application: object) {
-  const sending = server.post('/cert/apply', { ...application }, { header: 'cookie' })
-  // An answer that doesn't say how it went is none.
-  return orArrived(
-    sending.then((answer) => (answer?.res ? answer : undefined)),
+export const applyForCert = (application: object) =>
+  orArrived(
+    server.post('/cert/apply', { ...application }, { header: 'cookie' }),
     async () => (await askCertState())?.data?.cert?.identify_state === 2,
   )
-}
 
 type Proved = Pick<Application, 'identify_state' | 'at_ltm_commit'>
 /** Proves the account by the amount that has come there, in yuan as it was typed. */
-export const sendAmount = (id: number | undefined, money_to_verify: string, header?: HeaderSet) =>
-  orArrived(
-    server
-      .post<Proved | null>('/cert/config/money', { id, money_to_verify }, { header })
-      .then((answer) => answer && { ...answer, data: withState(answer.data) }),
+export async function sendAmount(id: number | undefined, money_to_verify: string, header?: HeaderSet) {
+  const answer = await orArrived(
+    server.post<Proved | null>('/cert/config/money', { id, money_to_verify }, { header }),
     async (): Promise<Proved | false> => {
       const { company, cert } = (await askCertState())?.data ?? {}
       if (company) return { identify_state: 4 }
       return cert?.identify_state === -3 && cert
     },
   )
+  return answer && { ...answer, data: withState(answer.data) }
+}
 
 // ---- Through the partner bank ----
 

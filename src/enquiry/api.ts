@@ -67,10 +67,16 @@ interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'has_tax' | 'id_divisi
 }
 /** `earlier` is what had been asked for the part number before; no store is asked twice. */
 export const sendEnquiry = (enquiry: NewEnquiry, earlier: SentEnquiry[] | undefined) =>
-  orArrived(server.post('/enquiry/do', { ...enquiry }), async () => {
-    const now = earlier && (await askSent(1, enquiry.details[0]!.code))
-    return listOf(now?.data?.list).some(({ id }) => !earlier!.some((one) => one.id === id))
-  })
+  orArrived(
+    server.post('/enquiry/do', { ...enquiry }),
+    async (known) => {
+      const now = known && (await askSent(1, enquiry.details[0]!.code))
+      return listOf(now?.data?.list).some(
+        ({ id, desc_goods }) => !known!.includes(id) && desc_goods === enquiry.desc_goods,
+      )
+    },
+    earlier?.map(({ id }) => id),
+  )
 /** Asks the store of a quotation that has run out once more. */
 export const enquireAgain = (id: number) => server.post(`/enquiry/reEnquiry/${id}`)
 export const markAnswersRead = (id: number) => server.post(`/enquiry/read/quotations/${id}`)

@@ -4,6 +4,7 @@ import { readCompany } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
 import { askLabels, PUBLIC } from '../trade/store/api'
+import { askRefreshesPaid } from '../wallet/api'
 import { codeOf, isDraft, isInReview, isOnSale, isWithdrawn } from './own/states'
 import type { Entry, Winner } from './places/entry'
 
@@ -136,8 +137,16 @@ export const addToRefresh = (listings: Named[]) =>
   orArrived(server.post('/ic/refresh/add', idsOf(listings)), isOn(listings, true, refreshed))
 export const takeFromRefresh = (listings: Named[]) =>
   orArrived(server.post('/ic/refresh/del', idsOf(listings)), isOn(listings, false, refreshed))
-/** Nothing but the balance tells whether it has been paid. */
-export const payRefresh = (listings: Named[]) => server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings))
+/** For so many coins, in 1/1,000 yuan. */
+export async function payRefresh(listings: Named[], sum: number): Promise<Answer | undefined> {
+  const before = await askRefreshesPaid()
+  if (!before) return undefined // then nobody could tell after a lost answer whether it has been paid
+  return orArrived(
+    server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings)),
+    async (known) => (await askRefreshesPaid())?.find(({ id, money }) => money === sum && !known.includes(id)),
+    before.map(({ id }) => id),
+  )
+}
 
 // ---- The five places at the top ----
 

@@ -62,7 +62,7 @@ export const visitRequest = (id: Id) => server.post(`/anon/purchase/increase/hot
 /** Whether something stands there now that didn't `before`. What nobody knew before can't be told apart. */
 const cameSince = async <T extends { id: number }>(
   asking: Promise<Answer<T[]> | undefined>,
-  before: T[] | undefined,
+  before: { id: number }[] | undefined,
   isIt: (one: T) => boolean,
 ): Promise<boolean> => {
   const now = await asking
@@ -70,10 +70,14 @@ const cameSince = async <T extends { id: number }>(
 }
 
 export const publishRequest = (request: NewRequest, earlier: PurchaseRequest[] | undefined) =>
-  orArrived(server.post('/purchase/add', { ...request }), () => {
-    const latest = askOwnRequests({ page: 1, size: 10 }).then((answer) => answer && { data: answer.data?.list })
-    return cameSince(latest, earlier, ({ code }) => code === request.code)
-  })
+  orArrived(
+    server.post('/purchase/add', { ...request }),
+    (known) => {
+      const latest = askOwnRequests({ page: 1, size: 10 }).then((answer) => answer && { data: answer.data?.list })
+      return cameSince(latest, known, ({ code }) => code === request.code)
+    },
+    earlier?.map(({ id }) => ({ id })),
+  )
 
 // ---- Messages under a request ----
 

@@ -1,7 +1,7 @@
 import type { BankResult } from '../common/bank/result'
 import { listOf, orArrived, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
-import { askAddress, askAddresses, askOrdersOn, isMaking, orderSays, WIRE } from '../trade/order/api'
+import { askAddress, askAddresses, isMaking, orderSays, readOrdersOn, WIRE } from '../trade/order/api'
 import type { Order } from '../trade/order/record'
 import {
   isAgreed,
@@ -69,13 +69,18 @@ export interface NewOrder {
 }
 /** `earlier` are the orders that there were on its quotation before. */
 export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[]) => {
-  const { id_quotation } = order.details[0]!
+  const { id_quotation, quantity } = order.details[0]!
   const sending = server.post<{ id_order: number | string } | null>('/icorder/create', { ...order })
-  return orArrived(isMaking(id_quotation, sending), async () => {
-    const known = new Set(earlier.map(({ id_order }) => String(id_order)))
-    const made = (await askOrdersOn(id_quotation))?.data
-    return made?.find(({ id_order }) => !known.has(String(id_order)))
-  })
+  isMaking(id_quotation, sending)
+  return orArrived(
+    sending,
+    async (known) =>
+      (await readOrdersOn(id_quotation))?.data?.find(
+        ({ id_order, details }) =>
+          !known.includes(String(id_order)) && Number(details?.[0]?.quantity ?? quantity) === quantity,
+      ),
+    earlier.map(({ id_order }) => String(id_order)),
+  )
 }
 /** How much has been ordered on a quotation, in its own unit. */
 export const askOrdered = (id_quotation: number) =>

@@ -108,14 +108,15 @@ export const deleteMail = ({ id_task, ltm_create }: Task) =>
 
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
 function send(how: '1' | '2' | 'random', { subject, body }: Letter, to: object, isIt: (mail: Task) => boolean) {
-  const since = s_time()
-  const sending = server.post(`/epcmail/send/mail/${how}`, { subject, body, ...to })
-  const answer = sending.then((given) => (given?.res ? given : undefined)) // a senseless one tells nothing
-  return orArrived(answer, async () => {
-    for (const mail of (await mailsSince(since))?.list ?? [])
-      if (isIt(mail) && saysSame((await askMail(mail.id_task))?.data, { subject, body })) return true
-    return false
-  })
+  return orArrived(
+    server.post(`/epcmail/send/mail/${how}`, { subject, body, ...to }),
+    async (since) => {
+      for (const mail of (await mailsSince(since))?.list ?? [])
+        if (isIt(mail) && saysSame((await askMail(mail.id_task))?.data, { subject, body })) return true
+      return false
+    },
+    s_time(),
+  )
 }
 
 export const sendToCompanies = (letter: Letter, to: { companyIds: Id[]; prod?: string }) =>

@@ -138,6 +138,42 @@ test('a change is looked for once more when the look got lost as well', async ()
   vi.useRealTimers()
 })
 
+test('what nobody knows of is looked for before the same is sent again, by what stood there before the first', async () => {
+  const kept = new Map<string, string>()
+  vi.spyOn(storage, 'get').mockImplementation((key) => kept.get(key) ?? '')
+  vi.spyOn(storage, 'set').mockImplementation((key, value) => void kept.set(key, value))
+  const there = ['old']
+  let dead = true
+  const network = vi.spyOn(http, 'send').mockImplementation(async ({ method, body }) => {
+    if (method === 'POST' && body !== '{"n":3}') there.push('new')
+    return dead ? undefined : { status: 200, text: JSON.stringify({ res: 's', data: there }) }
+  })
+  const send = (n: number) =>
+    orArrived(
+      server.post<string>('/a', { n }),
+      async (before) => (await server.get<string[]>('/a'))?.data?.find((one) => !before.includes(one)),
+      [...there],
+    )
+  const sent = () => network.mock.calls.filter(([{ method }]) => method === 'POST').length
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const tap = async (n: number) => {
+    const answer = send(n)
+    await vi.runAllTimersAsync()
+    return answer
+  }
+  expect([await tap(1), await tap(1), sent()]).toEqual([undefined, undefined, 1])
+  dead = false
+  expect([await tap(1), sent()]).toEqual([{ res: 's', data: 'new', earlier: true }, 1])
+  await tap(1) // now it is meant
+  await tap(2) // and so is this
+  expect(sent()).toBe(3)
+  dead = true
+  await tap(3) // this one never arrived
+  dead = false
+  expect([(await tap(3))?.earlier, sent()]).toEqual([undefined, 5])
+  vi.useRealTimers()
+})
+
 test.each([
   ['{"res":"s"}', null],
   ['{"res":"s","company":{"company_id":0}}', null],

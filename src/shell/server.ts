@@ -2,6 +2,7 @@ import { http, type HttpRequest } from '../platform/http'
 import { settings } from '../settings'
 import { toast } from './over'
 import { afterPaint } from './painting'
+import { remembered } from './remembered'
 import { sessionTurn, store } from './store'
 
 /** The envelope of nearly every answer; some endpoints put their payload beside `res` instead of into `data`. */
@@ -12,6 +13,8 @@ export interface Answer<T = unknown> {
   server_time?: number
   response_status?: string
   message?: string
+  /** It was an earlier try that has succeeded, and nothing has been sent this time: see `orArrived`. */
+  earlier?: true
 }
 
 /** What should be a list. Anything else that a server gives in its place holds nothing, and so does a null in it. */
@@ -77,15 +80,18 @@ const steps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
 /** How many requests got no answer so far. */
 let lost = 0
 
-async function text(
-  method: HttpRequest['method'],
-  url: string,
-  headers: Record<string, string>,
-  body?: string | FormData,
-  ofDevice = false,
-) {
+/** A request on its way out. Who makes it can hold it back by `may`, for it never leaves at once. */
+interface Request extends Omit<HttpRequest, 'headers'> {
+  may?: Promise<boolean>
+}
+/** Its answer. `orArrived` wants it as it is: what is made of an answer is made after that. */
+type Sending<A> = Promise<A | undefined> & { request: Request }
+
+async function text(request: Request, headers: Record<string, string>, ofDevice = false) {
+  const { method, url, body } = request
   const turn = sessionTurn()
   await afterPaint()
+  if ((await request.may) === false) return undefined
   const answer = await http.send({ method, url, headers, body })
   if (!answer || answer.status >= 500) lost++
   // Who has signed out or in since then must not see what the former session asked for.
@@ -97,18 +103,23 @@ async function text(
  * sense, or when the session has changed meanwhile. Nothing throws.
  */
 export function connect(base: string) {
-  async function send<A>(
+  function send<A>(
     method: HttpRequest['method'],
     path: string,
     headers: Record<string, string>,
     body?: string | FormData,
     ofDevice?: boolean,
-  ) {
-    const url = base + path
+  ): Sending<A> {
+    const request = { method, url: base + path, body }
+    // What everybody may ask is answered alike for everybody.
+    return Object.assign(read<A>(request, headers, ofDevice || path.startsWith('/anon/')), { request })
+  }
+
+  async function read<A>(request: Request, headers: Record<string, string>, ofDevice: boolean) {
+    const { url } = request
     // An id can come from a link. One that would lead to another path, by "..", asks for nothing.
     if (steps(new URL(url).href) !== steps(url)) return undefined
-    // What everybody may ask is answered alike for everybody.
-    const answer = await text(method, url, headers, body, ofDevice || path.startsWith('/anon/'))
+    const answer = await text(request, headers, ofDevice)
     try {
       const record: unknown = answer && JSON.parse(answer.text)
       // A few endpoints answer a bare number.
@@ -167,7 +178,7 @@ export function connect(base: string) {
 
     /** An answer that is bare text, and only when it came with status 200. Such files are the same for everybody. */
     async text(path: string): Promise<string | undefined> {
-      const answer = await text('GET', base + path, headerOf('session'), undefined, true)
+      const answer = await text({ method: 'GET', url: base + path }, headerOf('session'), true)
       return answer?.status === 200 ? answer.text : undefined
     },
   }
@@ -196,23 +207,73 @@ export async function insist<T>(ask: () => Promise<T>): Promise<T> {
 /** For `arrived`: it has looked, and is sure that nothing has happened. Where it can't be, false or nothing is given. */
 export const NOT_ARRIVED = Symbol('not arrived')
 
+/** By which the same change is known again. What somebody has written is not kept on the device. */
+function markOf({ method, url, body }: Request): string {
+  const files = (form: FormData) => [...form.values()].map((one) => (one instanceof File ? [one.name, one.size] : one))
+  let mark = 0
+  for (const letter of `${method} ${url} ${body instanceof FormData ? files(body).join() : body}`)
+    mark = Math.imul(mark ^ letter.codePointAt(0)!, 16_777_619)
+  return `${new URL(url).pathname} ${mark}`
+}
+
+/** Changes on their way, perhaps of a screen that has been left. */
+const running = new Map<string, Promise<unknown>>()
+
 /**
  * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
  * it changes, and whoever sent it gets the answer that was lost, with what was found as its data.
  *
  *     export const sendGoods = (id: string) =>
  *       orArrived(server.post('/icorder/send/goods', { id_order: id }), orderSays('seller', id, isShipped))
+ *
+ * As long as nobody knows, the same change isn't sent again: whoever tries it anew, also after the end of the app, has
+ * `arrived` look first. What proves it only by being new is compared with `before`, which stays what stood there before the
+ * first try.
  */
-export async function orArrived<A extends Answer>(
-  sending: Promise<A | undefined>,
-  arrived: () => Promise<false | undefined | typeof NOT_ARRIVED | (unknown extends A['data'] ? unknown : A['data'])>,
+export async function orArrived<A extends Answer, Before>(
+  sending: Sending<A>,
+  arrived: (
+    before: Before,
+  ) => Promise<false | undefined | typeof NOT_ARRIVED | (unknown extends A['data'] ? unknown : A['data'])>,
+  before?: Before,
 ): Promise<A | undefined> {
   const turn = sessionTurn()
+  const { request } = sending
+  const mark = markOf(request)
+  const memory = remembered<{ before?: Before }>('change', 1)
+  const first = memory.get(mark)
+  const stood = (first ?? { before }).before as Before
+  memory.keep(mark, { before: stood })
+
+  /** Whether a look that has found nothing can be trusted. */
+  let sure = false
+  const look = () =>
+    insist(async () => {
+      const silent = lost
+      const found = await arrived(stood)
+      sure = lost === silent
+      return found
+    })
+  const isThere = (found: unknown) => !!found && found !== NOT_ARRIVED
+
+  const former = first && Promise.resolve(running.get(mark)).then(look)
+  request.may = former?.then((found) => !isThere(found) && sure)
+  running.set(mark, sending)
   const answer = await sending
-  if (answer || turn !== sessionTurn()) return answer // nobody looks for it in another session
-  const found = await insist(arrived)
-  if (found === NOT_ARRIVED) return { res: 'f', msg: reasonOf(undefined) } as A
-  return found ? ({ res: 's', data: found } as unknown as A) : undefined
+  if (running.get(mark) === sending) running.delete(mark)
+  // An answer that doesn't say how it went is none, and a second try can be refused because the first has succeeded.
+  const clear = answer?.res === 's' || (!!answer?.res && !first)
+  if (clear) memory.forget(mark)
+  if (clear || turn !== sessionTurn()) return answer // nobody looks for it in another session
+
+  const held = (await request.may) === false
+  const found = await (held ? former : look())
+  if (isThere(found)) {
+    memory.forget(mark)
+    return { res: 's', data: found, ...((held || answer?.res) && { earlier: true }) } as unknown as A
+  }
+  if (answer?.res) return answer
+  return found === NOT_ARRIVED ? ({ res: 'f', msg: reasonOf(undefined) } as A) : undefined
 }
 
 /**

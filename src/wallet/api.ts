@@ -1,8 +1,8 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { type Answer, orArrived, server } from '../shell/server'
+import { type Answer, listOf, orArrived, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
-import type { CoinEntry, CoinPlan } from './coins/coins'
+import { badgeOf, type CoinEntry, type CoinPlan } from './coins/coins'
 import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
 // What is asked about money. `ask…` only reads; everything else changes something.
@@ -107,16 +107,22 @@ async function askLast(log_index: number): Promise<Movement | null | undefined> 
 }
 export const askLastWithdrawal = () => askLast(WITHDRAWAL)
 /** `before` is the newest one until then: what has joined it since is this. */
-export const withdraw = (
+export async function withdraw(
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
   before: Promise<Movement | null | undefined>,
-) =>
-  orArrived(server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }), async () => {
-    const [former, last] = [await before, await askLastWithdrawal()]
-    if (!last || former === undefined || last.id === former?.id) return false
-    const { id, status, servFee = 0 } = last
-    return Number(last.amount) + Number(servFee) === amount && { id, status }
-  })
+) {
+  const newest = await before
+  return orArrived(
+    server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }),
+    async (former) => {
+      const last = await askLastWithdrawal()
+      if (!last || former === undefined || last.id === former) return false
+      const { id, status, servFee = 0 } = last
+      return Number(last.amount) + Number(servFee) === amount && { id, status }
+    },
+    newest && newest.id,
+  )
+}
 
 // ---- Kalvo币, in 1/1,000 yuan ----
 
@@ -141,6 +147,13 @@ export interface CoinQuery {
 }
 export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
   server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(`/${of}/balance/logs`, { ...query })
+
+/** What the company has paid for refreshes lately. The log tells the sums, and not for which listings. */
+export async function askRefreshesPaid(): Promise<CoinEntry[] | undefined> {
+  const query = { currentPage: 1, pageSize: 15, type_change: 2, ltm_start: '', ltm_end: '' } as const
+  const log = await askCoinLog('company', query)
+  return log && listOf(log.data?.list).filter(({ val_desc }) => badgeOf(val_desc) === '刷')
+}
 
 /** What coins can be bought, for a company or for oneself. */
 export const askCoinPlans = (company: boolean) =>

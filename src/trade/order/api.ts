@@ -53,15 +53,17 @@ export const askParty = (id_user: number) => server.get<Party>(`/icbuyersaler/in
 
 /** Orders on their way to the server, by their quotation. */
 const making = new Map<number, Promise<unknown>>()
-export function isMaking<A>(id_quotation: number, sending: Promise<A>): Promise<A> {
+export function isMaking(id_quotation: number, sending: Promise<unknown>): void {
   making.set(id_quotation, sending)
-  return sending.finally(() => making.delete(id_quotation))
+  void sending.then(() => making.delete(id_quotation))
 }
 /** The orders that the buyer has already made on a quotation; one that he has just left behind is waited for. */
 export async function askOrdersOn(id_quotation: number): Promise<Answer<Order[]> | undefined> {
   await making.get(id_quotation)
-  return server.list<Order>(`/icorder/orders/quotation/${id_quotation}`)
+  return readOrdersOn(id_quotation)
 }
+/** The same for that order itself, which would wait for its own end. */
+export const readOrdersOn = (id_quotation: number) => server.list<Order>(`/icorder/orders/quotation/${id_quotation}`)
 /** Whether the seller's deposit covers an order of so many fen; 0: it doesn't. */
 export const askDeposit = (id_saler: number, fen: number) =>
   server.get<number>(`/icorder/is/deposit/enough/${id_saler}/${fen}`)

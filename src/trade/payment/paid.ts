@@ -1,6 +1,6 @@
-import { remembered } from '../../common/remembered'
 import { device } from '../../platform/device'
 import { type Screen, screens, showAgain } from '../../shell/navigation'
+import { remembered } from '../../shell/remembered'
 import type { Answer } from '../../shell/server'
 import { renewSession } from '../../shell/user'
 import { askPayment, askReceipt, isPaid, type PaymentRecord, type Sale, type SaleName, SALES } from './api'

@@ -297,7 +297,7 @@ test('one payment at a time: a second screen waits for the first, and begins whe
   expect([made(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])
 })
 
-test('a payment belongs to its user, also when somebody else has signed in since, and is forgotten after a day', () => {
+test('a payment belongs to its user, also when somebody else has signed in since, and is forgotten after a week', () => {
   kept.set('userId', '1')
   const [mine, other] = [begunPayment('ownCoins', 1), begunPayment('ownCoins', 2)]
   kept.set('userId', '2')
@@ -306,7 +306,7 @@ test('a payment belongs to its user, also when somebody else has signed in since
   kept.set('userId', '1')
   expect(begunPayment('ownCoins', 1).get()?.stands).toBe('taken')
   mine.forget({ id_payment: 6 }) // an earlier one
-  vi.advanceTimersByTime(86_000_000)
+  vi.advanceTimersByTime(7 * 86_400_000 - 400_000)
   other.keep({ id_payment: 8 }, 'open')
   expect(mine.get()?.id_payment).toBe(7)
   vi.advanceTimersByTime(400_000)
