@@ -44,7 +44,7 @@ async function start(): Promise<void> {
       const known = fetchScreens()
       await begin()
       await known
-      ;(await import('./screens')).watchPayments()
+      ;(await import('./screens')).watchPaid()
       await (await surely(() => import('./shell/ahead'))).workAhead()
     }),
   )

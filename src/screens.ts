@@ -17,7 +17,7 @@ import type { Path } from './shell/routes'
 import { askRoles } from './shell/who'
 import { flushRole } from './shop/api'
 import { screens as shop } from './shop/screens'
-import { watchPaid } from './trade/payment/paid'
+import { deliverBy, type Deliveries } from './trade/payment/paid'
 import { screens as wallet } from './wallet/screens'
 
 const overMall = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
@@ -35,9 +35,17 @@ const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof as
   ...common,
 }
 
+/** What has been paid is delivered, each thing by the room that knows how. */
+const DELIVERIES: Deliveries = {
+  storePackage: async (_, took) => took(await flushRole()) && readRights(),
+  prospecting: async () => readRights(),
+  consulting: async (id_order, took) => (await import('./auction/api')).confirmWon(id_order, took),
+}
+
 export function registerScreens(): void {
   register(overMall, TABS.mall)
   register(overPersonal, TABS.personal)
+  deliverBy(DELIVERIES)
 }
 
 /** They have changed; nobody has to wait for them. */
@@ -46,10 +54,4 @@ function readRights(): true {
   return true
 }
 
-/** From the start of the app on, what has been paid is delivered, each thing by the room that knows how. */
-export const watchPayments = (): void =>
-  watchPaid({
-    storePackage: async (_, took) => took(await flushRole()) && readRights(),
-    prospecting: async () => readRights(),
-    consulting: async (id_order, took) => (await import('./auction/api')).confirmWon(id_order, took),
-  })
+export { watchPaid } from './trade/payment/paid'

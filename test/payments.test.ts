@@ -26,9 +26,8 @@ async function lateService(): Promise<number> {
 interface Sold {
   as: string
   route: string | (() => Promise<string>)
-  /** The taps that pay for it, and those that find out that it has been paid. */
+  /** The taps that pay for it. */
   taps: string[]
-  again?: string[]
   done: string
 }
 
@@ -60,27 +59,26 @@ const SOLD: Record<SaleName, Sold> = {
     as: 'buyer',
     route: async () => `${ORDER}order?id=${wonOrder()}`,
     taps: ['确认竞买商品', '微信支付'],
-    again: [], // the app confirms it by itself
     done: '待付款/收货',
   },
 }
 
 test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays once', async (_, sold) => {
-  const { as, route, taps, again = taps, done } = sold
+  const { as, route, taps, done } = sold
   const page = await phone.open(as, typeof route === 'string' ? route : await route())
-  const tap = async (names: string[]) => {
-    for (const name of names) await top(page).getByRole('button', { name, exact: true }).first().click()
+  const tap = async () => {
+    for (const name of taps) await top(page).getByRole('button', { name, exact: true }).first().click()
   }
   const inWechat = async () => {
     await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
     await page.getByRole('dialog', { name: '微信支付' }).waitFor()
   }
-  await tap(taps)
+  await tap()
   await inWechat()
   await page.reload()
 
   // Nothing has been paid: the same payment goes on.
-  await tap(taps)
+  await tap()
   await inWechat()
   const prepared = [
     ...(await phone.received('/wechat/pay/getapp')),
@@ -92,7 +90,6 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   await page.reload()
 
   // The money has gone.
-  await tap(again)
   await top(page).getByText(done).first().waitFor()
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })

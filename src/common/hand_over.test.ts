@@ -1,17 +1,19 @@
-import { beforeEach, expect, test } from 'vitest'
-import { storage } from '../platform/storage'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { forVisit, lasting, once } from './hand_over'
 
 const kept = new Map<string, string>()
 let full = false
+vi.stubGlobal('sessionStorage', {
+  getItem: (key: string) => kept.get(key) ?? null,
+  setItem(key: string, value: string) {
+    if (full) throw new Error('QuotaExceededError')
+    kept.set(key, value)
+  },
+  removeItem: (key: string) => kept.delete(key),
+})
 beforeEach(() => {
   kept.clear()
   full = false
-  Object.assign(storage, {
-    get: (key: string) => kept.get(key) ?? '',
-    set: (key: string, value: string) => full || kept.set(key, value),
-    remove: (key: string) => kept.delete(key),
-  })
 })
 
 test('what was left for a visit is found by that visit alone, each time it looks', () => {
@@ -33,13 +35,13 @@ test('what is read once is gone, what lasts stays', () => {
   expect([draft.read(), draft.read()]).toEqual([{ to: 2 }, { to: 2 }])
 })
 
-test('a full storage hands over nothing, least of all the former record', () => {
-  const [chosen, draft] = [forVisit<{ data: number[] }>('chosen'), lasting<{ to: number }>('draft')]
+test('what a full storage refuses is handed over all the same, and the former record never comes back', () => {
+  const [mail, draft] = [once<{ to: number }>('mail'), lasting<{ to: number }>('draft')]
   draft.leave({ to: 1 })
   full = true
-  expect(chosen.leave({ data: [1] })).toBeUndefined()
-  expect(draft.leave({ to: 2 })).toBe(false)
-  expect(draft.read()).toBeUndefined()
+  draft.leave({ to: 2 })
+  mail.leave({ to: 2 })
+  expect([draft.read(), mail.take(), mail.take(), kept.size]).toEqual([{ to: 2 }, { to: 2 }, undefined, 0])
 })
 
 test.each(['', 'null', '5', '{"data":'])('%j is no record', (text) => {

@@ -81,8 +81,6 @@ function surviving<T>(run: () => T): T | undefined {
 
 /** `Q` is what its query holds, for who names its path: `useScreen('/pages/aiQA/agent')`. */
 export class Screen<Q = unknown> {
-  private static count = 0
-  readonly id = ++Screen.count
   private readonly handlers: Handlers = {
     show: new Set(),
     enter: new Set(),
@@ -117,10 +115,18 @@ export class Screen<Q = unknown> {
   /** What `given` holds. What it doesn't is an empty text. */
   readonly query: Q
 
+  /** It keeps that when the page is loaded anew, and is the same screen to its user. */
+  readonly id: number
+  /** That has happened: what it sent when it was first opened has been sent. */
+  readonly reopened: boolean
+
   constructor(
     readonly route: Route,
     readonly given: Query,
+    former?: number,
   ) {
+    this.id = former ?? Math.random()
+    this.reopened = former !== undefined
     markRaw(this)
     this.query = new Proxy(given, { get: (texts, key: string) => texts[key] ?? '' }) as Q
     this.state.view = views.get(route)
@@ -503,18 +509,19 @@ export function systemBack(): boolean {
 }
 
 /** The screens from the bottom up, in the form in which they can be kept and opened again. */
-export const openScreens = (): Kept[] => stack.map(({ route: { path }, given }) => ({ path, query: given }))
+export const openScreens = (): Kept[] => stack.map(({ id, route: { path }, given }) => ({ id, path, query: given }))
 export interface Kept {
+  id: number
   path: string
   query: Query
 }
 
 /** Lays the screens of an earlier page on each other again. */
 export function reopen(kept: Kept[]): boolean {
-  for (const { path, query } of kept) {
+  for (const { id, path, query } of kept) {
     const route = routeOf(path)
     if (!route) continue
-    const screen = new Screen(route, query)
+    const screen = new Screen(route, query, id)
     if (route.tab) roots.set(path, screen)
     stack.push(screen)
   }

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { attribution } from '../platform/attribution'
-import { storage } from '../platform/storage'
+import { ofWindow, storage } from '../platform/storage'
 import type { Role } from './who'
 
 export interface User {
@@ -61,10 +61,13 @@ export function setCookie(line: string): void {
   store.hasLogin = line !== '' && line !== LINE
 }
 
+/** Whose session the header holds: also before anybody has asked for him. */
+let holder = ''
+
 export function setUser(answer: UserAnswer): void {
   store.user = answer
   store.hasLogin = true
-  if (answer.user) storage.set('userId', String(answer.user.id ?? ''))
+  if (answer.user) storage.set('userId', (holder = String(answer.user.id ?? '')))
 }
 
 /** What was known of somebody never stands beside the next one's. */
@@ -76,8 +79,9 @@ function forgetUser(): void {
 
 /** Puts the session that the device has kept into the header; what it has not kept leaves the header as it is. */
 export function restoreSession(): void {
-  const [known, kept] = [store.user.user?.id, storage.get('userId')]
-  if (known && kept && kept !== String(known)) forgetUser() // another window has signed in as somebody else
+  const kept = storage.get('userId')
+  if (holder && kept && kept !== holder) forgetUser() // another window has signed in as somebody else
+  holder = kept
   store.head.Cookie = storage.get('Cookie') || store.head.Cookie
   const userkey = storage.get('userkey')
   if (userkey) store.head.userkey = userkey
@@ -115,5 +119,6 @@ export function logout(): void {
 /** After a sign-out nothing is left from which the session could be restored. */
 export function clearSession(): void {
   logout()
+  ofWindow.clear()
   for (const key of ['Cookie', 'userkey', 'account', 'password', 'wxlogin']) storage.set(key, '')
 }

@@ -14,7 +14,7 @@ import { isWon } from './states'
  */
 export function useConsulting(trade: Trade) {
   const screen = useScreen()
-  const pay = useWechatPay()
+  const pay = useWechatPay(() => trade.load()) // it has been confirmed with the payment
   const shown = ref(false)
   const fee = shallowRef<ConsultingFee>()
 
@@ -60,11 +60,10 @@ export function useConsulting(trade: Trade) {
     const now = await screen.here(askConsultingFee(trade.id))
     if (!screen.took(now)) return
     if (isPaid(now.data)) return fun_order_confirm()
-    const paid = await pay('consulting', {
+    await pay('consulting', {
       item: trade.id,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
     })
-    if (paid) await trade.load() // it has been confirmed with the payment
   })
 
   async function fun_order_confirm(): Promise<void> {

@@ -16,11 +16,11 @@ import { DEPOSIT, type Fee, membershipOf } from '../opening/packages'
 /** What WeChat calls a deposit. */
 const DEPOSITS = { storePackage: 'IC保证金', storeDeposit: '保证金充值费用' }
 
-/** Pays a store's membership or its deposit. Nothing is given when it has not been paid; why has been said. */
-export function useStorePayment(sale: keyof typeof DEPOSITS) {
+/** Pays a store's membership or its deposit, and then goes on. When it has not been paid, why has been said. */
+export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: PaymentRecord) => unknown) {
   const screen = useScreen()
   const latest = useLatest()
-  const pay = useWechatPay()
+  const pay = useWechatPay(goOn)
   const { companyOf, ensureStore } = useStoreOpening()
 
   /** A payment whose receipt nobody has seen yet comes first: it may have been made on another device. */
@@ -42,7 +42,7 @@ export function useStorePayment(sale: keyof typeof DEPOSITS) {
     return made.data ? { id_ref: made.data.id_payment, id_use: made.data.id_use } : void screen.banner(NONE)
   }
 
-  return ({ id, price }: Pick<Fee, 'id' | 'price'>): Promise<PaymentRecord | undefined> =>
+  return ({ id, price }: Pick<Fee, 'id' | 'price'>): Promise<boolean> =>
     pay(sale, { item: id, price, order: () => order(id), body: ({ id_use }) => nameOf(sale, id_use) })
 }
 

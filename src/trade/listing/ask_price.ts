@@ -34,8 +34,7 @@ export async function enquire(screen: Screen, wanted: Wanted): Promise<void> {
   const store_list = chosen.filter(({ id_company }) => !user.id_company || String(id_company) !== user.id_company)
   if (!store_list.length) return void tell(chosen.length ? '不可以对自己进行询价' : '请勾选型号')
 
-  const id = toAsk.leave({ store_list, code })
-  if (id) screen.open('/moduleIC/pages/goods/q_price', { id })
+  screen.open('/moduleIC/pages/goods/q_price', { id: toAsk.leave({ store_list, code }) })
 }
 
 /**

@@ -3,7 +3,7 @@ import { device } from '../../platform/device'
 import { storage } from '../../platform/storage'
 import { type Screen, screens } from '../../shell/navigation'
 import { aiServer, server } from '../../shell/server'
-import { arrived, asking, type Begun, begunPayment, watchPaid } from './paid'
+import { arrived, asking, type Begun, begunPayment, deliverBy, watchPaid } from './paid'
 
 const PAID = { state_pay: 2, pay_no: '4200' }
 /** What the server says of a payment; nothing: no answer. The last one holds on. */
@@ -17,7 +17,8 @@ let comeBack = () => {}
 
 /** The app starts anew; what the device has kept is there. */
 async function start(): Promise<void> {
-  watchPaid({ storePackage })
+  deliverBy({ storePackage })
+  watchPaid()
   await vi.advanceTimersByTimeAsync(0)
 }
 

@@ -18,6 +18,8 @@ export interface Begun extends PaymentRecord {
   price?: number
   /** How much of it the user had before, as far as he had been told. */
   had?: number
+  /** The id of the screen from which WeChat was opened. */
+  from?: number
   /**
    * `made`: not paid, as far as anybody says. `open`: WeChat is in front, and nobody knows. `taken`: the money has gone,
    * and what was bought isn't there yet. `late`: the same of what is asked for only once, and that has been done. `done`:
@@ -79,6 +81,8 @@ type Took = (answer: Answer | undefined) => boolean
  */
 export type Deliveries = { [Name in SaleName]?: (item: string, took: Took) => Promise<boolean> }
 let deliveries: Deliveries = {}
+/** Before any screen can go on with a payment. */
+export const deliverBy = (given: Deliveries) => (deliveries = given)
 
 /** Who wants the same work done for a payment meanwhile waits for the same end. */
 function shared<More extends unknown[]>(run: (payment: Begun, ...more: More) => Promise<boolean>): typeof run {
@@ -114,11 +118,21 @@ const look = shared(async (payment) => {
   return true
 })
 
+/** The page has been loaded anew since WeChat was opened from this screen, and with it the tap has gone that would go on. */
+const isLeft = ({ from }: Begun, screen: Screen | undefined): boolean => !!screen?.reopened && screen.id === from
+
+/** What has been paid for from there. */
+export const leftOn = (screen: Screen): Begun | undefined =>
+  payments()
+    .all()
+    .find((begun) => ['taken', 'done'].includes(begun.stands) && isLeft(begun, screen) && !asking.has(begun.id_payment))
+
 /** What was bought is there, and its user has gone on: he reads it wherever he is, in place of the receipt. */
 export function announce(payment: Begun): void {
   const { sale, item, id_payment } = payment
   const { ai }: Sale = SALES[sale]
   begunPayment(sale, item).keep(payment, 'done')
+  if (isLeft(payment, screens.top())) return // it goes on to the receipt itself
   if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
   screens.top()?.banner('支付成功', 1)
 }
@@ -150,8 +164,7 @@ function lookLater(): void {
 }
 
 /** From the start of the app on. What the phone's end has left open is asked for once; what was broken off, never. */
-export function watchPaid(given: Deliveries): void {
-  deliveries = given
+export function watchPaid(): void {
   const open = ({ stands }: Begun) => stands === 'open'
   void lookAround(payments().all().filter(open))
   device.onResume(() => void lookAround())

@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { device } from '../../platform/device'
 import { storage } from '../../platform/storage'
 import { wechat } from '../../platform/wechat'
-import { LEFT, open, type Screen, screenKey, screens } from '../../shell/navigation'
+import { LEFT, open, reopen, type Screen, screenKey, screens } from '../../shell/navigation'
 import { over, settle } from '../../shell/over'
 import { register, TABS } from '../../shell/registry'
 import { aiServer, type Answer, server } from '../../shell/server'
 import type { SaleName } from './api'
-import { type Begun, begunPayment, watchPaid } from './paid'
+import { type Begun, begunPayment, deliverBy } from './paid'
 import { useWechatPay } from './wechat_pay'
 
 const PAY = '/moduleIC/pages/list/balance_recharge'
@@ -66,7 +65,7 @@ function begin(above?: 'above') {
   const app = createApp({})
   app.provide(screenKey, screen)
   const banner = vi.spyOn(screen, 'banner').mockReturnValue()
-  return { screen, banner, pay: app.runWithContext(() => useWechatPay()) }
+  return { screen, banner, pay: app.runWithContext(() => useWechatPay(() => {})) }
 }
 
 test.each([
@@ -92,7 +91,7 @@ test.each([
   const { pay } = begin()
   const done = pay(name, { item: 1, order: async () => ({ id_ref: 5, money: 50_000 }), ...purchase })
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(await done).toMatchObject({ id_payment: 7 })
+  expect(await done).toBe(true)
   expect(sent.filter(([path]) => path).slice(0, 2)).toEqual([
     [`/payment/create/${kind}/payment`, { id_ref: 5, ...record }],
     ['/wechat/pay/getapp', { out_trade_no: 7, ...prepay }],
@@ -194,7 +193,7 @@ test('when the server refuses to speak of an earlier payment, the user decides w
   expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining('订单不存在'), 0])
   settle(true)
   await vi.advanceTimersByTimeAsync(5_000)
-  expect([await done, made()]).toEqual([expect.objectContaining({ id_payment: 7 }), 1])
+  expect([await done, made()]).toEqual([true, 1])
 })
 
 test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
@@ -226,15 +225,14 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   expect(then).not.toHaveBeenCalled()
   screens.top()!.back()
   await vi.advanceTimersByTimeAsync(1_500)
-  expect(then).toHaveBeenCalledWith(expect.objectContaining({ id_payment: 7 }))
+  expect(then).toHaveBeenCalledWith(true)
   expect(made()).toBe(1)
   expect(screen.state.shown).toBe(true)
 })
 
 test('who leaves while his purchase is being delivered reads of it where he is, and its receipt counts as read', async () => {
-  vi.spyOn(device, 'onResume').mockReturnValue()
   let delivered = (_: boolean) => {}
-  watchPaid({ ownCoins: () => new Promise((done) => (delivered = done)) })
+  deliverBy({ ownCoins: () => new Promise((done) => (delivered = done)) })
   const { screen, pay } = begin()
   void pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
@@ -244,8 +242,26 @@ test('who leaves while his purchase is being delivered reads of it where he is, 
   await vi.advanceTimersByTimeAsync(0)
   expect(news).toHaveBeenCalledExactlyOnceWith('支付成功', 1)
   expect(sent.at(-1)![0]).toBe('/payment/get/7')
-  watchPaid({})
+  deliverBy({})
 })
+
+test.each(['taken', 'done'] as const)(
+  'a screen that is opened anew with its page goes on from what was paid there, once: %s',
+  async (stands) => {
+    begunPayment(coins, 1).keep({ id_payment: 7, from: 5 }, stands)
+    reopen([{ id: 5, path: PAY, query: {} }])
+    const screen = screens.top()!
+    const goOn = vi.fn()
+    createApp({})
+      .provide(screenKey, screen)
+      .runWithContext(() => useWechatPay(goOn))
+    screen.ready()
+    await vi.advanceTimersByTimeAsync(2_000)
+    screen.emit('show')
+    await vi.advanceTimersByTimeAsync(2_000)
+    expect(goOn).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id_payment: 7 }))
+  },
+)
 
 test('coins are not waited for on a covered screen, whose button is free then; nor does WeChat open over another', async () => {
   const { pay } = begin()
@@ -254,7 +270,7 @@ test('coins are not waited for on a covered screen, whose button is free then; n
   await vi.advanceTimersByTimeAsync(2_000)
   open(OVER)
   screens.top()!.ready()
-  expect(await paying).toBeUndefined()
+  expect(await paying).toBe(false)
   screens.top()!.back()
 
   let answer = (_: { id_ref: number }) => {}
@@ -287,7 +303,7 @@ test('one payment at a time: a second screen waits for the first, and begins whe
   const first = begin()
   const left = first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (answer = done)) })
   const second = begin('above')
-  expect(await second.pay('ownCoins', { item: 1, order })).toBeUndefined()
+  expect(await second.pay('ownCoins', { item: 1, order })).toBe(false)
   expect(second.banner.mock.lastCall![0]).toBe('正在支付，请勿重复支付')
   first.screen.back()
   answer({ id_ref: 5 })
@@ -326,12 +342,12 @@ test('a consulting fee whose record has grown old is ordered anew, twice at most
   states = [null]
   refusals = [{ res: 'f' }, { res: 'f' }, { res: 'f' }, { res: 'f' }]
   for (let taps = 0; taps < 2; taps++) {
-    expect(await pay('consulting', purchase)).toBeUndefined()
+    expect(await pay('consulting', purchase)).toBe(false)
     expect(banner.mock.lastCall![0]).toBe('系统异常')
     expect(anew).toHaveBeenCalledTimes(2)
   }
   refusals = [{ res: 's', msg: '10700' }]
-  expect(await pay('consulting', purchase)).toBeUndefined()
+  expect(await pay('consulting', purchase)).toBe(false)
   expect(banner.mock.lastCall![0]).toBe('创建支付失败，请重新点击支付')
   expect(anew).toHaveBeenCalledTimes(3)
 

@@ -17,7 +17,7 @@ import {
   SALES,
   wechatOrder,
 } from './api'
-import { announce, asking, type Begun, begunPayment, deliver, isTaken, WAITS } from './paid'
+import { announce, asking, type Begun, begunPayment, deliver, isTaken, leftOn, WAITS } from './paid'
 
 export interface Purchase {
   /** What is bought: the id of its plan, fee or service. */
@@ -53,11 +53,11 @@ let leading: Screen | undefined
 /**
  * Pays through WeChat, and gives the payment once the server has the money:
  *
- *     const pay = useWechatPay()
- *     const buy = useOnce(async ({ id, price }: Plan) => {
- *       const paid = await pay('priceIndex', { item: id, price, order: () => … })
- *       if (paid) screen.replace(RECEIPT, { id: paid.id_payment })
- *     })
+ *     const pay = useWechatPay(({ id_payment: id }) => screen.replace(RECEIPT, { id }))
+ *     const buy = useOnce(({ id, price }: Plan) => pay('priceIndex', { item: id, price, order: () => … }))
+ *
+ * What follows the payment stands in the setup, not behind the tap: a browser can drop the page while WeChat is in front,
+ * and the screen that is opened anew goes on with it all the same.
  *
  * `useOnce` keeps the button closed, for it ends only when the outcome is known, and what was paid for has been done
  * (`paid.ts`, which goes on with it when the screen is left). Nothing is ever paid twice: a payment is remembered from its
@@ -66,7 +66,7 @@ let leading: Screen | undefined
  *
  * `aloud` is for screens without a banner, and without a button that could show that it goes on.
  */
-export function useWechatPay(aloud = false) {
+export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = false) {
   const screen = useScreen()
   /** WeChat never opens for somebody who has left, or closed the sheet. */
   const here = <T>(work: Promise<T>) => screen.here(shown(work))
@@ -92,28 +92,51 @@ export function useWechatPay(aloud = false) {
     free()
   })
 
-  async function pay(name: SaleName, purchase: Purchase): Promise<PaymentRecord | undefined> {
-    if (leading) return void say('正在支付，请勿重复支付')
+  const dealOf = (name: SaleName, purchase: Purchase): Deal => ({
+    ...purchase,
+    name,
+    sale: SALES[name],
+    memory: begunPayment(name, purchase.item),
+  })
+
+  async function pay(name: SaleName, purchase: Purchase): Promise<boolean> {
+    if (leading || [...asking.values()].includes(screen)) {
+      say(leading ? '正在支付，请勿重复支付' : WAITS)
+      return false
+    }
     leading = screen
-    const deal: Deal = { ...purchase, name, sale: SALES[name], memory: begunPayment(name, purchase.item) }
+    const deal = dealOf(name, purchase)
     const payment = await lead(deal).finally(free)
-    if (!payment) return undefined
+    if (!payment || !(await receive(deal, payment))) return false
+    if (!deal.opened) {
+      if (payment.had !== undefined && Number(purchase.has) > payment.had) return pay(name, purchase)
+      setTimeout(() => screens.top()?.banner('上次支付成功，本次未付款', 1)) // on the screen to which this leads
+    }
+    await goOn(payment)
+    return true
+  }
+
+  screen.on('show', async () => {
+    const left = leading === screen ? undefined : leftOn(screen)
+    if (left && (await receive(dealOf(left.sale, { ...left, order: async () => undefined }), left))) await goOn(left)
+  })
+
+  /** Until what was paid for is there. False when that isn't to be waited for here: it has been told. */
+  async function receive(deal: Deal, payment: Begun): Promise<boolean> {
     if (payment.stands !== 'done') {
       asking.set(payment.id_payment, screen)
       const there = await finish(deal, payment)
       asking.delete(payment.id_payment)
-      if (!there) return undefined
+      if (!there) return false
       if (closed) {
         announce(payment)
-        return void showAgain() // where he is now, it may matter
+        showAgain() // where he is now, it may matter
+        return false
       }
     }
-    if (deal.sale.single) deal.memory.keep(payment, 'done')
+    if (deal.sale.single) deal.memory.keep({ ...payment, from: undefined }, 'done')
     else deal.memory.forget(payment)
-    if (deal.opened) return payment
-    if (payment.had !== undefined && Number(purchase.has) > payment.had) return pay(name, purchase)
-    setTimeout(() => screens.top()?.banner('上次支付成功，本次未付款', 1)) // on the screen to which this leads
-    return payment
+    return true
   }
 
   /** From the moment in which WeChat has the money until what was bought is there. */
@@ -183,12 +206,12 @@ export function useWechatPay(aloud = false) {
     if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
 
     deal.opened = true
-    memory.keep(payment, 'open')
+    const open = memory.keep({ ...payment, from: screen.id }, 'open')
     try {
       await wechat.pay(wechatOrder(prepay.data))
-      return memory.keep(payment, 'taken')
+      return memory.keep(open, 'taken')
     } catch {
-      const paid = await hasPaid(deal, payment) // whatever WeChat says, the money may have gone
+      const paid = await hasPaid(deal, open) // whatever WeChat says, the money may have gone
       if (paid === false) await tell(FAILED) // also when the user broke it off
       return paid || undefined
     }
