@@ -66,6 +66,19 @@ const asking = [
       ],
     },
   },
+  {
+    files: ['src/**/api.ts'], // where no tap begins
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector:
+            ':matches(:not(TaggedTemplateExpression) > TemplateLiteral[expressions.length>0][quasis.0.value.raw=/^\\//], BinaryExpression[operator="+"][left.value=/^\\//])',
+          message: 'What is put into an address is encoded there: at`…`.',
+        },
+      ],
+    },
+  },
 ]
 
 export default defineConfigWithVueTs(

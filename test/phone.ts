@@ -40,6 +40,9 @@ function seen(it: Element): boolean | undefined {
   return typeof finger === 'object' && Math.hypot(middle().x - finger.x, middle().y - finger.y) < 30
 }
 
+/** In the page: whether the app has ignored the last tap, because something had just come to lie there by itself. */
+declare const ignored: boolean | undefined
+
 /** Waits until the control can be tapped, and looks at it when it lies where the last tap was. */
 async function look(control: Locator, until = Date.now() + 10_000): Promise<void> {
   const element = await control.elementHandle()
@@ -67,8 +70,15 @@ function teach(page: Page): void {
   Object.assign(hand, {
     taught: true,
     async click(this: Locator, options?: Parameters<typeof click>[0]) {
+      const page = this.page()
       if (!options?.force && !options?.timeout) await look(this)
-      return click.call(this, options)
+      const again = () => typeof ignored === 'boolean' && ignored
+      for (let tries = 0; tries < 4; tries++) {
+        await click.call(this, options)
+        if (options?.force || options?.delay) return // who holds it means no tap
+        if (!(await page.evaluate(again).catch(() => false))) return
+        await page.waitForTimeout(LOOKS)
+      }
     },
     async dblclick(this: Locator, options?: Parameters<typeof dblclick>[0]) {
       await look(this)
@@ -129,6 +139,8 @@ export function usePhone() {
       await context.addInitScript(() => {
         const put = (finger?: { x: number; y: number }) => Object.assign(window, { finger })
         addEventListener('click', ({ detail, x, y }) => detail && put({ x, y }), true)
+        addEventListener('click', () => Object.assign(window, { ignored: true }), true)
+        document.addEventListener('click', () => Object.assign(window, { ignored: false }), true)
         addEventListener('wheel', () => put(), true)
       })
       const page = await context.newPage()

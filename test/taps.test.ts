@@ -48,8 +48,8 @@ test('a second tap in the same place counts only for what could have been seen t
 
   const counted: Record<string, boolean> = {}
   for (const [situation, becomes, ms] of SECOND_TAPS) {
-    await page.clock.runFor(11_000) // nobody remembers the last one
     await begin()
+    await page.clock.runFor(11_000) // nobody remembers the last one
     await tap()
     await page.clock.runFor(2_000) // a slow answer
     await page.locator('#stage > *').evaluate(becomes as (it: Element) => void)
@@ -60,8 +60,8 @@ test('a second tap in the same place counts only for what could have been seen t
   expect(counted).toEqual(Object.fromEntries(SECOND_TAPS.map(([situation, , , counts]) => [situation, counts])))
 
   // A finger that drums hits nothing new before it has paused.
-  await page.clock.runFor(11_000)
   await begin()
+  await page.clock.runFor(11_000)
   await tap()
   await page.locator('#stage > *').evaluate((it) => (it.outerHTML = '<button>删除</button>'))
   for (const pause of [300, 300, 300, 300, 450]) {
@@ -78,11 +78,46 @@ test('a second tap in the same place counts only for what could have been seen t
     () => page.mouse.wheel(0, 10).then(() => tap()),
   ]
   for (const way of ways) {
-    await page.clock.runFor(11_000)
     await begin()
+    await page.clock.runFor(11_000)
     await tap()
     await page.locator('#stage > *').evaluate((it) => (it.outerHTML = '<button>删除</button>'))
     await way()
     await expect.poll(taps).toBe(2)
+  }
+})
+
+/** What the finger is on its way to, what has come there by itself, how long ago, and whether the tap counts. */
+const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean][] = [
+  ['<button>确定</button>', '<button>同意退货</button>', 600, false],
+  ['<button>确定</button>', '<button>同意退货</button>', 800, true],
+  ['<button>确定</button>', '<button role="checkbox">可以取消</button>', 50, true],
+  ['<p>加载中</p>', '<button>确定</button>', 50, true],
+]
+
+test('a tap that is on its way hits nothing that has come by itself', async () => {
+  const page = await phone.open('')
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await page.evaluate(() => {
+    const stage = document.body.appendChild(document.createElement('div'))
+    stage.style.cssText = 'position: fixed; inset: 0; z-index: 9999; display: grid; grid-template: 1fr 1fr / 1fr'
+    stage.id = 'stage'
+    stage.onclick = () => (stage.dataset.taps += '+')
+  })
+  const stage = page.locator('#stage')
+  for (const [before, after, ms, counts] of ON_THEIR_WAY) {
+    await stage.evaluate((it, html) => (it.innerHTML = `${html}<button>提交</button>`), before)
+    await page.clock.runFor(11_000)
+    await stage.evaluate((it, html) => {
+      it.dataset.taps = ''
+      it.firstElementChild!.outerHTML = html
+    }, after)
+    await page.clock.runFor(ms)
+    await page.touchscreen.tap(180, 200)
+    expect([after, ms, await stage.getAttribute('data-taps')]).toEqual([after, ms, counts ? '+' : ''])
+    // What has stood still beside it always counts.
+    await page.touchscreen.tap(180, 600)
+    expect(await stage.getAttribute('data-taps')).toBe(counts ? '++' : '+')
   }
 })

@@ -1,4 +1,4 @@
-import { type Answer, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 
@@ -69,7 +69,7 @@ export const tellDevice = (cid: string) => server.post('/getui/add/update', { ci
 
 /** Whether somebody is registered with a number: "1" yes, "0" no. "2" is free too, but only to register with. */
 export const mobileExists = (phone: string, options: Options = NOBODY) =>
-  server.get<string>(`/user/mobile/exist/${encodeURIComponent(phone)}`, {}, options)
+  server.get<string>(at`/user/mobile/exist/${phone}`, {}, options)
 
 type Sent = { time?: number }
 /** Has a code sent to a number that the user has typed. It is good for this purpose alone. */
@@ -82,12 +82,11 @@ export const sendSms = (
 export const sendOwnSms = (type: 'pay' | 'phone' | 'email' | 'removeuser', header: 'cookie' | 'ajax' = 'ajax') =>
   server.post<never, Sent>('/user/send/reset/sms', { type }, { header, ...FORM })
 export const checkOwnSms = (type: 'phone' | 'email', code: string) =>
-  server.post(`/user/valid/reset/sms?${new URLSearchParams({ type, code })}`, undefined, AJAX)
+  server.post(at`/user/valid/reset/sms?${new URLSearchParams({ type, code })}`, undefined, AJAX)
 
-// No character that would mean something in an address gets past the rule for mailboxes and accounts.
-export const sendMail = (email: string) => server.get(`/member/send/${email}/index`)
+export const sendMail = (email: string) => server.get(at`/member/send/${email}/index`)
 export const sendResetMail = (email: string) =>
-  server.get(`/user/reset/psw/send/${email}/index`, {}, { header: 'cookie', ...FORM })
+  server.get(at`/user/reset/psw/send/${email}/index`, {}, { header: 'cookie', ...FORM })
 
 // ---- Passwords ----
 
@@ -101,7 +100,7 @@ export const resetPasswordBySms = (mobile: string, sms_code: string, password: s
 export const checkResetMail = (email: string, validCode: string) =>
   server.post<never, { uid?: string }>('/user/reset/psw/email/valid', { email, validCode })
 export const askSecurityQuestion = (account: string) =>
-  server.get(`/user/reset/psw/security/get/question?account=${account}`, {}, NOBODY)
+  server.get(at`/user/reset/psw/security/get/question?account=${account}`, {}, NOBODY)
 export const setPayPassword = (sms_code: string, pay_password: string) =>
   server.post('/member/paysetup', { sms_code, pay_password })
 
@@ -156,7 +155,7 @@ export const removeMember = (uid: string) =>
   orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
 /** Who has no account yet gets one with this name and password: by that it can be told whether he has been invited. */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
-  orArrived(server.post(`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }), async () => {
+  orArrived(server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }), async () => {
     const there = invited.init_psw && (await mobileExists(invited.account))?.data
     return there === '1' || (there === '0' && NOT_ARRIVED)
   })

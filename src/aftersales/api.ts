@@ -1,4 +1,4 @@
-import { type Answer, orArrived, server } from '../shell/server'
+import { type Answer, at, orArrived, server } from '../shell/server'
 import { orderSays } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
 import { earlierState, isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'
@@ -8,30 +8,30 @@ import { earlierState, isDisputed, isReturnAgreed, isReturnSent, type Side } fro
 // ---- Returns ----
 
 export const agreeToReturn = (id: string) =>
-  orArrived(server.post(`/icorder/agree/return/${id}`), orderSays('seller', id, isReturnAgreed))
+  orArrived(server.post(at`/icorder/agree/return/${id}`), orderSays('seller', id, isReturnAgreed))
 export const sendReturn = (id: string) =>
-  orArrived(server.post(`/icorder/send/return/${id}`), orderSays('buyer', id, isReturnSent))
+  orArrived(server.post(at`/icorder/send/return/${id}`), orderSays('buyer', id, isReturnSent))
 /** What comes after it depends on how the order was paid; in any case it no longer waits for its goods. */
 export const receiveReturn = (id: string) =>
   orArrived(
-    server.post(`/icorder/receive/return/${id}`),
+    server.post(at`/icorder/receive/return/${id}`),
     orderSays('seller', id, (order) => !isReturnSent(order) || Number(order.state_payment) > 0),
   )
 /** Where the money of a transfer stands on its way back; nothing as long as nobody has sent it. */
 export const askRefund = (id: string) =>
-  server.get<{ state_payment: number | string } | null>(`/icorder/bank/payment/${id}`)
+  server.get<{ state_payment: number | string } | null>(at`/icorder/bank/payment/${id}`)
 
 // ---- Disputes ----
 
 /** Everything that was disputed, in its sequence. */
-export const askDisputes = (id: string) => server.list<Dispute>(`/icorder/dispute/list/${id}`)
+export const askDisputes = (id: string) => server.list<Dispute>(at`/icorder/dispute/list/${id}`)
 /** What the buyer has complained about before he had the goods, with his photos (places 1 to 4) and the seller's. */
-export const askComplaint = (id: string) => server.get<Dispute | null>(`/icorder/dispute/get/${id}`)
+export const askComplaint = (id: string) => server.get<Dispute | null>(at`/icorder/dispute/get/${id}`)
 export const askComplaintPhotos = (id: string) =>
-  server.list<{ index_pic: number; name_pic: string }>(`/icorder/dispute/pics/${id}`)
+  server.list<{ index_pic: number; name_pic: string }>(at`/icorder/dispute/pics/${id}`)
 /** What the seller has against a return. */
-export const askObjections = (id: string) => server.list<Dispute>(`/icorder/dispute/get/saler/${id}`)
-export const askRuling = (id: string) => server.get<Ruling | null>(`/icorder/arbition/result/${id}`)
+export const askObjections = (id: string) => server.list<Dispute>(at`/icorder/dispute/get/saler/${id}`)
+export const askRuling = (id: string) => server.get<Ruling | null>(at`/icorder/arbition/result/${id}`)
 
 /** A seller says what it is against, by the type of a dispute. */
 export const openDispute = (side: Side, id_order: string, detail: string, type: string) =>
@@ -44,9 +44,9 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
 const isOver = (side: Side, id: string) =>
   orderSays(side, id, (order) => !isDisputed(order) && earlierState(order) !== 'disputed')
 export const withdrawDispute = (id: string) =>
-  orArrived(server.post(`/icorder/cancel/dispute/${id}`), isOver('buyer', id))
+  orArrived(server.post(at`/icorder/cancel/dispute/${id}`), isOver('buyer', id))
 export const withdrawObjection = (id: string) =>
-  orArrived(server.post(`/icorder/cancel/dispute/saller/${id}`), isOver('seller', id))
+  orArrived(server.post(at`/icorder/cancel/dispute/saller/${id}`), isOver('seller', id))
 
 // ---- Invoices ----
 
@@ -80,6 +80,6 @@ export const requestFeeInvoice = (applicant: Applicant, open: number | null | un
 
 /** A link belongs to the buyer's request, a picture to the order. */
 export const deliverLink = (id_tax: number, tax_link: string) =>
-  server.get(`/icorder/tax/upload/tax/link/${id_tax}`, { tax_link })
+  server.get(at`/icorder/tax/upload/tax/link/${id_tax}`, { tax_link })
 export const deliverPicture = (id_order: string, picture: File) =>
-  server.upload(`/icorder/tax/upload/tax/${id_order}`, 'img', picture)
+  server.upload(at`/icorder/tax/upload/tax/${id_order}`, 'img', picture)

@@ -63,9 +63,11 @@ export const requestInvoice = (invoice: NewInvoice) =>
 
 // ---- Documents ----
 
+/** Its address follows as it stands. */
+const DOCUMENT = '/aifile/file?fileUrl='
 /** The whole of one, as markdown. */
 export const askDocument = async (url: string): Promise<Answer<string> | undefined> => {
-  const data = await aiServer.text(`/aifile/file?fileUrl=${url}`)
+  const data = await aiServer.text(DOCUMENT + url)
   return data === undefined ? undefined : { res: 's', data: data || undefined }
 }
 

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
 import type { Deposit, DepositAccount } from './deposit/record'
@@ -26,26 +26,26 @@ export const FORM: Options = { header: 'cookie', type: 'form' }
 
 // ---- Lots ----
 
-export const askLot = (id: Id, how?: Options) => server.get<Lot>(`/anon/goods/getgoods/${id}`, {}, how)
+export const askLot = (id: Id, how?: Options) => server.get<Lot>(at`/anon/goods/getgoods/${id}`, {}, how)
 /** As its seller writes it. */
-export const askDraft = (id: Id, how?: Options) => server.get<Lot & Half>(`/goods/getdraft/${id}`, {}, how)
-export const askTerms = (id: Id, how?: Options) => server.get<Terms>(`/anon/goods/auction/get/pros/${id}`, {}, how)
-export const askPictures = (id: Id, how?: Options) => server.list<MainPicture>(`/anon/goods/pics/${id}`, {}, how)
-export const askSamples = (id: Id) => server.list<Sample>(`/anon/goods/auction/pics/${id}`)
-export const askPapers = (id: Id) => server.list<Paper>(`/anon/goods/auction/get/attachments/${id}`)
-export const askFace = (id: Id) => server.get<{ url_pic: string }>(`/anon/goods/first/pic/${id}`)
+export const askDraft = (id: Id, how?: Options) => server.get<Lot & Half>(at`/goods/getdraft/${id}`, {}, how)
+export const askTerms = (id: Id, how?: Options) => server.get<Terms>(at`/anon/goods/auction/get/pros/${id}`, {}, how)
+export const askPictures = (id: Id, how?: Options) => server.list<MainPicture>(at`/anon/goods/pics/${id}`, {}, how)
+export const askSamples = (id: Id) => server.list<Sample>(at`/anon/goods/auction/pics/${id}`)
+export const askPapers = (id: Id) => server.list<Paper>(at`/anon/goods/auction/get/attachments/${id}`)
+export const askFace = (id: Id) => server.get<{ url_pic: string }>(at`/anon/goods/first/pic/${id}`)
 /** How many people it has interested is element 1. */
 export const askElements = (id: Id) =>
-  server.list<{ id_element: number; value_element: number }>(`/anon/goods/auction/elements/${id}`)
+  server.list<{ id_element: number; value_element: number }>(at`/anon/goods/auction/elements/${id}`)
 export const askGoodsCategories = (how?: Options) => server.list<Category>('/anon/goods/categorys', {}, how)
 export const askDivision = (id_division: Id, how?: Options) =>
-  server.get<string>(`/anon/user/get/division/${id_division}`, {}, how)
+  server.get<string>(at`/anon/user/get/division/${id_division}`, {}, how)
 export const askSeller = (id_company: Id, how?: Options) =>
-  server.get<{ company_name: string }>(`/anon/company/get/info/${id_company}`, {}, how)
+  server.get<{ company_name: string }>(at`/anon/company/get/info/${id_company}`, {}, how)
 
 /** A figure that the marketplace has settled, by the parameter's id; often minutes. */
 export const askParameter = (id: string, how?: Options) =>
-  server.get<{ param_value: number | string }>(`/anon/goods/auction/bizparam/${id}`, {}, how)
+  server.get<{ param_value: number | string }>(at`/anon/goods/auction/bizparam/${id}`, {}, how)
 
 /** Seven at a time: those in a category, of a name, or all. */
 export const findLots = (catelogs: string, name: string, page_no: number) =>
@@ -59,10 +59,10 @@ export const askFollows = (currentPage: number) =>
   server.get<never, { page?: { list?: Follow[]; totalPage?: number } }>('/buysaler/store/goods/page', {
     ...{ currentPage, pageSize: 7 },
   })
-export const askFollowed = (id: Id) => server.get<boolean>(`/buysaler/has/stored/goods/${id}`)
+export const askFollowed = (id: Id) => server.get<boolean>(at`/buysaler/has/stored/goods/${id}`)
 /** Or no longer. */
 export const followLot = (id: Id, on: boolean) =>
-  orArrived(server.post(`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () => {
+  orArrived(server.post(at`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () => {
     const now = await askFollowed(id)
     return now?.res === 's' && !!now.data === on
   })
@@ -71,20 +71,20 @@ export const followLot = (id: Id, on: boolean) =>
 
 /** The newest first; `id_auction` is the number under which the user bids. */
 export const askBids = (id: Id, how?: Options) =>
-  server.list<Bid, { id_auction?: Id }>(`/anon/goods/auction/competitive/detail/${id}`, {}, how)
-export const askHighest = (id: Id) => server.get<Bid | null>(`/anon/goods/auction/competitive/max/${id}`)
+  server.list<Bid, { id_auction?: Id }>(at`/anon/goods/auction/competitive/detail/${id}`, {}, how)
+export const askHighest = (id: Id) => server.get<Bid | null>(at`/anon/goods/auction/competitive/max/${id}`)
 /** Whether it stands, everybody hears; `arrived` asks for that when no answer came. */
 export const bid = (id: Id, price: number | undefined, count: number, arrived: () => Promise<boolean>) =>
-  orArrived(server.post(`/buyers/competitive/${id}`, { price, count }, FORM), arrived)
+  orArrived(server.post(at`/buyers/competitive/${id}`, { price, count }, FORM), arrived)
 
 export const askDeposits = () => server.list<Deposit>('/buyers/list/deposits')
 /** Whether the user's has been found. */
 export async function askDeposit(id: Id, how?: Options): Promise<Answer<boolean> | undefined> {
-  const answer = await server.get(`/buyers/deposit/info/${id}`, {}, how)
+  const answer = await server.get(at`/buyers/deposit/info/${id}`, {}, how)
   return answer && { ...answer, data: !!answer.data }
 }
 export const askDepositAccount = (id: Id, how?: Options) =>
-  server.get<DepositAccount>(`/buyers/deposit/account/${id}`, {}, how)
+  server.get<DepositAccount>(at`/buyers/deposit/account/${id}`, {}, how)
 
 /** The company asks to be let in as a buyer. Gives where that stands, as its `id_bank_member` does. */
 export async function applyToBuy(): Promise<Answer<number> | undefined> {
@@ -99,8 +99,8 @@ export async function applyToBuy(): Promise<Answer<number> | undefined> {
 /** What the company has moved: deposits, and all else. */
 export const askFlows = () => server.list<Flow>('/trade/get/payments')
 export const askBills = () => server.list<Bill>('/payment/list')
-export const askFlow = (id: Id) => server.get<Flow>(`/trade/get/payment/${id}`)
-export const askFlowLog = (id: Id) => server.list<LogEntry>(`/trade/get/payment/logs/${id}`)
+export const askFlow = (id: Id) => server.get<Flow>(at`/trade/get/payment/${id}`)
+export const askFlowLog = (id: Id) => server.list<LogEntry>(at`/trade/get/payment/logs/${id}`)
 
 // ---- A seller's lots ----
 
@@ -126,11 +126,11 @@ async function newLot(name_goods: string | undefined): Promise<undefined | typeo
 
 /** A lot is kept in two halves. Sent twice, each says the same once more. */
 export const saveDraft = (draft: Half) => server.post('/goods/update', draft)
-export const saveTerms = (id: Id, terms: Half) => server.post(`/goods/auction/update/pros/${id}`, terms)
+export const saveTerms = (id: Id, terms: Half) => server.post(at`/goods/auction/update/pros/${id}`, terms)
 
 /** Hands a lot in for review. That may have ended when somebody looks; `before` is the state in which it was. */
 export const submitLot = (id: Id, before: unknown) =>
-  orArrived(server.post(`/goods/submission/${id}`), async () => {
+  orArrived(server.post(at`/goods/submission/${id}`), async () => {
     const lot = (await askDraft(id))?.data
     const state = lot?.state_goods
     const judged = (isApproved(state) || isSentBack(state)) && Number(state) !== Number(before)
@@ -138,28 +138,28 @@ export const submitLot = (id: Id, before: unknown) =>
   })
 /** Has a lot valued; `before` is what its `flag_evaluate` was. */
 export const valueLot = (id: Id, before: unknown) =>
-  orArrived(server.post(`/goods/evaluate/${id}`), async () => {
+  orArrived(server.post(at`/goods/evaluate/${id}`), async () => {
     const lot = (await askDraft(id))?.data
     const flag = Number(lot?.flag_evaluate)
     return flag === 1 || (flag === 2 && flag !== Number(before)) || (lot && NOT_ARRIVED)
   })
-export const askValuation = (id: Id) => server.get<Valuation>(`/goods/evaluate/${id}`)
+export const askValuation = (id: Id) => server.get<Valuation>(at`/goods/evaluate/${id}`)
 /** Why it was sent back. */
-export const askReasons = (id: Id) => server.get<Reason[]>(`/goods/rejectdetail/${id}`)
+export const askReasons = (id: Id) => server.get<Reason[]>(at`/goods/rejectdetail/${id}`)
 
 /** Takes a lot back before anybody has judged it: from its review, or from its valuation. */
 export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
-  orArrived(server.post(`/goods/revoke/${from}/${id}`), async () => {
+  orArrived(server.post(at`/goods/revoke/${from}/${id}`), async () => {
     const lot = await ownLot(id)
     return !!lot && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
   })
 export const deleteLot = (id: Id) =>
-  orArrived(server.post(`/goods/del/draft/${id}`), async () =>
+  orArrived(server.post(at`/goods/del/draft/${id}`), async () =>
     isGone(await askOwnLots(), (lot) => String(lot.id_goods_revision) === String(id)),
   )
 /** Writes one anew that nobody has bought. Gives the id of the new one. */
 export const republishLot = (id: Id) =>
-  orArrived(server.post<{ id: Id }>(`/goods/reedit/${id}`), async () => newLot((await ownLot(id))?.name_goods))
+  orArrived(server.post<{ id: Id }>(at`/goods/reedit/${id}`), async () => newLot((await ownLot(id))?.name_goods))
 
 /** How long bidding may last. */
 export const askDurations = () =>
@@ -168,7 +168,7 @@ export const askDurations = () =>
   })
 export const shelveLot = (id: Id, ltm_auction_start: number, ltm_auction_end: number) =>
   orArrived(
-    server.post(`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
+    server.post(at`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
     async () => {
       const lot = (await askLot(id))?.data
       return isOnShelf(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
@@ -178,7 +178,7 @@ export const shelveLot = (id: Id, ltm_auction_start: number, ltm_auction_end: nu
 // ---- What a seller shows of a lot ----
 
 /** Under which the main picture can be sent from elsewhere too. */
-export const mainPicturePath = (id: Id, index: number) => `/goods/pic/${id}/${index}`
+export const mainPicturePath = (id: Id, index: number) => at`/goods/pic/${id}/${index}`
 /** Into a place in which `before` stands. */
 export const sendMainPicture = (id: Id, index: number, picture: File, before: string) =>
   orArrived(
@@ -187,26 +187,26 @@ export const sendMainPicture = (id: Id, index: number, picture: File, before: st
   )
 export const sendSample = (id: Id, index: number, picture: File, before: string) =>
   orArrived(
-    server.upload(`/goods/auction/attachment/pic/${id}/${index}`, 'attachment_img', picture),
+    server.upload(at`/goods/auction/attachment/pic/${id}/${index}`, 'attachment_img', picture),
     async () =>
       !!(await askSamples(id))?.data?.some((one) => Number(one.index_pic) === index && one.url_pic !== before),
   )
 export const deleteMainPicture = (id: Id, index: number) =>
-  orArrived(server.post(`/goods/delpic/${id}/${index}`, {}), async () =>
+  orArrived(server.post(at`/goods/delpic/${id}/${index}`, {}), async () =>
     isGone(await askPictures(id), (one) => Number(one.index) === index),
   )
 export const deleteSample = (id: Id, index: number) =>
-  orArrived(server.post(`/goods/auction/del/attachment/pic/${id}/${index}`, {}), async () =>
+  orArrived(server.post(at`/goods/auction/del/attachment/pic/${id}/${index}`, {}), async () =>
     isGone(await askSamples(id), (one) => Number(one.index_pic) === index),
   )
 /** `before`: how many there were. */
 export const sendPaper = (id: Id, paper: File, before: number) =>
   orArrived(
-    server.upload(`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper),
+    server.upload(at`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper),
     async () => ((await askPapers(id))?.data?.length ?? 0) > before,
   )
 export const deletePaper = (id: Id, { md5_file, name_file }: Paper) =>
-  orArrived(server.post(`/goods/auction/attachment/del/${id}`, { md5_file, name_file }), async () =>
+  orArrived(server.post(at`/goods/auction/attachment/del/${id}`, { md5_file, name_file }), async () =>
     isGone(await askPapers(id), (one) => one.md5_file === md5_file && one.name_file === name_file),
   )
 
@@ -217,7 +217,7 @@ const isGone = <T>(answer: Answer<T[]> | undefined, is: (one: T) => boolean) =>
 // ---- Orders ----
 
 export const askAuctionOrder = (id_order: Id) =>
-  server.get<AuctionOrder | null>(`/trade/get/order/${id_order}`, {}, FORM)
+  server.get<AuctionOrder | null>(at`/trade/get/order/${id_order}`, {}, FORM)
 /** Sends a step, and finds out whether it was taken when no answer came: the order stands in one of these states then. */
 const step = (path: string, id_order: Id, states: number[], more = {}) =>
   orArrived(server.post(path, { id_order, ...more }, FORM), async () =>
@@ -225,12 +225,12 @@ const step = (path: string, id_order: Id, states: number[], more = {}) =>
   )
 
 /** The order that came of a lot. */
-export const askOrderOf = (id: Id) => server.get<{ id_order: Id }>(`/buysaler/get/order/goods/${id}`)
+export const askOrderOf = (id: Id) => server.get<{ id_order: Id }>(at`/buysaler/get/order/goods/${id}`)
 export const askAuctionOrders = (side: Side) =>
   server.list<ListedOrder>(side === 'buyer' ? '/buyers/list/order' : '/saler/order/list/query')
 /** Who stands on the other side. Until the buyer has confirmed, it is `hidden` from him. */
 export const askCounterpart = (id_company: Id, hidden: boolean) =>
-  server.get<{ company_name?: string }>(`/buysaler/${hidden ? 'fuzzyinfo' : 'info'}/${id_company}`)
+  server.get<{ company_name?: string }>(at`/buysaler/${hidden ? 'fuzzyinfo' : 'info'}/${id_company}`)
 export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/reason/meta')
 
 /**
@@ -256,7 +256,7 @@ export const disputeOrder = (side: Side, id_order: Id, reason: string) =>
     : step('/saler/feedback/order', id_order, [6], { reason })
 export const withdrawDispute = (side: Side, id_order: Id) =>
   side === 'buyer'
-    ? step(`/buyers/order/${id_order}/confirm`, id_order, [2])
+    ? step(at`/buyers/order/${id_order}/confirm`, id_order, [2])
     : step('/saler/cancelfeedback/order', id_order, [3])
 
 // ---- Services ----
@@ -266,10 +266,10 @@ export const askServiceNames = () =>
   server.list<{ id_serv: number; name_serv: string }>('/serv/list', { group: 0, id: 0 })
 /** In fen. Of several prices, the first kind is the one that holds now. */
 export const askServicePrices = (id_serv: number) =>
-  server.list<{ type_calc: number; price: number }>(`/serv/prices/${id_serv}`)
-export const askService = (id: Id) => server.get<ServiceOrder>(`/serv/${id}/order`)
+  server.list<{ type_calc: number; price: number }>(at`/serv/prices/${id_serv}`)
+export const askService = (id: Id) => server.get<ServiceOrder>(at`/serv/${id}/order`)
 /** The viewings of a lot (1), or its pick-ups (2), that the user has ordered. */
-export const askServices = (lot: Id, group: 1 | 2) => server.list<ServiceOrder>(`/serv/order/${lot}`, { group })
+export const askServices = (lot: Id, group: 1 | 2) => server.list<ServiceOrder>(at`/serv/order/${lot}`, { group })
 /** All that the user has ordered, in one page. */
 export const askOwnServices = () =>
   server.get<{ list?: ServiceOrder[]; totalPage: number }>('/serv/order/list', { currentPage: 1, pageSize: 10_000 })
@@ -293,11 +293,11 @@ export const changeKind = (service: ServiceOrder, id_serv: number, how?: Options
   )
 /** Also of what is paid: the order to go on with is another one then. */
 export const changeToViewing = ({ id_serv_order, order_ref }: ServiceOrder, how?: Options) =>
-  orArrived(server.post<ServiceOrder>(`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, how), () =>
+  orArrived(server.post<ServiceOrder>(at`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, how), () =>
     current(order_ref!, VIEWING),
   )
 export const deleteService = (id_serv_order: Id) =>
-  orArrived(server.post(`/serv/order/${id_serv_order}/delete`, { id_serv_order }), async () => {
+  orArrived(server.post(at`/serv/order/${id_serv_order}/delete`, { id_serv_order }), async () => {
     const { res, data } = (await askOwnServices()) ?? {}
     return res === 's' && !listOf(data?.list).some((one) => String(one.id_serv_order) === String(id_serv_order))
   })
@@ -307,7 +307,7 @@ export const deleteService = (id_serv_order: Id) =>
 export const askContacts = () => server.list<Contact>('/contact/list')
 export const askDefaultContact = () => server.get<Contact | null>('/contact/default')
 /** None once it has been deleted. */
-export const askContact = (id: Id) => server.get<Contact | null>(`/contact/query/${id}`)
+export const askContact = (id: Id) => server.get<Contact | null>(at`/contact/query/${id}`)
 
 type Written = Omit<Contact, 'id_contact'>
 const isSame = (one: Written | null | undefined, other: Written) =>
@@ -325,7 +325,7 @@ export const changeContact = (contact: Contact) =>
     isSame((await askContact(contact.id_contact))?.data, contact),
   )
 export const deleteContact = (id: Id) =>
-  orArrived(server.post(`/contact/del/${id}`), async () => {
+  orArrived(server.post(at`/contact/del/${id}`), async () => {
     const answer = await askContact(id)
     return answer?.res === 's' && !answer.data
   })

@@ -1,4 +1,4 @@
-import { type Answer, type HeaderSet, orArrived, server } from '../shell/server'
+import { type Answer, at, type HeaderSet, orArrived, server } from '../shell/server'
 import { type Company, type Known, known, unknown } from '../shell/who'
 import type { CertFile } from './materials/fields'
 
@@ -45,7 +45,7 @@ export async function askCertState(header?: HeaderSet): Promise<Answer<CertState
 
 /** Whether a name for a company is taken: `is_exist`. */
 export const askCompanyName = (name: string) =>
-  server.get<never, { is_exist?: boolean }>(`/cert/check/company/${encodeURIComponent(name)}`)
+  server.get<never, { is_exist?: boolean }>(at`/cert/check/company/${name}`)
 
 /** The same again changes nothing: there is one draft. */
 export const saveDraft = (application: object) =>
@@ -91,9 +91,7 @@ export const saveFile = (file: Record<string, unknown>) => server.post<SavedFile
 export const sendPhotos = (set: object) =>
   server.post<{ code?: string; txSN?: string; message?: string } | null>('/zj/files', { ...set })
 export const askPhotos = (serial: string) =>
-  server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(
-    `/zj/files/${encodeURIComponent(serial)}`,
-  )
+  server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(at`/zj/files/${serial}`)
 
 /** Hands in what has been saved. Its answer says in several ways that it went well, or why not. */
 export const submitFile = (txSN: string) =>

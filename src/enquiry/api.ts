@@ -1,4 +1,4 @@
-import { type Answer, listOf, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, orArrived, server } from '../shell/server'
 import { askListing } from '../trade/listing/api'
 import type { Listing } from '../trade/listing/listing'
 import { askEnquiryOf, askQuotation } from '../trade/order/api'
@@ -40,21 +40,21 @@ export const askQuoted = pageOf<Quotation>('/quotation/list')
 
 // ---- One enquiry. The servers give its lines last first ----
 
-export const askEnquiry = (id: number | string) => server.get<Enquiry>(`/enquiry/get/${id}`)
+export const askEnquiry = (id: number | string) => server.get<Enquiry>(at`/enquiry/get/${id}`)
 export async function askLines(id: number | string): Promise<Answer<EnquiryLine[]> | undefined> {
-  const answer = await server.list<EnquiryLine>(`/enquiry/get/details/${id}`)
+  const answer = await server.list<EnquiryLine>(at`/enquiry/get/details/${id}`)
   return answer && { ...answer, data: answer.data?.reverse() }
 }
 /** The addresses of files that explain what is wanted. */
-export const askPapers = (id: number) => server.list<{ name: string }>(`/enquiry/get/specifications/${id}`)
-export const askQuotations = (id: number | string) => server.list<Quotation>(`/enquiry/get/quotations/${id}`)
+export const askPapers = (id: number) => server.list<{ name: string }>(at`/enquiry/get/specifications/${id}`)
+export const askQuotations = (id: number | string) => server.list<Quotation>(at`/enquiry/get/quotations/${id}`)
 
 /** Whom a store may ring up about an enquiry. */
 export interface Contact {
   uname: string
   uphone: string
 }
-export const askContact = (uid: number) => server.get<Contact | null>(`/anon/user/getphone/${uid}`)
+export const askContact = (uid: number) => server.get<Contact | null>(at`/anon/user/getphone/${uid}`)
 
 // ---- What a buyer does ----
 
@@ -78,11 +78,11 @@ export const sendEnquiry = (enquiry: NewEnquiry, earlier: SentEnquiry[] | undefi
     earlier?.map(({ id }) => id),
   )
 /** Asks the store of a quotation that has run out once more. */
-export const enquireAgain = (id: number) => server.post(`/enquiry/reEnquiry/${id}`)
-export const markAnswersRead = (id: number) => server.post(`/enquiry/read/quotations/${id}`)
+export const enquireAgain = (id: number) => server.post(at`/enquiry/reEnquiry/${id}`)
+export const markAnswersRead = (id: number) => server.post(at`/enquiry/read/quotations/${id}`)
 /** Puts a quotation out of the buyer's sight. */
 export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
-  orArrived(server.post(`/enquiry/ignore/${id}`), async () => {
+  orArrived(server.post(at`/enquiry/ignore/${id}`), async () => {
     const enquiry = (await askEnquiryOf(id_enquiry_detail))?.data
     const left = enquiry && (await askQuotations(enquiry.id))?.data
     return !!left && !left.some((one) => one.id === id)
@@ -92,7 +92,7 @@ export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
 
 export const markRead = (ids: number[]) => server.post('/quotation/read/enquirys', ids)
 export const ignoreEnquiry = ({ id, details }: ReceivedEnquiry) =>
-  orArrived(server.post(`/quotation/delete/${id}`), async () => {
+  orArrived(server.post(at`/quotation/delete/${id}`), async () => {
     const left = (await askReceived(1, details[0]?.code))?.data
     return !!left && Number(left.totalPage) <= 1 && !listOf(left.list).some((one) => one.id === id)
   })
@@ -124,7 +124,7 @@ export const sendQuotations = (quotations: NewQuotation[]) =>
   )
 export const recallQuotation = (id: number) =>
   orArrived(
-    server.get(`/quotation/recall/${id}`),
+    server.get(at`/quotation/recall/${id}`),
     async () => Number((await askQuotation(id))?.data?.flag_recall) === 1,
   )
 
@@ -147,9 +147,9 @@ export const addStock = (stock: NewStock) =>
   })
 export const countStock = (id: number, stock: number) =>
   orArrived(
-    server.post(`/ic/update/stock/${id}?stock=${stock}`),
+    server.post(at`/ic/update/stock/${id}?stock=${stock}`),
     async () => Number((await askListing(id))?.data?.stock) === stock,
   )
 /** Begins the quotation of a line. Bound twice, the later binding counts. */
 export const bindStock = (line: string, goods: number) =>
-  server.post<Pick<Quotation, 'id' | 'id_goods'>>(`/quotation/connect/${line}/${goods}`)
+  server.post<Pick<Quotation, 'id' | 'id_goods'>>(at`/quotation/connect/${line}/${goods}`)

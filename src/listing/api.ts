@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server } from '../shell/server'
+import { type Answer, at, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server } from '../shell/server'
 import { readCompany } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
@@ -61,29 +61,29 @@ export const updateListing = (record: { id: Listing['id'] } & { [Name in keyof L
     listingSays(record.id, (there) => same(there, record, [...TEXTS, 'stock', 'min_buy'])),
   )
 export const updateDelivery = (id: Id, entries: Delivery[]) =>
-  orArrived(server.post(`/ic/update/delivery/${id}`, entries), async () =>
+  orArrived(server.post(at`/ic/update/delivery/${id}`, entries), async () =>
     sameRows((await askDelivery(id))?.data, entries, ['type_delivery', 'day_delivery']),
   )
 export const updatePrices = (id: Id, tiers: PriceTier[]) =>
-  orArrived(server.post(`/ic/update/prices/${id}`, tiers), async () =>
+  orArrived(server.post(at`/ic/update/prices/${id}`, tiers), async () =>
     sameRows((await askPrices(id))?.data, tiers, ['quantity', 'price_cn', 'price_hk']),
   )
 /** It takes the place of the former one, and is stored under another address. */
 export async function uploadSample(id: Id, picture: File) {
   const before = (await askListing(id))?.data
   return orArrived(
-    server.upload(`/ic/pic/${id}`, 'goods_img', picture),
+    server.upload(at`/ic/pic/${id}`, 'goods_img', picture),
     listingSays(id, ({ url_pic }) => !!before && !!url_pic && url_pic !== before.url_pic),
   )
 }
 export const deleteSample = (id: Id) =>
   orArrived(
-    server.post(`/ic/delpic/${id}`),
+    server.post(at`/ic/delpic/${id}`),
     listingSays(id, ({ url_pic }) => !url_pic),
   )
 export const deleteDatasheet = (id: Id) =>
   orArrived(
-    server.post(`/ic/delattachment/${id}`),
+    server.post(at`/ic/delattachment/${id}`),
     listingSays(id, ({ name_attachment }) => !name_attachment),
   )
 
@@ -93,19 +93,19 @@ type Moved = Promise<Answer<Listing> | undefined>
 
 /** The review can have ended before anybody asks: a listing that no longer stands as `before` has been in it. */
 export const submitListing = (id: Id, before: Listing['state_goods'] | undefined): Moved =>
-  orArrived(server.post<Listing>(`/ic/submit/audit/${id}`), async () => {
+  orArrived(server.post<Listing>(at`/ic/submit/audit/${id}`), async () => {
     const listing = (await askListing(id))?.data
     const moved = !!listing && (isInReview(listing) || (!!before && listing.state_goods !== before))
     return moved ? listing : listing && before && NOT_ARRIVED
   })
 export const revokeReview = (id: Id): Moved =>
-  orArrived(server.post<Listing>(`/ic/remoke/audit/${id}`), listingSays(id, isDraft))
+  orArrived(server.post<Listing>(at`/ic/remoke/audit/${id}`), listingSays(id, isDraft))
 export const putOnSale = (id: Id): Moved =>
-  orArrived(server.post<Listing>(`/ic/puton/${id}`), listingSays(id, isOnSale))
+  orArrived(server.post<Listing>(at`/ic/puton/${id}`), listingSays(id, isOnSale))
 export const withdrawListing = (id: Id): Moved =>
-  orArrived(server.post<Listing>(`/ic/withdraw/${id}`), listingSays(id, isWithdrawn))
+  orArrived(server.post<Listing>(at`/ic/withdraw/${id}`), listingSays(id, isWithdrawn))
 export const deleteListing = (id: Id): Moved =>
-  orArrived(server.post<Listing>(`/ic/delete/draft/${id}`), async () => {
+  orArrived(server.post<Listing>(at`/ic/delete/draft/${id}`), async () => {
     const answer = await askListing(id)
     return !!answer && !answer.data && ({ id } as Listing)
   })
@@ -179,7 +179,7 @@ export const askWinners = () => server.list<Winner>('/topic/top/today')
 // ---- Labels: for a year, a category shows the store among the first ----
 
 /** In 1/1,000 yuan. */
-export const askLabelPrice = (id_category: string) => server.get<number>(`/shoplabel/price/${id_category}`)
+export const askLabelPrice = (id_category: string) => server.get<number>(at`/shoplabel/price/${id_category}`)
 
 /** Whether the company has the label of a category already; the answer says why when that can't be had. */
 export async function askHeld(id_category: string): Promise<Answer<boolean> | undefined> {
@@ -193,10 +193,10 @@ export async function askHeld(id_category: string): Promise<Answer<boolean> | un
 export async function orderLabel(id_category: string): Promise<Answer<{ id: number }> | undefined> {
   const added = await server.post<{ id_label: number }>('/shoplabel/add', { id_category })
   if (added?.res !== 's') return added && { ...added, data: undefined }
-  return server.post<{ id: number }>(`/shoplabel/create/order/${added.data?.id_label}`)
+  return server.post<{ id: number }>(at`/shoplabel/create/order/${added.data?.id_label ?? ''}`)
 }
 export const payLabel = (order: number, id_category: string) =>
-  orArrived(server.post(`/shoplabel/pay/${order}/byBalance`), async () => (await askHeld(id_category))?.data)
+  orArrived(server.post(at`/shoplabel/pay/${order}/byBalance`), async () => (await askHeld(id_category))?.data)
 
 // ---- What a store shows ----
 

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, orArrived, server } from '../shell/server'
+import { type Answer, at, orArrived, server } from '../shell/server'
 import type { Offer } from '../trade/listing/listing'
 import { PUBLIC } from '../trade/store/api'
 import type { Store } from '../trade/store/store'
@@ -30,16 +30,16 @@ export const askOffers = (query: { code: string; page_no: number; page_size: num
 
 /** The stores that hold the label of a category; one that holds several comes as often. */
 export const askLabelled = (id_category: string) =>
-  server.list<Pick<Store, 'id_company' | 'name'>>(`/anon/shoplabel/shops/${id_category}`, {}, PUBLIC)
+  server.list<Pick<Store, 'id_company' | 'name'>>(at`/anon/shoplabel/shops/${id_category}`, {}, PUBLIC)
 
 /** Leaves word with the marketplace. */
 export const leaveWord = (words: Record<string, string>) => server.post('/icquerys/add', words)
 
 // ---- Favourites ----
 
-export const askIsFavourite = (id: Id) => server.get<'y' | 'n'>(`/ic/store/check/${id}`)
+export const askIsFavourite = (id: Id) => server.get<'y' | 'n'>(at`/ic/store/check/${id}`)
 export const setFavourite = (id: Id, on: boolean) =>
-  orArrived(server.post(on ? `/ic/store/${id}` : `/ic/store/cancel/${id}`), async () => {
+  orArrived(server.post(on ? at`/ic/store/${id}` : at`/ic/store/cancel/${id}`), async () => {
     const answer = await askIsFavourite(id)
     return answer?.data === (on ? 'y' : 'n')
   })
@@ -55,9 +55,9 @@ export const askRequests = (query: { page: number; order: number; code?: string;
 /** Those of the company of who is signed in, the latest first. */
 export const askOwnRequests = (query: { page: number; size: number }) =>
   server.get<Requests>('/purchase/company/list', query)
-export const askRequest = (id: Id) => server.get<PurchaseRequest>(`/anon/purchase/${id}`)
+export const askRequest = (id: Id) => server.get<PurchaseRequest>(at`/anon/purchase/${id}`)
 /** Counts a visit of it. */
-export const visitRequest = (id: Id) => server.post(`/anon/purchase/increase/hot/${id}`)
+export const visitRequest = (id: Id) => server.post(at`/anon/purchase/increase/hot/${id}`)
 
 /** Whether something stands there now that didn't `before`. What nobody knew before can't be told apart. */
 const cameSince = async <T extends { id: number }>(
@@ -81,26 +81,26 @@ export const publishRequest = (request: NewRequest, earlier: PurchaseRequest[] |
 
 // ---- Messages under a request ----
 
-export const askMessages = (id: Id) => server.list<SellerMessage>(`/anon/purchase/reply/list/${id}`)
+export const askMessages = (id: Id) => server.list<SellerMessage>(at`/anon/purchase/reply/list/${id}`)
 /** What the publisher has replied to a message. */
-export const askReplies = (id_message: Id) => server.list<BuyerReply>(`/purchase/reply/bybuyer/${id_message}`)
+export const askReplies = (id_message: Id) => server.list<BuyerReply>(at`/purchase/reply/bybuyer/${id_message}`)
 
 export const leaveMessage = (
   id: Id,
   message: { content: string; id_company: number },
   before: SellerMessage[] | undefined,
 ) =>
-  orArrived(server.post(`/purchase/reply/${id}`, message), () =>
+  orArrived(server.post(at`/purchase/reply/${id}`, message), () =>
     cameSince(askMessages(id), before, ({ content }) => content === message.content),
   )
 export const reply = (id_message: Id, content: string, before: BuyerReply[] | undefined) =>
-  orArrived(server.post(`/purchase/buyer/reply/${id_message}`, { content }), () =>
+  orArrived(server.post(at`/purchase/buyer/reply/${id_message}`, { content }), () =>
     cameSince(askReplies(id_message), before, (one) => one.content === content),
   )
 
-export const markMessageRead = (id_message: Id) => server.post(`/purchase/read/reply/${id_message}`)
+export const markMessageRead = (id_message: Id) => server.post(at`/purchase/read/reply/${id_message}`)
 export const markReplyRead = (id_reply: Id) => server.post('/purchase/read/reply/bybuyer', [id_reply])
 
 export const askReportTypes = () => server.list<ReportType>('/purchase/report/types')
 export const reportMessage = (id_message: Id, type: number) =>
-  server.post(`/purchase/report/reply/${id_message}/${type}`)
+  server.post(at`/purchase/report/reply/${id_message}/${type}`)

@@ -1,5 +1,5 @@
 import type { BankResult } from '../common/bank/result'
-import { listOf, orArrived, server } from '../shell/server'
+import { at, listOf, orArrived, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
 import { askAddress, askAddresses, isMaking, orderSays, readOrdersOn, WIRE } from '../trade/order/api'
 import type { Order } from '../trade/order/record'
@@ -33,7 +33,7 @@ export const takeOutOfCart = (ids: number[]) => {
 }
 /** Under which name a seller trades, and what kind of company that is. */
 export const askSeller = (id_company: number) =>
-  server.get<{ company_name: string; org_type: number } | null>(`/company/get/info/${id_company}`)
+  server.get<{ company_name: string; org_type: number } | null>(at`/company/get/info/${id_company}`)
 
 // ---- The address book ----
 
@@ -51,7 +51,7 @@ export const changeAddress = (address: Address) =>
     return !!now && same(now, address)
   })
 export const deleteAddress = (id: number) =>
-  orArrived(server.get(`/company/address/del/${id}`), async () => {
+  orArrived(server.get(at`/company/address/del/${id}`), async () => {
     const left = (await askAddresses())?.data
     return left && !left.some((one) => one.id === id)
   })
@@ -84,7 +84,7 @@ export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[])
 }
 /** How much has been ordered on a quotation, in its own unit. */
 export const askOrdered = (id_quotation: number) =>
-  server.get<number>(`/icorder/total/quantity/quotation/${id_quotation}`)
+  server.get<number>(at`/icorder/total/quantity/quotation/${id_quotation}`)
 /** To another address of the book. */
 export const moveOrder = (id_order: string, id_addr_goods: string) =>
   orArrived(server.post('/icorder/update', { id_order, id_addr_goods }), async () => {
@@ -94,13 +94,13 @@ export const moveOrder = (id_order: string, id_addr_goods: string) =>
 
 /** Money moves: no answer is looked up by `askPayment`, before anything is paid again. */
 export const payOrder = (id_order: string, payment: Record<string, string>) =>
-  server.post<BankResult>(`/icorder/pay/${id_order}`, payment)
+  server.post<BankResult>(at`/icorder/pay/${id_order}`, payment)
 export const confirmPayment = (id: string | number | undefined, smsCode: string) =>
   server.post<BankResult>('/zjpay/pay/sms', { id, smsCode })
-export const askPayment = (id_order: string) => server.get<BankResult>(`/icorder/paystate/${id_order}`)
+export const askPayment = (id_order: string) => server.get<BankResult>(at`/icorder/paystate/${id_order}`)
 /** After a payment that failed: under which number the order can be paid now. */
 export const renewPayment = (id_order: string) =>
-  server.get<{ id_order: string | number } | null>(`/icorder/repay/${id_order}`)
+  server.get<{ id_order: string | number } | null>(at`/icorder/repay/${id_order}`)
 
 // ---- Orders in lists ----
 
@@ -111,7 +111,7 @@ export interface OrderQuery {
   bargain?: number
 }
 export const askOrders = (side: Side, query: OrderQuery & { page: number; size: number }) =>
-  server.get<{ list: Order[]; totalCount: number }>(`/icorder/page/${WIRE[side]}`, {
+  server.get<{ list: Order[]; totalCount: number }>(at`/icorder/page/${WIRE[side]}`, {
     state: 0,
     state_main: 0,
     bargain: 0,
@@ -119,23 +119,23 @@ export const askOrders = (side: Side, query: OrderQuery & { page: number; size: 
   })
 /** From the list of who asks. */
 export const deleteOrder = (side: Side, { id_order, state_order: state }: Order) =>
-  orArrived(server.post(`/icorder/delete/${id_order}`), async () => {
+  orArrived(server.post(at`/icorder/delete/${id_order}`), async () => {
     const left = (await askOrders(side, { state, page: 1, size: 100 }))?.data
     return !!left && Number(left.totalCount) <= 100 && !listOf(left.list).some((one) => one.id_order === id_order)
   })
 /** Those that nobody on the seller's side has opened yet. */
 export const askUnread = () => server.list<Pick<Order, 'id_order' | 'state_order'>>('/icorder/read/1/saler')
-export const markRead = (id: string) => server.post(`/icorder/read/${id}`)
+export const markRead = (id: string) => server.post(at`/icorder/read/${id}`)
 
 // ---- What the buyer does ----
 
 /** An unpaid order is cancelled at once, of a paid one the seller is asked. */
 export const applyToCancel = (id: string) =>
   orArrived(
-    server.post(`/icorder/apply/cacel/${id}`),
+    server.post(at`/icorder/apply/cacel/${id}`),
     orderSays('buyer', id, (order) => isCancelling(order) || isCancelledByBuyer(order)),
   )
-export const remindSeller = (id: string) => server.get(`/icorder/remind/delivery/${id}/2`)
+export const remindSeller = (id: string) => server.get(at`/icorder/remind/delivery/${id}/2`)
 export const extendReceipt = (id_order: string, delay_days: number) =>
   orArrived(
     server.post('/icorder/delay/receive', { delay_days, id_order }),
@@ -143,16 +143,16 @@ export const extendReceipt = (id_order: string, delay_days: number) =>
   )
 export const applyToReturn = (id: string, reason: string) =>
   orArrived(
-    server.post(`/icorder/apply/return/${id}?${new URLSearchParams({ reason })}`),
+    server.post(at`/icorder/apply/return/${id}?${new URLSearchParams({ reason })}`),
     orderSays('buyer', id, isReturnAsked),
   )
 
 // ---- What the seller does ----
 
 export const cancelOrder = (id: string) =>
-  orArrived(server.post(`/icorder/cancel/${id}`), orderSays('seller', id, isCancelledBySeller))
+  orArrived(server.post(at`/icorder/cancel/${id}`), orderSays('seller', id, isCancelledBySeller))
 export const agreeToCancel = (id: string) =>
-  orArrived(server.post(`/icorder/agree/cancel/${id}`), orderSays('seller', id, isCancelledByBuyer))
+  orArrived(server.post(at`/icorder/agree/cancel/${id}`), orderSays('seller', id, isCancelledByBuyer))
 export const sendGoods = (id_order: string) =>
   orArrived(server.post('/icorder/send/goods', { id_order }), orderSays('seller', id_order, isShipped))
 /** To a price that the buyer has proposed, or with figures of his own. */

@@ -1,4 +1,4 @@
-import { type Answer, orArrived, server } from '../shell/server'
+import { type Answer, at, orArrived, server } from '../shell/server'
 import type { Order } from '../trade/order/record'
 import type { Notice } from './notices/notice'
 
@@ -24,11 +24,11 @@ export const askNewMessages = () => count('/biz/msg/count')
 export const askMessages = (state: Notice['state_msg']) => server.list<Notice>('/biz/msg/by/state', { state })
 /** Marked twice, it is read all the same. */
 export const markRead = (id: Notice['id']) =>
-  orArrived(server.post(`/biz/msg/read/${id}`), async () =>
+  orArrived(server.post(at`/biz/msg/read/${id}`), async () =>
     (await askMessages(2))?.data?.some((notice) => notice.id === id),
   )
 /** The order of a message, on whichever side its reader stands. */
-export const askOrderOf = (id: Notice['id_ref']) => server.get<Order>(`/icorder/${id}`)
+export const askOrderOf = (id: Notice['id_ref']) => server.get<Order>(at`/icorder/${id}`)
 
 // ---- What waits ----
 

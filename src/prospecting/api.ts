@@ -1,5 +1,5 @@
 import { s_time } from '../common/time'
-import { type Answer, insist, listOf, orArrived, server } from '../shell/server'
+import { type Answer, at, insist, listOf, orArrived, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
 import type { GroupMail, Industry, RegionFilter } from './companies/hand_over'
@@ -29,18 +29,18 @@ interface Paging {
 export const askProspects = (query: { name: string } & Industry & RegionFilter & Paging) =>
   server.post<Page<Found>>('/epc/search', { ...query })
 /** All that is known of a company, for its own screen. */
-export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(`/epc/detail/${id}`)
+export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(at`/epc/detail/${id}`)
 /** What the mail screens and the favourites show of it. */
-export const askProspect = (id: Id) => server.post<Prospect>(`/epc/store/detail/${id}`)
+export const askProspect = (id: Id) => server.post<Prospect>(at`/epc/store/detail/${id}`)
 
 /** How many addresses a mail to this company goes to, each of which is paid. */
 export async function askAddresses(id: Id): Promise<Known<number>> {
-  const answer = await insist(() => server.post<number>(`/epc/get/${id}`))
+  const answer = await insist(() => server.post<number>(at`/epc/get/${id}`))
   return known(answer?.res === 's' ? answer : undefined, ({ data }) => Number(data) || 0)
 }
 
 /** The industries, or with an id those below one. */
-export const askIndustries = (above: Id = 0) => server.list<{ id: Id; name: string }>(`/anon/epc/get/prods/${above}`)
+export const askIndustries = (above: Id = 0) => server.list<{ id: Id; name: string }>(at`/anon/epc/get/prods/${above}`)
 
 /** As the servers list them: the company itself is asked for once it is shown. */
 interface Kept {
@@ -52,20 +52,20 @@ export const askFavourites = (size: number) => server.get<Page<Kept>>('/epc/stor
 
 /** Whether the user keeps this company among his favourites. */
 export async function askFavourite(id: Id): Promise<Known<boolean>> {
-  const answer = await server.get(`/epc/get/store/${id}`)
+  const answer = await server.get(at`/epc/get/store/${id}`)
   return known(answer?.res === 's' ? answer : undefined, ({ data }) => !!data)
 }
 /** Keeps a company among the favourites, or takes it out. */
 export const keepFavourite = (id: Id, on: boolean) =>
   orArrived(
-    server.post(on ? `/epc/store/${id}` : `/epc/cancel/store/${id}`),
+    server.post(on ? at`/epc/store/${id}` : at`/epc/cancel/store/${id}`),
     async () => (await askFavourite(id)) === on,
   )
 
 // ---- Templates of mails ----
 
 export const askTemplates = () => server.list<Template>('/epcmail/templates')
-export const askTemplate = (id: Id) => server.get<Template | null>(`/epcmail/template/${id}`)
+export const askTemplate = (id: Id) => server.get<Template | null>(at`/epcmail/template/${id}`)
 
 const saysSame = (one: Partial<Letter> | null | undefined, { subject, body }: Letter) =>
   one?.subject === subject && one.body === body
@@ -79,7 +79,7 @@ export const changeTemplate = (template: Template) =>
     saysSame((await askTemplate(template.id))?.data, template),
   )
 export const deleteTemplate = (id: Id) =>
-  orArrived(server.get(`/epcmail/del/template/${id}`), async () => {
+  orArrived(server.get(at`/epcmail/del/template/${id}`), async () => {
     const left = (await askTemplates())?.data
     return !!left && !left.some((one) => String(one.id) === String(id))
   })
@@ -89,7 +89,7 @@ export const deleteTemplate = (id: Id) =>
 /** Those since a time, of an industry, or in which somebody has shown interest. Newest first. */
 export const askMails = (query: { ltm_create: number; has_click: 0 | 1; prod: string } & Paging) =>
   server.post<Page<Task>>('/epcmail/mail', { ...query })
-export const askMail = (id: Id) => server.get<Letter | null>(`/epcmail/mail/${id}`)
+export const askMail = (id: Id) => server.get<Letter | null>(at`/epcmail/mail/${id}`)
 /** The companies that a mail to many went to. */
 export const askRecipients = (id_mail: Id) =>
   server.post<Page<Omit<Recipient, 'id'>>>('/epcmail/logs', { currentPage: 1, pageSize: 500, id_mail })
@@ -101,7 +101,7 @@ const mailsSince = (ltm_create: number) =>
   askMails({ ltm_create, has_click: 0, prod: '', currentPage: 1, pageSize: MANY }).then((answer) => answer?.data)
 
 export const deleteMail = ({ id_task, ltm_create }: Task) =>
-  orArrived(server.post(`/epcmail/mail/${id_task}`), async () => {
+  orArrived(server.post(at`/epcmail/mail/${id_task}`), async () => {
     const { list, totalCount } = (await mailsSince(ltm_create - 1)) ?? {}
     return !!list && Number(totalCount) <= MANY && !list.some((mail) => String(mail.id_task) === String(id_task))
   })
@@ -109,7 +109,7 @@ export const deleteMail = ({ id_task, ltm_create }: Task) =>
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
 function send(how: '1' | '2' | 'random', { subject, body }: Letter, to: object, isIt: (mail: Task) => boolean) {
   return orArrived(
-    server.post(`/epcmail/send/mail/${how}`, { subject, body, ...to }),
+    server.post(at`/epcmail/send/mail/${how}`, { subject, body, ...to }),
     async (since) => {
       for (const mail of (await mailsSince(since))?.list ?? [])
         if (isIt(mail) && saysSame((await askMail(mail.id_task))?.data, { subject, body })) return true
@@ -147,14 +147,15 @@ export interface Counts<Count> {
 }
 /** How many mails went out each day, and for each industry. Who isn't an administrator can ask for his `own` alone. */
 export const askDayCounts = (own: boolean, from: number, to: number) =>
-  server.get<Counts<DayCount>>(`/epcmail/count/day/${own ? 'user/' : ''}${from}/${to}`)
+  server.get<Counts<DayCount>>(own ? at`/epcmail/count/day/user/${from}/${to}` : at`/epcmail/count/day/${from}/${to}`)
 export const askIndustryCounts = (own: boolean) =>
-  server.get<Counts<IndustryCount>>(`/epcmail/count/prod/${own ? 'user/' : ''}`)
+  server.get<Counts<IndustryCount>>(own ? '/epcmail/count/prod/user/' : '/epcmail/count/prod/')
 
 // ---- Plans ----
 
 /** Whether prospecting is open to somebody of the company, or to who is signed in. */
-export const askIdentity = (uid?: Id) => server.get(`/epcorder/identity${uid === undefined ? '' : `/${uid}`}`)
+export const askIdentity = (uid?: Id) =>
+  server.get(uid === undefined ? '/epcorder/identity' : at`/epcorder/identity/${uid}`)
 
 export const askPriceIndexPlans = () => server.list<Plan>('/icpq/order/metas')
 export const askProspectingPlans = () => server.list<Plan>('/epcorder/prices')

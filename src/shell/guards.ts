@@ -1,4 +1,5 @@
 import { computed, hasInjectionContext, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import { awaits } from './meant'
 import { LEFT, type Message, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
 
@@ -24,6 +25,7 @@ export function useOnce<Args extends unknown[]>(run: (...args: Args) => Promise<
   async function once(...args: Args): Promise<void> {
     if (busy.value) return
     busy.value = true
+    awaits(1)
     screen?.unsay(told)
     const before = screen?.told
     try {
@@ -32,6 +34,7 @@ export function useOnce<Args extends unknown[]>(run: (...args: Args) => Promise<
       if (error !== LEFT) throw error
     } finally {
       busy.value = false
+      awaits(-1)
       told = screen?.told === before ? undefined : screen?.told
     }
   }

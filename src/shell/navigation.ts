@@ -1,5 +1,5 @@
 import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
-import { forget } from './meant'
+import { forget, isBusy } from './meant'
 import { ask, over, type Question, settle, toast } from './over'
 import { afterPaint, painting } from './painting'
 import { allKnown, type Route, routeOf, TABS } from './registry'
@@ -364,6 +364,23 @@ export class Screen<Q = unknown> {
     if (clientHeight && scrollHeight <= clientHeight + NEAR) this.emit('bottom')
   }
 
+  /**
+   * For rows that come by themselves above others: what the user has before him stays where it is. Only at the top of a list
+   * that nobody touches they come into sight.
+   */
+  async still(change: () => unknown): Promise<void> {
+    const { page } = this
+    const { x = 0, y = 0, width = 0, height = 0 } = page?.getBoundingClientRect() ?? {}
+    const there = document
+      .elementsFromPoint(x + width / 2, y + height / 2)
+      .find((one) => one !== page && page?.contains(one))
+    const before = there?.getBoundingClientRect().top
+    const holds = page?.scrollTop || isBusy()
+    change()
+    await nextTick()
+    if (holds && there?.isConnected) page!.scrollTop += there.getBoundingClientRect().top - before!
+  }
+
   scrollTo(top: number, smooth = true): void {
     this.page?.scrollTo({ top, behavior: smooth ? 'smooth' : 'instant' })
   }
@@ -530,6 +547,7 @@ export function reopen(kept: Kept[]): boolean {
 
 /** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
 export function openAddress(address: string): boolean {
+  forget()
   const [path, query] = address.split(/\?(.*)/s)
   const route = path ? routeOf(path) : undefined
   if (!route) return false

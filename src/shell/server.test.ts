@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
 import { storage } from '../platform/storage'
-import { handleResponseData, listOf, NOT_ARRIVED, orArrived, reasonOf, server } from './server'
+import { at, handleResponseData, listOf, NOT_ARRIVED, orArrived, reasonOf, server } from './server'
 import { enterSession, logout, restoreSession, setUser, takeOverSession } from './store'
 import { askCompany, unknown } from './who'
 
@@ -66,6 +66,12 @@ test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./use
     expect(send).toHaveBeenCalledTimes(1)
   },
 )
+
+test('what is put into an address stays one value there', () => {
+  expect(at`/a/${'del/1?b=#'}/${'甲\ud83d@x.cn'}/${['user', 'recharge']}?${new URLSearchParams({ c: '乙 1' })}`).toBe(
+    '/a/del%2F1%3Fb%3D%23/%E7%94%B2%EF%BF%BD@x.cn/user/recharge?c=%E4%B9%99+1',
+  )
+})
 
 test('an answer that was asked under a former session counts for nothing', async () => {
   const elsewhere = () => {

@@ -69,6 +69,23 @@ function headerOf(set: HeaderSet, type?: 'json' | 'form'): Record<string, string
   return header
 }
 
+/**
+ * The address of a request. What is put into it stays one value there, with its slashes: an id can come from a link.
+ * Several steps of a path are a list, and `URLSearchParams` are encoded already. The lint refuses an address that is put
+ * together without it.
+ *
+ *     server.get(at`/icorder/tax/${id}/detail`)
+ */
+export const at = (fixed: TemplateStringsArray, ...values: (string | number | string[] | URLSearchParams)[]): string =>
+  String.raw(
+    { raw: fixed },
+    ...values.map((value) => (value instanceof URLSearchParams ? value : [value].flat().map(segment).join('/'))),
+  )
+
+/** Half an emoji can't be encoded. "@" may stand in a path, and the servers want it so. */
+const segment = (value: string | number) =>
+  encodeURIComponent(String(value).replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
+
 /** Values as text, encoded once; what is missing is left out. */
 function encode(values: Values): string {
   const pairs = Object.entries(values).filter(([, value]) => value !== undefined && value !== null)

@@ -1,4 +1,4 @@
-import { type Answer, insist, orArrived, server } from '../shell/server'
+import { type Answer, at, insist, orArrived, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import { type FeePayment, orderStoreFee } from '../trade/payment/api'
 import { arrived, WAITS } from '../trade/payment/paid'
@@ -56,11 +56,12 @@ async function holds(id_company: Id, slot: number): Promise<boolean | undefined>
 }
 /** Into a place that is free: whatever stands in it then has arrived. */
 export const sendPicture = (id_company: Id, slot: number, picture: File, time = ''): Promise<Answer | undefined> =>
-  orArrived(server.upload(`/icshop/pic/${slot}${time && `?time=${time}`}`, 'shop_img', picture), () =>
-    holds(id_company, slot),
+  orArrived(
+    server.upload(time ? at`/icshop/pic/${slot}?time=${time}` : at`/icshop/pic/${slot}`, 'shop_img', picture),
+    () => holds(id_company, slot),
   )
 export const deletePicture = (id_company: Id, slot: number) =>
-  orArrived(server.post(`/icshop/delpic/${slot}`), async () => (await holds(id_company, slot)) === false)
+  orArrived(server.post(at`/icshop/delpic/${slot}`), async () => (await holds(id_company, slot)) === false)
 
 // ---- What the platform sells to it ----
 
@@ -81,7 +82,7 @@ export const askCouponKinds = () => server.list<CouponKind>('/anon/icticket/meta
 export const askCoupons = () => server.list<Coupon>('/icticket/list')
 /** Into coins. */
 export const changeCoupon = (id: Coupon['id']) =>
-  orArrived(server.post(`/icticket/change/money/${id}`), async () =>
+  orArrived(server.post(at`/icticket/change/money/${id}`), async () =>
     (await askCoupons())?.data?.some((coupon) => coupon.id === id && isUsed(coupon)),
   )
 

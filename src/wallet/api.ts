@@ -1,5 +1,5 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { type Answer, listOf, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, orArrived, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
 import { badgeOf, type CoinEntry, type CoinPlan } from './coins/coins'
@@ -73,7 +73,7 @@ export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number
   )
 export const confirmTopUp = (txSN: string, smsCode: string) =>
   server.post<BankResult>('/zjpay/deposit/sms', { txSN, smsCode })
-export const askTopUp = (txSN: string) => server.post<BankResult>(`/zjpay/query/dw/${txSN}/4641`)
+export const askTopUp = (txSN: string) => server.post<BankResult>(at`/zjpay/query/dw/${txSN}/4641`)
 
 // ---- Statements ----
 
@@ -97,7 +97,7 @@ export function askMovements(log_index: number, query: MovementQuery) {
 }
 /** What has been given back of a payment. */
 export const askGivenBack = (id: Movement['id']) =>
-  server.post<{ amount: number; splitAmount: number; createTime: number }>(`/zjpay/refund/${id}`)
+  server.post<{ amount: number; splitAmount: number; createTime: number }>(at`/zjpay/refund/${id}`)
 
 /** The newest of a kind; `null`: there has been none, and nothing: nobody tells. */
 async function askLast(log_index: number): Promise<Movement | null | undefined> {
@@ -146,7 +146,7 @@ export interface CoinQuery {
   ltm_end: number | ''
 }
 export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
-  server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(`/${of}/balance/logs`, { ...query })
+  server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(at`/${of}/balance/logs`, { ...query })
 
 /** What the company has paid for refreshes lately. The log tells the sums, and not for which listings. */
 export async function askRefreshesPaid(): Promise<CoinEntry[] | undefined> {
@@ -157,7 +157,7 @@ export async function askRefreshesPaid(): Promise<CoinEntry[] | undefined> {
 
 /** What coins can be bought, for a company or for oneself. */
 export const askCoinPlans = (company: boolean) =>
-  server.list<CoinPlan>(`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
+  server.list<CoinPlan>(at`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
 
 /** Gives all of one's own coins to the company; `had` is how many there were. */
 export const mergeCoins = (had: number | undefined) =>
@@ -177,7 +177,8 @@ export interface CardApplication {
   acct_status: number
   failure_msg?: string
 }
-export const askCardApplication = (owner: Owner) => server.get<CardApplication | null>(`/bind/bank/processing/${owner}`)
+export const askCardApplication = (owner: Owner) =>
+  server.get<CardApplication | null>(at`/bind/bank/processing/${owner}`)
 export const applyForCard = (application: Record<string, unknown> & { owner_type: Owner }) =>
   orArrived(server.post('/bind/bank/apply', application), async () => {
     const found = await askCardApplication(application.owner_type)
@@ -196,6 +197,6 @@ export async function askOwnerName(owner: Owner): Promise<string | undefined> {
 }
 
 /** The payment password of an account there. */
-export const sendPasswordCode = (id: string) => server.post(`/elec/reset/smscode/${encodeURIComponent(id)}`)
+export const sendPasswordCode = (id: string) => server.post(at`/elec/reset/smscode/${id}`)
 export const setPassword = (given: { password: string; sms_code: string; phone: string; id: string; type: string }) =>
   server.post('/elec/reset/psw', given)

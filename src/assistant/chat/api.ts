@@ -1,4 +1,4 @@
-import { ai, aiServer, type Answer, listOf, orArrived } from '../../shell/server'
+import { ai, aiServer, type Answer, at, listOf, orArrived } from '../../shell/server'
 import { type Known, known, unknown } from '../../shell/who'
 import { recordsOf, textOf } from './read'
 import type { Agent, Conversation, Run, ServerRun, Status, Suggestion } from './records'
@@ -49,7 +49,7 @@ export const askRuns = (session_id: string) =>
   inner(aiServer.post<{ data?: ServerRun[] }>('/agent/chat/session', { session_id, process: 1 }))
 /** Those that somebody has shared: nobody needs to be signed in for them. */
 export const askShared = (share_id: string) =>
-  inner(aiServer.post<{ data?: ServerRun[] }>(`/anon/agent/share/${encodeURIComponent(share_id)}?process=1`))
+  inner(aiServer.post<{ data?: ServerRun[] }>(at`/anon/agent/share/${share_id}?process=1`))
 export const askRun = (session_id: string, chat_run_id: string) =>
   inner(aiServer.post<{ data?: ServerRun }>('/agent/chat/detail', { session_id, chat_run_id, process: 1 }))
 
@@ -88,10 +88,10 @@ export const sendQuestion = ({ id: session_id, list }: Pick<Conversation, 'id' |
   )
 
 /** What is new of an answer: it is given once. `msg` is the service's word for how things stand. */
-export const takeNews = (session_id: string) => aiServer.get<string[]>(`/agent/app/${session_id}`)
+export const takeNews = (session_id: string) => aiServer.get<string[]>(at`/agent/app/${session_id}`)
 /** Makes the service give once more what there is of an answer. */
 export const replayRun = (session_id: string, run_id: string) =>
-  aiServer.post(`/agent/cache/app/${session_id}/${run_id}`)
+  aiServer.post(at`/agent/cache/app/${session_id}/${run_id}`)
 
 const runSays = (session_id: string, run_id: string, has: (run: ServerRun) => boolean) => async () => {
   const run = (await askRun(session_id, run_id))?.data
@@ -100,7 +100,7 @@ const runSays = (session_id: string, run_id: string, has: (run: ServerRun) => bo
 /** `data` tells whether there was anything to stop. */
 export const stopRun = (session_id: string, run_id: string) =>
   orArrived(
-    aiServer.post(`/agent/cancel/${session_id}/${run_id}`),
+    aiServer.post(at`/agent/cancel/${session_id}/${run_id}`),
     runSays(session_id, run_id, ({ status }) => status === 'interrupted'),
   )
 /** Goes on with a run that has asked back. `answer` is "reject", or the JSON text of the answers. */
@@ -139,9 +139,9 @@ export const fileAddress = (url: string): string => `${ai}/aifile/file?fileUrl=$
 
 /** A picture for a question, as base64. */
 export const sendPicture = (session: string, file_data: string) =>
-  aiServer.post<{ data?: { data?: { id: string; url: string } } }>(`/agent/upload/file/app/${session}`, {
+  aiServer.post<{ data?: { data?: { id: string; url: string } } }>(at`/agent/upload/file/app/${session}`, {
     file_name: `${Date.now()}.jpg`,
     content_type: 'image/jpg',
     file_data,
   })
-export const deletePicture = (session: string, id: string) => aiServer.post(`/agent/delete/file/${session}/${id}`)
+export const deletePicture = (session: string, id: string) => aiServer.post(at`/agent/delete/file/${session}/${id}`)

@@ -1,6 +1,7 @@
 import { proxyRefs, watch } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
+import { at } from '../../shell/server'
 import type { Bid } from '../lot/record'
 import type { Auction } from './auction'
 import { accepted } from './bids'
@@ -16,7 +17,7 @@ interface Message {
 /** During the bidding every bid reaches every bidder at once. */
 export function useLiveBids(auction: Auction) {
   const screen = useScreen()
-  const channel = useChannel(`/websocket/goodsdetail/${encodeURIComponent(auction.id)}`, {
+  const channel = useChannel(at`/websocket/goodsdetail/${auction.id}`, {
     hear,
     opened(again) {
       if (again) toast('连接已恢复')

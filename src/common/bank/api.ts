@@ -1,4 +1,4 @@
-import { type Answer, orArrived, server } from '../../shell/server'
+import { type Answer, at, orArrived, server } from '../../shell/server'
 import { type Branch, get_bank_name } from './bank'
 import { type BankResult, DONE } from './result'
 
@@ -35,7 +35,7 @@ export async function askCards(): Promise<Answer<NamedCard[]> | undefined> {
 
 /** One card, also when it is no longer bound. */
 export async function askCard(bindingTxSN: string): Promise<Answer<NamedCard | null> | undefined> {
-  const answer = await server.get<BankCard | null>(`/zj/bind/bank/sn/${bindingTxSN}`)
+  const answer = await server.get<BankCard | null>(at`/zj/bind/bank/sn/${bindingTxSN}`)
   return answer && { ...answer, data: answer.data && named(answer.data) }
 }
 

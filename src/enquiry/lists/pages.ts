@@ -23,15 +23,16 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
   const { rows, face, reload, take } = useShrinking(SIZE, ask, show, { atBottom })
   void reload()
 
+  const screen = useScreen()
   const lookUp = useLookUp()
   async function join(isNew: (sent: Sent) => boolean): Promise<void> {
     if (!rows.value.length) return reload()
     const sent = listOf((await lookUp(() => askPage(1, code)))?.data?.list)
     const there = new Map(rows.value.map((row) => [row.id, row]))
     for (const row of show(sent.filter((one) => isNew(one) || !there.has(one.id)))) there.set(row.id, row)
-    rows.value = [...new Set([...sent.map(({ id }) => there.get(id)!), ...there.values()])]
+    await screen.still(() => (rows.value = [...new Set([...sent.map(({ id }) => there.get(id)!), ...there.values()])]))
   }
-  if (isNew) useScreen().on('news', () => join(isNew))
+  if (isNew) screen.on('news', () => join(isNew))
   return reactive({ rows, face, take })
 }
 

@@ -1,4 +1,4 @@
-import { type Options, server } from '../../shell/server'
+import { at, type Options, server } from '../../shell/server'
 import type { Category } from './category'
 import type { Delivery, Listing, PriceTier } from './listing'
 
@@ -6,9 +6,10 @@ import type { Delivery, Listing, PriceTier } from './listing'
 
 type Id = number | string
 
-export const askListing = (id: Id, options?: Options) => server.get<Listing>(`/anon/ic/goods/${id}`, {}, options)
-export const askPrices = (id: Id, options?: Options) => server.list<PriceTier>(`/anon/ic/price/${id}`, {}, options)
-export const askDelivery = (id: Id, options?: Options) => server.list<Delivery>(`/anon/ic/delivery/${id}`, {}, options)
+export const askListing = (id: Id, options?: Options) => server.get<Listing>(at`/anon/ic/goods/${id}`, {}, options)
+export const askPrices = (id: Id, options?: Options) => server.list<PriceTier>(at`/anon/ic/price/${id}`, {}, options)
+export const askDelivery = (id: Id, options?: Options) =>
+  server.list<Delivery>(at`/anon/ic/delivery/${id}`, {}, options)
 
 /** Listings in groups, and how many there are in all. */
 export interface Found {

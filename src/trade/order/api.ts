@@ -1,4 +1,4 @@
-import { type Answer, orArrived, server } from '../../shell/server'
+import { type Answer, at, orArrived, server } from '../../shell/server'
 import type { Bargain, Enquiry, Quotation } from '../quotation/record'
 import type { Address } from './address'
 import type { Order, OrderPicture, StateLog, TaxRequest } from './record'
@@ -10,7 +10,7 @@ import { isReceived, type Side } from './state'
 export const WIRE: Record<Side, string> = { buyer: 'buyer', seller: 'saler' }
 
 /** As one side of the trade sees it; who stands on the other gets none. */
-export const askOrder = (side: Side, id: string) => server.get<Order>(`/icorder/${WIRE[side]}/${id}`)
+export const askOrder = (side: Side, id: string) => server.get<Order>(at`/icorder/${WIRE[side]}/${id}`)
 
 /** For `orArrived`: whether the order itself shows that a change has happened. */
 export const orderSays = (side: Side, id: string, has: (order: Order) => boolean) => async () => {
@@ -20,19 +20,19 @@ export const orderSays = (side: Side, id: string, has: (order: Order) => boolean
 
 /** The buyer confirms that he has what he ordered. Nothing can be disputed after it. */
 export const receiveGoods = (id: string) =>
-  orArrived(server.post(`/icorder/receive/${id}`), orderSays('buyer', id, isReceived))
+  orArrived(server.post(at`/icorder/receive/${id}`), orderSays('buyer', id, isReceived))
 
-export const askQuotation = (id: number) => server.get<Quotation>(`/get/quotation/${id}`)
+export const askQuotation = (id: number) => server.get<Quotation>(at`/get/quotation/${id}`)
 /** The enquiry that a quotation answers, by the line that it was made for. */
 export const askEnquiryOf = (id_enquiry_detail: number) =>
-  server.get<Enquiry | null>(`/enquiry/get/by/detailId/${id_enquiry_detail}`)
-export const askBargains = (id_order: string) => server.list<Bargain>(`/icorder/bargains/${id_order}`)
+  server.get<Enquiry | null>(at`/enquiry/get/by/detailId/${id_enquiry_detail}`)
+export const askBargains = (id_order: string) => server.list<Bargain>(at`/icorder/bargains/${id_order}`)
 /** When the order came into a state, by that state's number. */
 export const askStateLog = (id_order: string, state: number) =>
-  server.get<StateLog | null>(`/icorder/log/${id_order}/${state}`)
+  server.get<StateLog | null>(at`/icorder/log/${id_order}/${state}`)
 
 /** What the buyer wants written on the invoice of an order; nothing until he has said so. */
-export const askTax = (id_order: string) => server.get<TaxRequest | null>(`/icorder/tax/${id_order}/detail`)
+export const askTax = (id_order: string) => server.get<TaxRequest | null>(at`/icorder/tax/${id_order}/detail`)
 
 /** How long each step of an order may take, in milliseconds. They come as numbers or as text. */
 export type TaskTimes = Record<
@@ -47,7 +47,7 @@ export interface Party {
   company_name: string
   phone: string
 }
-export const askParty = (id_user: number) => server.get<Party>(`/icbuyersaler/info/${id_user}`)
+export const askParty = (id_user: number) => server.get<Party>(at`/icbuyersaler/info/${id_user}`)
 
 // ---- Before an order is made ----
 
@@ -63,32 +63,32 @@ export async function askOrdersOn(id_quotation: number): Promise<Answer<Order[]>
   return readOrdersOn(id_quotation)
 }
 /** The same for that order itself, which would wait for its own end. */
-export const readOrdersOn = (id_quotation: number) => server.list<Order>(`/icorder/orders/quotation/${id_quotation}`)
+export const readOrdersOn = (id_quotation: number) => server.list<Order>(at`/icorder/orders/quotation/${id_quotation}`)
 /** Whether the seller's deposit covers an order of so many fen; 0: it doesn't. */
 export const askDeposit = (id_saler: number, fen: number) =>
-  server.get<number>(`/icorder/is/deposit/enough/${id_saler}/${fen}`)
+  server.get<number>(at`/icorder/is/deposit/enough/${id_saler}/${fen}`)
 
 /** Those of the company. */
 export const askAddresses = () => server.list<Address>('/company/address/list')
-export const askAddress = (id: string) => server.get<Address | null>(`/company/address/${id}`)
+export const askAddress = (id: string) => server.get<Address | null>(at`/company/address/${id}`)
 
 // ---- Pictures ----
 
-export const askPictures = (id_order: string) => server.list<OrderPicture>(`/icorder/pics/${id_order}`)
+export const askPictures = (id_order: string) => server.list<OrderPicture>(at`/icorder/pics/${id_order}`)
 export const askPicturesOf = (id_order: string, group: number) =>
-  server.list<OrderPicture>(`/icorder/pics/${id_order}/${group}`)
+  server.list<OrderPicture>(at`/icorder/pics/${id_order}/${group}`)
 /** What the buyer (1) and the platform (9) show of a transfer. */
 export const askVoucher = (id_order: string, whose: 1 | 9) =>
-  server.get<OrderPicture | null>(`/icorder/pic/${id_order}/${whose}`)
+  server.get<OrderPicture | null>(at`/icorder/pic/${id_order}/${whose}`)
 
 /** Into a place that is free: whatever stands in it then has arrived. */
 export const sendPicture = (id_order: string, group: number, place: number, picture: File) =>
-  orArrived(server.upload(`/icorder/picfile/${id_order}/${group}/${place}`, 'img', picture), () =>
+  orArrived(server.upload(at`/icorder/picfile/${id_order}/${group}/${place}`, 'img', picture), () =>
     holds(id_order, group, place),
   )
 export const deletePicture = (id_order: string, { p_group, p_index }: OrderPicture) =>
   orArrived(
-    server.post(`/icorder/delpic/${id_order}/${p_group}/${p_index}`),
+    server.post(at`/icorder/delpic/${id_order}/${p_group}/${p_index}`),
     async () => (await holds(id_order, p_group, p_index)) === false,
   )
 

@@ -1,6 +1,16 @@
 import { $counter } from '../../common/money'
 import { settings } from '../../settings'
-import { aiServer, type Answer, connect, ctx, type HeaderSet, insist, type Options, server } from '../../shell/server'
+import {
+  aiServer,
+  type Answer,
+  at,
+  connect,
+  ctx,
+  type HeaderSet,
+  insist,
+  type Options,
+  server,
+} from '../../shell/server'
 
 type Id = number | string
 
@@ -92,8 +102,8 @@ export const NONE = '创建支付失败，请重新点击支付'
 // ---- What is paid is ordered first, each thing in its own way ----
 
 export const orderCompanyCoins = (plan: Id) =>
-  server.post<{ id: Id; money: number }>(`/company/balance/create/recharge/log/${plan}`)
-export const orderOwnCoins = (plan: Id) => server.post<{ id_payment: Id }>(`/user/balance/payment/create/${plan}`)
+  server.post<{ id: Id; money: number }>(at`/company/balance/create/recharge/log/${plan}`)
+export const orderOwnCoins = (plan: Id) => server.post<{ id_payment: Id }>(at`/user/balance/payment/create/${plan}`)
 
 /** A membership or a deposit as it is to be paid. */
 export interface FeePayment {
@@ -103,13 +113,13 @@ export interface FeePayment {
   pay_no?: Id
   ltm_pay?: number
 }
-export const orderStoreFee = (fee: Id) => server.get<FeePayment>(`/icshop/create/payment/${fee}`)
+export const orderStoreFee = (fee: Id) => server.get<FeePayment>(at`/icshop/create/payment/${fee}`)
 /** The last payment of a company for its store, as long as nobody has read its receipt. */
 export const askLastStorePayment = (id_company: Id) =>
-  insist(() => server.get<PaymentRecord | null>(`/anon/icshop/last/panyment/${id_company}`))
+  insist(() => server.get<PaymentRecord | null>(at`/anon/icshop/last/panyment/${id_company}`))
 
 export const orderPriceIndex = (plan: Id) => server.post<{ id_order: Id }>('/icpq/order/create', String(plan))
-export const orderProspecting = (plan: Id) => server.post<{ id_order: Id }>(`/epcorder/create/${plan}`)
+export const orderProspecting = (plan: Id) => server.post<{ id_order: Id }>(at`/epcorder/create/${plan}`)
 
 /** On the AI service the order is its own payment. */
 export const orderBeans = (paySetMealId: Id) => aiServer.post<{ id: Id }>('/payment/create', { paySetMealId })
@@ -124,10 +134,10 @@ export interface ConsultingFee {
 }
 const FORM: Options = { header: 'cookie', type: 'form' }
 export const askConsultingFee = (id_order: Id) =>
-  server.get<ConsultingFee | null>(`/consult/payment/${id_order}`, {}, FORM)
+  server.get<ConsultingFee | null>(at`/consult/payment/${id_order}`, {}, FORM)
 /** Has it reckoned, also anew. */
 export const orderConsulting = (id_order: Id) =>
-  server.post<ConsultingFee>(`/consult/order/${id_order}/add/2`, undefined, FORM)
+  server.post<ConsultingFee>(at`/consult/order/${id_order}/add/2`, undefined, FORM)
 
 // ---- Then all go the same way ----
 
@@ -138,7 +148,7 @@ export type Ordered = Partial<PaymentRecord> & { id_ref: Id }
 export function makePayment(name: SaleName, { id_ref, money }: Ordered) {
   const { kind, header, money: told }: Sale = SALES[name]
   const record = { id_ref, money: told && money }
-  return server.post<PaymentRecord>(`/payment/create/${kind}/payment`, record, { header })
+  return server.post<PaymentRecord>(at`/payment/create/${kind.split('/')}/payment`, record, { header })
 }
 
 /** Asks for what WeChat wants to be opened with. `price` is in 1/1,000 yuan, `address` the device's. */
@@ -163,7 +173,7 @@ export function askPayment(name: SaleName, out_trade_no: Id) {
   const asked = { type: 'APP', out_trade_no }
   // With the cookie line alone, the servers are asked as by a form.
   const options: Options = { header, type: header && 'form' }
-  return serverOf(sale).get<PaymentRecord | null>(`/wechat/pay/query/${query}`, asked, options)
+  return serverOf(sale).get<PaymentRecord | null>(at`/wechat/pay/query/${query.split('/')}`, asked, options)
 }
 
 export function isPaid(payment: Partial<PaymentRecord> | null | undefined, { ai }: Partial<Sale> = {}): boolean {
@@ -174,7 +184,7 @@ export function isPaid(payment: Partial<PaymentRecord> | null | undefined, { ai 
 
 /** What a receipt tells of a payment; nothing while the server doesn't answer or refuses. */
 export async function askReceipt(id_payment: string): Promise<PaymentRecord | undefined> {
-  const answer = await server.get<PaymentRecord>(`/payment/get/${encodeURIComponent(id_payment)}`)
+  const answer = await server.get<PaymentRecord>(at`/payment/get/${id_payment}`)
   return answer?.res === 's' ? answer.data : undefined
 }
 

@@ -1,4 +1,4 @@
-import { type Answer, type Options, orArrived, server } from '../../shell/server'
+import { type Answer, at, type Options, orArrived, server } from '../../shell/server'
 import { type Known, known } from '../../shell/who'
 import type { Found } from '../listing/api'
 import type { Category } from '../listing/category'
@@ -13,15 +13,15 @@ export const PUBLIC: Options = { header: 'none' }
 
 /** The store of a company; nothing when it has none. One's own, with all that its owner may know, is in the shop's. */
 export const askStoreOf = (id_company: Id, options?: Options) =>
-  server.get<Store | null>(`/anon/icshop/info/${id_company}`, {}, options)
+  server.get<Store | null>(at`/anon/icshop/info/${id_company}`, {}, options)
 
 /** With `time` as part of the address, no older answer comes out of a cache. */
 export const askStorePictures = (id_company: Id, options?: Options, time?: number) =>
-  server.list<StorePicture>(`/anon/icshop/pics/${id_company}`, { time }, options)
+  server.list<StorePicture>(at`/anon/icshop/pics/${id_company}`, { time }, options)
 
 /** The categories that a store has bought the label of. */
 export const askLabels = (id_company: Id, options?: Options) =>
-  server.list<Category>(`/anon/shoplabel/labels/${id_company}`, {}, options)
+  server.list<Category>(at`/anon/shoplabel/labels/${id_company}`, {}, options)
 
 /** A few goods of a store, and how many it has. */
 export const askSomeGoods = (id_company: Id, options?: Options) =>
@@ -34,11 +34,11 @@ export const askSomeGoods = (id_company: Id, options?: Options) =>
 // ---- Companies ----
 
 export const askCompanyName = (id_company: Id) =>
-  server.get<{ company_name: string; company_address?: string }>(`/anon/company/get/companyname/${id_company}`)
+  server.get<{ company_name: string; company_address?: string }>(at`/anon/company/get/companyname/${id_company}`)
 
 /** The company with this name, when it has a store here; `null`: there is none. */
 export async function askCompanyWithStore(name: string): Promise<Answer<Id | null> | undefined> {
-  const company = await server.get<{ id?: Id } | null>(`/cert/get/company/${encodeURIComponent(name)}`)
+  const company = await server.get<{ id?: Id } | null>(at`/cert/get/company/${name}`)
   const id = company?.res === 's' && company.data?.id
   if (!id) return company && { res: 's', data: null }
   const store = await askStoreOf(id)
@@ -70,10 +70,10 @@ export interface Fan {
 
 /** The stores that the company of who is signed in follows. */
 export const askFollowed = () => server.list<Followed>('/icshop/attention/list')
-export const askFans = (id_company: Id) => server.list<Fan>(`/anon/icshop/attentioned/list/${id_company}`)
+export const askFans = (id_company: Id) => server.list<Fan>(at`/anon/icshop/attentioned/list/${id_company}`)
 /** How many stores a company follows, and how many companies follow its own. */
-export const countFollowed = (id_company: Id) => server.get<number>(`/anon/icshop/attention/count/${id_company}`)
-export const countFans = (id_company: Id) => server.get<number>(`/anon/icshop/attentioned/count/${id_company}`)
+export const countFollowed = (id_company: Id) => server.get<number>(at`/anon/icshop/attention/count/${id_company}`)
+export const countFans = (id_company: Id) => server.get<number>(at`/anon/icshop/attentioned/count/${id_company}`)
 
 /** For `orArrived`: whether the company of who is signed in follows a store. */
 const follows = (id_company: Id, wanted: boolean) => async () => {
@@ -82,6 +82,6 @@ const follows = (id_company: Id, wanted: boolean) => async () => {
   return found === wanted
 }
 export const follow = (id_company: Id): Promise<Answer | undefined> =>
-  orArrived(server.post(`/icshop/attention/${id_company}`), follows(id_company, true))
+  orArrived(server.post(at`/icshop/attention/${id_company}`), follows(id_company, true))
 export const unfollow = (id_company: Id): Promise<Answer | undefined> =>
-  orArrived(server.post(`/icshop/unattention/${id_company}`), follows(id_company, false))
+  orArrived(server.post(at`/icshop/unattention/${id_company}`), follows(id_company, false))
