@@ -1,8 +1,8 @@
 import { device } from '../platform/device'
 import { settings } from '../settings'
-import { LOST } from './navigation'
 import { tell } from './over'
 import { server } from './server'
+import { LOST } from './speaking'
 
 /** What the remote configuration says. Who needs it waits for `configured()`. */
 export const globalData = {

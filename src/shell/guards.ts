@@ -1,7 +1,8 @@
 import { computed, hasInjectionContext, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { awaits } from './meant'
-import { LEFT, type Message, useScreen } from './navigation'
+import { LEFT, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
+import type { Message } from './speaking'
 
 /**
  * What is started by a tap runs once at a time: a second tap does nothing until the first one's work is done, the pause

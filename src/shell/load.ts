@@ -1,8 +1,9 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { type ListState, PAUSES, useAgain } from './guards'
-import { type Message, useScreen } from './navigation'
+import { useScreen } from './navigation'
 import { toast } from './over'
 import { type Answer, reasonOf } from './server'
+import type { Message } from './speaking'
 
 interface Options<T> {
   /** Read until it is known, and not again: it never changes. */

@@ -1,10 +1,10 @@
 import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { forget, isBusy } from './meant'
-import { ask, over, type Question, settle, toast } from './over'
+import { over, settle } from './over'
 import { afterPaint, painting } from './painting'
 import { allKnown, type Route, routeOf, TABS } from './registry'
 import type { Path, Plain, QueryOf, Received } from './routes'
-import { type Answer, reasonOf } from './server'
+import { Speaking } from './speaking'
 
 /**
  * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
@@ -32,31 +32,11 @@ interface Events {
   scroll: (top: number) => unknown
 }
 
-/** A line of the message banner: way 1 success, 2 refusal, 3 error. */
-export interface Message {
-  mes?: string
-  way?: number | string
-}
-
 /** So close to its end, in pixels, a page has arrived there. */
 export const NEAR = 60
 
 /** Thrown where a tap ends because its user has left, and caught by its `useOnce`: nobody else ever sees it. */
 export const LEFT = Symbol('the user has left the place of his tap')
-
-/** So long the banner stands, in milliseconds. */
-export const BANNER = 9_900
-
-/** So long a refusal may stand in the banner, in milliseconds, before it counts as read. */
-const UNREAD = 3_000
-
-/** Said when a tap's request got no answer. */
-export const LOST = '网络出错，请重试'
-
-export interface Judging {
-  say?: (text: string, way: 2 | 3) => unknown
-  lost?: string
-}
 
 /** Code that has arrived. A screen whose code is at hand stands within the frame of its tap. */
 const views = new Map<Route, Component>()
@@ -80,7 +60,7 @@ function surviving<T>(run: () => T): T | undefined {
 }
 
 /** `Q` is what its query holds, for who names its path: `useScreen('/pages/aiQA/agent')`. */
-export class Screen<Q = unknown> {
+export class Screen<Q = unknown> extends Speaking {
   private readonly handlers: Handlers = {
     show: new Set(),
     enter: new Set(),
@@ -94,10 +74,6 @@ export class Screen<Q = unknown> {
     scroll: new Set(),
   }
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
-  private closed = false
-
-  /** Set by the message banner of the frame at the top of the screen. */
-  frame?: { cmfToast(message: Message): void; cmfToastHide(): void }
   private page?: HTMLElement
 
   /** What the view reads: whether the screen is on top, and its component once that has been loaded. */
@@ -125,6 +101,7 @@ export class Screen<Q = unknown> {
     readonly given: Query,
     former?: number,
   ) {
+    super()
     this.id = former ?? Math.random()
     this.reopened = former !== undefined
     markRaw(this)
@@ -159,20 +136,11 @@ export class Screen<Q = unknown> {
     if (!route || place < 0) return
     if (route.tab) return switchTab(route)
     const next = new Screen(route, textOf(query))
-    if (this.refused && Date.now() - this.refused.at < UNREAD) next.tellFirst(this.refused)
+    this.leaveWord(next)
     stack.splice(place, 1, next)
     roots.delete(this.route.path)
     this.end()
     settleStack()
-  }
-
-  /** What it tells as soon as it can be read, unless that has been taken back by then. */
-  private tellFirst(message: NonNullable<Screen['told']>): void {
-    this.told = message
-    const off = this.on('show', () => {
-      off()
-      if (this.told === message) this.banner(message.mes, message.way)
-    })
   }
 
   /** Closes this screen, and with `steps` those below it too. The only screen left gives way to the mall. */
@@ -201,72 +169,8 @@ export class Screen<Q = unknown> {
     return stack[0] === this
   }
 
-  /** What the banner has said last, and when. */
-  told?: { mes?: string; way: 1 | 2 | 3; at: number }
-
-  /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
-  banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
-    if (this.closed) return
-    const message = { mes, way, at: Date.now() }
-    this.told = message
-    if (this.frame) this.frame.cmfToast(message)
-    else if (this.state.shown) toast(mes || '未知提示')
-    else this.tellFirst(message)
-  }
-
-  /** What each face on it says; one that can't be seen says nothing. */
-  readonly faces: (() => string | undefined)[] = []
-
-  /** Tells why something could not be read, unless that stands there already: one cause can refuse several loads. */
-  async refuse(mes: string): Promise<Message | undefined> {
-    await nextTick()
-    const stands = this.told?.mes === mes && Date.now() - this.told.at < BANNER
-    if (stands || (!this.state.popups && this.faces.some((says) => says() === mes))) return undefined
-    this.banner(mes)
-    return this.told
-  }
-
-  /** Takes away what went wrong before, when that is tried again; unless the banner has gone on to something else. */
-  unsay(message: Message | undefined): void {
-    if (!message || message !== this.told || message.way === 1) return
-    this.told = this.refused = undefined
-    this.frame?.cmfToastHide()
-  }
-
-  /** A refusal of the servers: the screen may give way before anybody has read it. */
-  private refused?: Screen['told']
-
-  /**
-   * Whether the server did what a tap asked for. Every tap reads its answer here: when it did not, the user is told why,
-   * once, and the tap stops. `say` tells it elsewhere than in the banner; `lost` are words of the screen's own for no
-   * answer at all.
-   */
-  took<A extends Answer>(
-    answer: A | undefined,
-    { say = (text, way) => this.banner(text, way), lost = LOST }: Judging = {},
-  ): answer is A {
-    const done = answer?.res === 's'
-    // Who has left the screen is not told about it, and answers of a former session are none. But what he has gone back to
-    // was read before that change.
-    if (this.closed && done) showAgain()
-    if (this.closed || done) return done
-    // Who has gone on to another screen finds it in the banner when he comes back, and not over that one.
-    if (!this.state.shown) say = (text, way) => this.banner(text, way)
-    if (!answer) say(lost, 3)
-    else {
-      const mes = reasonOf(answer)
-      say(mes, 2)
-      if (this.told?.mes === mes) this.refused = this.told
-    }
-    return false
-  }
-
-  /**
-   * Asks in a dialog after something has been waited for. Who has gone on to another screen meanwhile is not asked there:
-   * that is a no.
-   */
-  async ask(question: Question | string): Promise<boolean> {
-    return this.state.shown && (await ask(question))
+  protected outlived(): void {
+    showAgain()
   }
 
   /** Gives a function that ends it. */

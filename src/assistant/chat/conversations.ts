@@ -1,6 +1,6 @@
 import { during } from '../../shell/loading'
-import { LOST } from '../../shell/navigation'
 import { toast } from '../../shell/over'
+import { LOST } from '../../shell/speaking'
 import { unknown } from '../../shell/who'
 import { askListed, askRuns, askShared, type Listed, replayRun, resumeRun } from './api'
 import { clearData } from './ask'

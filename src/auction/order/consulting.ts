@@ -1,6 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { useOnce } from '../../shell/guards'
-import { LOST, useScreen } from '../../shell/navigation'
+import { useScreen } from '../../shell/navigation'
+import { LOST } from '../../shell/speaking'
 import { askConsultingFee, type ConsultingFee, isPaid, orderConsulting } from '../../trade/payment/api'
 import { arrived, begunPayment, isTaken, WAITS } from '../../trade/payment/paid'
 import { useWechatPay } from '../../trade/payment/wechat_pay'

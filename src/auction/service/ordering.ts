@@ -1,5 +1,6 @@
-import { LOST, type Screen } from '../../shell/navigation'
+import type { Screen } from '../../shell/navigation'
 import { toast } from '../../shell/over'
+import { LOST } from '../../shell/speaking'
 import { begunPayment, isTaken } from '../../trade/payment/paid'
 import { addService, askDefaultContact } from '../api'
 import { isPayable, type ServiceOrder } from './order'

@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { plainAmount } from '../../common/money'
-import { type Message, useScreen } from '../../shell/navigation'
+import { useScreen } from '../../shell/navigation'
+import type { Message } from '../../shell/speaking'
 import { putInCart } from '../api'
 import { type CartItem, numberChange } from './item'
 

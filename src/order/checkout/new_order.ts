@@ -1,5 +1,6 @@
 import { useLoad } from '../../shell/load'
-import { LOST, useScreen } from '../../shell/navigation'
+import { useScreen } from '../../shell/navigation'
+import { LOST } from '../../shell/speaking'
 import { askWhere, isAbroad } from '../../trade/order/address'
 import { askDeposit } from '../../trade/order/api'
 import { acceptRisk } from '../../trade/order/before'

@@ -1,9 +1,9 @@
 import { askCards, type NamedCard } from '../../common/bank/api'
 import { boundOf } from '../../common/bank/cards'
 import type { Screen } from '../../shell/navigation'
-import { LOST } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
+import { LOST } from '../../shell/speaking'
 import { readCompany } from '../../shell/who'
 
 /** Who pays, and how he can. */
