@@ -116,10 +116,19 @@ test('a lot is written from its name to its review, and handed in once', async (
   expect(await phone.received('/goods/submission')).toHaveLength(1)
   expect(lotNamed('STM32G030 备料尾单')).toMatchObject([
     {
-      ...{ state_goods: 2, type_delivery: 3, id_division: '810000', day_duration_deal: 3 },
-      ...{ is_unit_price: 1, amount_goods: 1000, amount_quantifier: '千个', money_unit: 2 },
-      ...{ money_start: 500, money_step: 5, money_deposit: 346_000 },
-      ...{ pictures: [{ index: 1 }], papers: [{ name_file: '清单.svg' }] },
+      state_goods: 2,
+      type_delivery: 3,
+      id_division: '810000',
+      day_duration_deal: 3,
+      is_unit_price: 1,
+      amount_goods: 1000,
+      amount_quantifier: '千个',
+      money_unit: 2,
+      money_start: 500,
+      money_step: 5,
+      money_deposit: 346_000,
+      pictures: [{ index: 1 }],
+      papers: [{ name_file: '清单.svg' }],
     },
   ])
 })
@@ -145,7 +154,11 @@ test('a draft is kept and found again, and a half that did not load is never sav
   await told(page, '成功保存草稿')
   const { money_start, money_step, money_deposit, amount_goods } = before
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({
-    ...{ name_goods: 'ESP32-WROOM-32 整盘', money_start, money_step, money_deposit, amount_goods },
+    name_goods: 'ESP32-WROOM-32 整盘',
+    money_start,
+    money_step,
+    money_deposit,
+    amount_goods,
   })
 
   // The mode's own tap empties the prices, and a package has no quantity.

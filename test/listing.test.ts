@@ -80,7 +80,11 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await told(page, '提交审核成功')
   expect(await phone.received('/ic/submit/audit')).toHaveLength(1)
   expect(listing('KLV-7000')).toMatchObject({
-    ...{ state_goods: 2, stock: 48_000, min_buy: 100, batch_no: '不限年份', url_file: 'https://example.com/a.pdf' },
+    state_goods: 2,
+    stock: 48_000,
+    min_buy: 100,
+    batch_no: '不限年份',
+    url_file: 'https://example.com/a.pdf',
     prices: [
       { quantity: 100, price_cn: 73_600, price_hk: 0 },
       { quantity: 1_000, price_cn: 69_877, price_hk: 0 },

@@ -111,8 +111,14 @@ test('companies are found by industry, region, name and what they make, and the 
   await sheet(page).getByRole('button', { name: '确定选择' }).dblclick()
   await on(page, '邮件群发')
   expect(await handed()).toEqual({
-    ...{ type: 'xuanzhong', youxian: true, num: chosen.length, where: 'search', str: '' },
-    ...{ prod_1: '照明', prod_2: '', state_1: '440000' },
+    type: 'xuanzhong',
+    youxian: true,
+    num: chosen.length,
+    where: 'search',
+    str: '',
+    prod_1: '照明',
+    prod_2: '',
+    state_1: '440000',
     list: fresh.map((id) => ({ id })),
   })
 })

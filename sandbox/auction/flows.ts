@@ -15,8 +15,13 @@ type KeptBill = Bill & { company: number }
 function bills(world: World): KeptBill[] {
   const { company_id } = world.person('buyer').company!
   return Array.from({ length: 32 }, (_, n) => ({
-    ...{ id_payment: world.id(), id_ref: world.id(), company: company_id, ltm_pay: world.now() - (n + 1) * 155 * HOUR },
-    ...{ type_payment: 2, payment_dec: '平台咨询服务费', money: 86_000 + n * 5_000 },
+    id_payment: world.id(),
+    id_ref: world.id(),
+    company: company_id,
+    ltm_pay: world.now() - (n + 1) * 155 * HOUR,
+    type_payment: 2,
+    payment_dec: '平台咨询服务费',
+    money: 86_000 + n * 5_000,
   }))
 }
 
@@ -36,8 +41,15 @@ export function auctionMoney(app: Hono, world: World): void {
     const amount = lot.amount_goods
     const price_unit = lot.is_unit_price ? lot.money_start * amount : lot.money_start
     return {
-      ...{ id_goods_revision, name_goods, state_goods, money_unit, amount, amount_quantifier },
-      ...{ price_unit, price: order?.money_order ?? 0, state_order: order?.state_flow },
+      id_goods_revision,
+      name_goods,
+      state_goods,
+      money_unit,
+      amount,
+      amount_quantifier,
+      price_unit,
+      price: order?.money_order ?? 0,
+      state_order: order?.state_flow,
     }
   }
   app.get('/buyers/list/deposits', (c) =>
@@ -59,8 +71,15 @@ export function auctionMoney(app: Hono, world: World): void {
   const shown = ({ id_ref, type, ltm_create, deposit: { id_deposit, lot, company } }: Flow): ShownFlow => {
     const won = lot.id_order && leaderOf(lot.bids)?.id_auction === lot.numbers.get(company)
     return {
-      ...{ id_ref, type, ltm_create, id_deposit, sub_type: 1, money: lot.money_deposit },
-      ...{ id_order: won ? lot.id_order! : 0, id_goods_revision: lot.id_goods_revision, state_refund: 2 },
+      id_ref,
+      type,
+      ltm_create,
+      id_deposit,
+      sub_type: 1,
+      money: lot.money_deposit,
+      id_order: won ? lot.id_order! : 0,
+      id_goods_revision: lot.id_goods_revision,
+      state_refund: 2,
     }
   }
   app.get('/trade/get/payments', (c) =>

@@ -130,18 +130,38 @@ export const valuationOf = ({ money_start }: KeptLot): KeptLot['valued'] => ({
 
 /** What a lot is before anything but its name has been written. */
 const blank = (id_goods_revision: number, id_company: number, name_goods: string, now: number): KeptLot => ({
-  ...{ id_goods_revision, type_goods: 3, name_goods, id_company, ltm_create: now, state_goods: 1 },
-  ...{ flag_evaluate: 0, flag_edit: 0, catelog_goods: '', id_division: '', type_delivery: 0 },
-  ...{
-    is_green: 0,
-    has_tax: 0,
-    day_duration_deal: 0,
-    ltm_auction_start: now + 7 * DAY,
-    ltm_auction_end: now + 8 * DAY,
-  },
-  ...{ money_start: 0, money_step: 0, money_deposit: 0, money_unit: 0, is_unit_price: 0 },
-  ...{ amount_goods: 0, amount_quantifier: '', dura_auction: 0, delay_times: 0 },
-  ...{ pictures: [], samples: [], papers: [], reasons: [], bids: [], limit: 0, interested: 0 },
+  id_goods_revision,
+  type_goods: 3,
+  name_goods,
+  id_company,
+  ltm_create: now,
+  state_goods: 1,
+  flag_evaluate: 0,
+  flag_edit: 0,
+  catelog_goods: '',
+  id_division: '',
+  type_delivery: 0,
+  is_green: 0,
+  has_tax: 0,
+  day_duration_deal: 0,
+  ltm_auction_start: now + 7 * DAY,
+  ltm_auction_end: now + 8 * DAY,
+  money_start: 0,
+  money_step: 0,
+  money_deposit: 0,
+  money_unit: 0,
+  is_unit_price: 0,
+  amount_goods: 0,
+  amount_quantifier: '',
+  dura_auction: 0,
+  delay_times: 0,
+  pictures: [],
+  samples: [],
+  papers: [],
+  reasons: [],
+  bids: [],
+  limit: 0,
+  interested: 0,
   numbers: new Map(RIVALS.map((rival) => [rival, numberOf(rival)])),
 })
 
@@ -228,8 +248,14 @@ export function another(world: World, lot: KeptLot): KeptLot {
   const ltm_auction_start = world.now()
   const fresh: KeptLot = {
     ...lot,
-    ...{ id_goods_revision: id, ltm_auction_start, ltm_auction_end: ltm_auction_start + HOUR },
-    ...{ state_goods: 6, delay_times: 0, bids: [], id_order: undefined, numbers: new Map(lot.numbers) },
+    id_goods_revision: id,
+    ltm_auction_start,
+    ltm_auction_end: ltm_auction_start + HOUR,
+    state_goods: 6,
+    delay_times: 0,
+    bids: [],
+    id_order: undefined,
+    numbers: new Map(lot.numbers),
   }
   world.part(lots).set(id, fresh)
   return fresh

@@ -57,15 +57,34 @@ export function auctionOrders(world: World): Map<number, KeptOrder> {
     const ended = state === 1 ? since : since - 4 * DAY
     const lot = addLot(world, seller, name!)
     Object.assign(lot, {
-      ...{ state_goods: 8, catelog_goods: 'C102', id_division: 440300, type_delivery: 8, day_duration_deal: 3 },
-      ...{ ltm_create: ended - 9 * DAY, ltm_auction_start: ended - HOUR, ltm_auction_end: ended, dura_auction: 60 },
-      ...{ money_start, money_step, is_unit_price, amount_goods, amount_quantifier: cells[5], money_unit },
-      ...{ money_deposit: 2_000_000, pictures, samples, papers, interested: 120 + (amount_goods % 90) },
+      state_goods: 8,
+      catelog_goods: 'C102',
+      id_division: 440300,
+      type_delivery: 8,
+      day_duration_deal: 3,
+      ltm_create: ended - 9 * DAY,
+      ltm_auction_start: ended - HOUR,
+      ltm_auction_end: ended,
+      dura_auction: 60,
+      money_start,
+      money_step,
+      is_unit_price,
+      amount_goods,
+      amount_quantifier: cells[5],
+      money_unit,
+      money_deposit: 2_000_000,
+      pictures,
+      samples,
+      papers,
+      interested: 120 + (amount_goods % 90),
     })
     lot.numbers.set(buyer, numberOf(buyer))
     lot.bids = [buyer, RIVALS[0]!, buyer, RIVALS[1]!, RIVALS[0]!].map((company, at) => ({
-      ...{ ordinal_bid: 5 - at, id_auction: numberOf(company), is_accept: 1 },
-      ...{ price_bid: money_start + (4 - at) * money_step, ltm_bid: ended - (at * 7 + 1) * MINUTE },
+      ordinal_bid: 5 - at,
+      id_auction: numberOf(company),
+      is_accept: 1,
+      price_bid: money_start + (4 - at) * money_step,
+      ltm_bid: ended - (at * 7 + 1) * MINUTE,
     }))
     const order = orderOf(world, lot, state, ended)
     Object.assign(order, { comment_flow: cells[8] ?? '', ltm_expired_at: deadlineOf(state, since) })
@@ -80,10 +99,19 @@ export function orderOf(world: World, lot: KeptLot, state_flow: number, ltm_stat
   const [id_company_buyer] = [...lot.numbers].find(([, number]) => number === id_auction)!
   const amount = lot.amount_goods
   return {
-    ...{ id_order: (lot.id_order ??= world.id()), lot, id_goods_revision: lot.id_goods_revision },
-    ...{ id_company_sales: lot.id_company, id_company_buyer, state_flow, comment_flow: '' },
-    ...{ price_unit: price_bid, money_order: lot.is_unit_price ? price_bid * amount : price_bid, amount },
-    ...{ money_unit: lot.money_unit, ltm_state_create, ltm_expired_at: deadlineOf(state_flow, ltm_state_create) },
+    id_order: (lot.id_order ??= world.id()),
+    lot,
+    id_goods_revision: lot.id_goods_revision,
+    id_company_sales: lot.id_company,
+    id_company_buyer,
+    state_flow,
+    comment_flow: '',
+    price_unit: price_bid,
+    money_order: lot.is_unit_price ? price_bid * amount : price_bid,
+    amount,
+    money_unit: lot.money_unit,
+    ltm_state_create,
+    ltm_expired_at: deadlineOf(state_flow, ltm_state_create),
   }
 }
 

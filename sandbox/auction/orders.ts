@@ -187,8 +187,16 @@ export function auctionSales(app: Hono, world: World): void {
     const { lot, state_flow, ltm_state_create, money_order, money_unit, id_order, amount } = order
     const { id_goods_revision, name_goods, amount_quantifier } = lot
     return {
-      ...{ id_order, id_goods_revision, name_goods, url_pic: faceOf(c, lot), amount, amount_quantifier },
-      ...{ ltm_order_create: ltm_state_create, state_order: state_flow, price: money_order, money_unit },
+      id_order,
+      id_goods_revision,
+      name_goods,
+      url_pic: faceOf(c, lot),
+      amount,
+      amount_quantifier,
+      ltm_order_create: ltm_state_create,
+      state_order: state_flow,
+      price: money_order,
+      money_unit,
     }
   }
   for (const [side, all, count, probe] of [

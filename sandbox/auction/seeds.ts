@@ -3,8 +3,12 @@ import type { World } from '../world/world'
 /** Somebody who lacks everything that a bid needs, but a certified company. */
 export function seedBidder(world: World): void {
   const company = {
-    ...{ company_id: 2_160, company_name: '惠州市松果电子有限公司', org_type: 1 as const, sign_status: 2 as const },
-    ...{ mch_id: 'MCH2160', id_bank_member: '-1' },
+    company_id: 2_160,
+    company_name: '惠州市松果电子有限公司',
+    org_type: 1 as const,
+    sign_status: 2 as const,
+    mch_id: 'MCH2160',
+    id_bank_member: '-1',
   }
   world.companies.set(company.company_id, company)
   world.people.push({

@@ -17,7 +17,8 @@ export function onSite(app: Hono, world: World): void {
   world.part(services)
   const shown = (c: Context, service: KeptService) => ({
     ...Object.fromEntries(Object.entries(service).filter(([key]) => !HIDDEN.includes(key))),
-    ...{ order_ref_str: service.lot.name_goods, url_pic: faceOf(c, service.lot) },
+    order_ref_str: service.lot.name_goods,
+    url_pic: faceOf(c, service.lot),
   })
   const withService = (c: Context, id: unknown, run: (service: KeptService, person: Person) => Response) =>
     signedIn(c, world, (person) => {
@@ -147,7 +148,10 @@ export function onSite(app: Hono, world: World): void {
     for (const one of own) one.is_default = one === chosen ? 1 : ''
   }
   const written = ({ name, sex, phone, email, is_default }: Record<string, unknown>) => ({
-    ...{ name: String(name), sex: Number(sex), phone: String(phone), email: String(email) },
+    name: String(name),
+    sex: Number(sex),
+    phone: String(phone),
+    email: String(email),
     is_default: Number(is_default) === 1 ? (1 as const) : ('' as const),
   })
   app.get('/contact/default', (c) =>

@@ -65,9 +65,20 @@ export function services(world: World): KeptService[] {
   const buyer = world.person('buyer')
   const [{ id_contact }] = contactsOf(world, buyer) as [Contact]
   const kept = (lot: KeptLot, id_serv: number, pay_flag: number, state_order: number, ltm_create: number) => ({
-    ...{ id_serv_order: world.id(), buyer, lot, id_serv, pay_flag, state_order, id_contact, type_pay: 2 },
-    ...{ order_ref: lot.id_goods_revision, id_order_chg: '0', amount: priceOf(world, id_serv, lot) },
-    ...{ ltm_create, ltm_update: ltm_create, id_payment: pay_flag > 1 ? world.id() : undefined },
+    id_serv_order: world.id(),
+    buyer,
+    lot,
+    id_serv,
+    pay_flag,
+    state_order,
+    id_contact,
+    type_pay: 2,
+    order_ref: lot.id_goods_revision,
+    id_order_chg: '0',
+    amount: priceOf(world, id_serv, lot),
+    ltm_create,
+    ltm_update: ltm_create,
+    id_payment: pay_flag > 1 ? world.id() : undefined,
   })
   const first = ORDERED.map(([lot, kind, pay, state, ago, changed]): KeptService => {
     const at = world.now() - Number(ago) * DAY
@@ -112,8 +123,15 @@ export function addService(
   const [now, price] = [world.now(), priceOf(world, given.id_serv, given.lot)]
   const made: KeptService = {
     ...given,
-    ...{ id_serv_order: world.id(), order_ref: given.lot.id_goods_revision, type_pay: 2, pay_flag: 1, state_order: 1 },
-    ...{ id_order_chg: String(former?.id_serv_order ?? 0), amount: price - paid, ltm_create: now, ltm_update: now },
+    id_serv_order: world.id(),
+    order_ref: given.lot.id_goods_revision,
+    type_pay: 2,
+    pay_flag: 1,
+    state_order: 1,
+    id_order_chg: String(former?.id_serv_order ?? 0),
+    amount: price - paid,
+    ltm_create: now,
+    ltm_update: now,
   }
   world.part(services).unshift(made)
   putUp(world, made)
@@ -125,7 +143,10 @@ export function putUp(world: World, service: KeptService): void {
   const { buyer, id_serv_order, amount } = service
   const step = (state_order: number) => Object.assign(service, { state_order, ltm_update: world.now() })
   const bill = {
-    ...{ buyer, kind: 'serv', money: amount, open: () => isOpen(service) },
+    buyer,
+    kind: 'serv',
+    money: amount,
+    open: () => isOpen(service),
     paid: ({ id_payment }: { id_payment: number | string }) => {
       Object.assign(service, { pay_flag: 2, ltm_update: world.now(), id_payment })
       world.after(15_000, () => service.state_order === 1 && step(2))
@@ -148,7 +169,11 @@ export function contactsOf(world: World, { as, user }: Person): Contact[] {
   const known = all.get(user.id)
   if (known) return known
   const contact = (name: string, sex: number, phone: string, email: string) => ({
-    ...{ id_contact: world.id(), name, sex, phone, email },
+    id_contact: world.id(),
+    name,
+    sex,
+    phone,
+    email,
     is_default: '' as Contact['is_default'],
   })
   const own = [{ ...contact(user.uname || '本人', 1, user.uphone ?? '', user.uemail ?? ''), is_default: 1 as const }]

@@ -162,8 +162,20 @@ export function sellersQuotations(app: Hono, world: World): void {
           line!,
           { id_company, uid },
           {
-            ...{ id, id_goods, code, brand, goods_package, batch_no, day_delivery, qty_unit },
-            ...{ min_unit, min_buy, list, limit_freepost, desc_goods, hour_expired: Number(hour_expired) },
+            id,
+            id_goods,
+            code,
+            brand,
+            goods_package,
+            batch_no,
+            day_delivery,
+            qty_unit,
+            min_unit,
+            min_buy,
+            list,
+            limit_freepost,
+            desc_goods,
+            hour_expired: Number(hour_expired),
           },
         )
         kept().drafts.delete(id)

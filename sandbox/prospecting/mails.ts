@@ -139,7 +139,12 @@ function sentMails(app: Hono, world: World): void {
     const { prod_1, prod_2 } = first!.company
     const prod = many ? mail.prod : prod_2 || prod_1
     return {
-      ...{ id_task, ltm_create, prod, id_division, total_company: to.length, total_mail: mailsOf(mail) },
+      id_task,
+      ltm_create,
+      prod,
+      id_division,
+      total_company: to.length,
+      total_mail: mailsOf(mail),
       id_company_recv: many ? 0 : first!.company.id,
       name_company: many ? '' : first!.company.name,
       has_click: to.some(isOpen) ? 1 : 0,
@@ -179,8 +184,13 @@ function sentMails(app: Hono, world: World): void {
       const log = to.map((recipient, n) => {
         const { id, name, prod_1, prod_2 } = recipient.company
         return {
-          ...{ id: id_task * 1_000 + n, id_company: id, id_mail: id_task, name_company: name, ltm_create },
-          ...{ has_click: isOpen(recipient), prod: prod_2 || prod_1 },
+          id: id_task * 1_000 + n,
+          id_company: id,
+          id_mail: id_task,
+          name_company: name,
+          ltm_create,
+          has_click: isOpen(recipient),
+          prod: prod_2 || prod_1,
         }
       })
       return ok(c, pageOf(log, page))

@@ -66,8 +66,12 @@ function join(
   company_name: string,
 ): Person {
   const company = {
-    ...{ company_id, company_name, org_type: 1 as const, sign_status: 2 as const },
-    ...{ mch_id: `MCH${company_id}`, id_bank_member: `BM${company_id}` },
+    company_id,
+    company_name,
+    org_type: 1 as const,
+    sign_status: 2 as const,
+    mch_id: `MCH${company_id}`,
+    id_bank_member: `BM${company_id}`,
     company_address: '芯桥路18号云栈大厦502室',
   }
   const user = { id, uid: `K${id}`, uname, uphone: `1510000${id}`, uemail: `${shown.as}@kalvo.test`, is_identify: 2 }

@@ -20,8 +20,22 @@ const TEXTS = {
 const MOST_BYTES = 2 * 1_024 * 1_024
 
 export const newStore = (id_company: number, name: string, now: number): Store => ({
-  ...{ id_company, name, state: 1, level: 0, ltm_create: now, ltm_expire: 0, num_star: 0, deposit: 0 },
-  ...{ tel: '', qq: '', wechat: '', email: '', web_site: '', products: '', addr_shop: '', desc_shop: '' },
+  id_company,
+  name,
+  state: 1,
+  level: 0,
+  ltm_create: now,
+  ltm_expire: 0,
+  num_star: 0,
+  deposit: 0,
+  tel: '',
+  qq: '',
+  wechat: '',
+  email: '',
+  web_site: '',
+  products: '',
+  addr_shop: '',
+  desc_shop: '',
 })
 
 export const isOpen = (store: Store | undefined, world: World): boolean =>

@@ -126,12 +126,21 @@ function transfers(world: World, holder: number, day: number): void {
     const createTime = world.now() - (month * 30 + day) * DAY
     const id = world.id()
     purse.topUps.push({
-      ...{ id, txSN: `CZ${id}`, createTime, amount: 5_000_000 + month * 350_000, servFee: 0 },
-      ...{ type: 3, status: month === 4 ? '80' : '30' },
+      id,
+      txSN: `CZ${id}`,
+      createTime,
+      amount: 5_000_000 + month * 350_000,
+      servFee: 0,
+      type: 3,
+      status: month === 4 ? '80' : '30',
     })
     purse.withdrawals.push({
-      ...{ id: world.id(), createTime: createTime - 9 * DAY, amount: 1_999_800 + month * 120_000, servFee: 200 },
-      ...{ status: month === 2 ? '40' : '30', bindingTxSN },
+      id: world.id(),
+      createTime: createTime - 9 * DAY,
+      amount: 1_999_800 + month * 120_000,
+      servFee: 200,
+      status: month === 2 ? '40' : '30',
+      bindingTxSN,
     })
   }
 }
@@ -156,8 +165,15 @@ function yearOf(world: World, holder: number): void {
       const fen = intoDeposit ? 100_000 : amount
       const servFee = feeOf(fen, '10')
       topUps.push({
-        ...{ id, txSN: `CZ${id}`, createTime, amount: fen + servFee, servFee, status },
-        ...{ type: intoDeposit ? 1 : 0, paymentWay: '10', bindingTxSN },
+        id,
+        txSN: `CZ${id}`,
+        createTime,
+        amount: fen + servFee,
+        servFee,
+        status,
+        type: intoDeposit ? 1 : 0,
+        paymentWay: '10',
+        bindingTxSN,
       })
       if (status === '30' && intoDeposit) deposit -= fen
       else if (status === '30') balance -= fen

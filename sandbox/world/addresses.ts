@@ -5,7 +5,12 @@ import type { Person, World } from './world'
 /** Where each buyer's goods can go, by `holderOf` him. One of them is the default. */
 export function addresses(world: World) {
   const at = (uname: string, phone: string, id_division: string, address_text: string, address: string) => ({
-    ...{ id: world.id(), uname, phone, id_division, address_text, address },
+    id: world.id(),
+    uname,
+    phone,
+    id_division,
+    address_text,
+    address,
     is_default: 0,
   })
   const haitu: Address[] = [

@@ -1,7 +1,7 @@
 import type { PurchaseRequest, SellerMessage } from '../../src/mall/seeking/seek'
 import type { Category } from '../../src/trade/listing/category'
 import type { Delivery, Listing, PriceTier } from '../../src/trade/listing/listing'
-import type { Store, StorePicture } from '../../src/trade/store/store'
+import { isGold, type Store, type StorePicture } from '../../src/trade/store/store'
 import { AUCTION_CATALOGUE, CATALOGUE, FIRST_GOODS, REQUESTS, rowsOf, type Seller, SELLERS } from './sellers'
 import type { World } from './world'
 
@@ -126,8 +126,8 @@ function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller
     products: at_home,
     addr_shop: `${company_name.slice(0, 3)}电子市场${roll(6) + 1}楼${roll(80) + 1}号`,
     desc_shop,
-    num_star: level === 40 ? 5 : level >= 30 ? 4 : 3,
-    deposit: level === 40 ? 5_000_000 : level >= 30 ? 1_000_000 : 0,
+    num_star: isGold({ level }) ? 5 : level >= 30 ? 4 : 3,
+    deposit: isGold({ level }) ? 5_000_000 : level >= 30 ? 1_000_000 : 0,
   }
 }
 
@@ -178,10 +178,10 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
       ltm_create: created,
       ltm_puton: created + DAY / 2,
       days_expire: 365,
-      prices: tiers(price, lot, seller.level === 40 || (seller.level === 30 && !roll(2)), !first && !roll(12)),
+      prices: tiers(price, lot, isGold(seller) || (seller.level === 30 && !roll(2)), !first && !roll(12)),
       deliveries: [
         { id_goods: 0, type_delivery: 1, day_delivery: 1 + roll(7) },
-        ...(seller.level === 40 ? [{ id_goods: 0, type_delivery: 2 as const, day_delivery: 3 + roll(8) }] : []),
+        ...(isGold(seller) ? [{ id_goods: 0, type_delivery: 2 as const, day_delivery: 3 + roll(8) }] : []),
       ],
       is_top: !!first?.[3],
     }

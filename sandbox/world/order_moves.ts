@@ -2,6 +2,7 @@ import type { Order } from '../../src/trade/order/record'
 import type { Side } from '../../src/trade/order/state'
 import { orderable, piecesOf } from '../../src/trade/quotation/ladder'
 import type { Bargain } from '../../src/trade/quotation/record'
+import { isGold } from '../../src/trade/store/store'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { notify } from './notices'
@@ -236,7 +237,7 @@ function refill(world: World, holder: number, lost: number): void {
 export function priceOrder(world: World, { order }: Trade): void {
   const line = order.details[0]!
   order.money_order = Math.floor((line.price * line.quantity) / 100)
-  const free = world.part(market).stores.get(order.id_saler)?.level === 40
+  const free = isGold(world.part(market).stores.get(order.id_saler))
   order.serv_fee = free ? 0 : Math.floor(order.money_order / 100)
   order.flag_freepost = order.money_order >= Number(quotationOf(world, order)?.limit_freepost) * 100 ? 1 : 0
 }

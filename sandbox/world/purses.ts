@@ -82,7 +82,13 @@ export function payIn(world: World, holder: number, pocket: 'balance' | 'deposit
   move(world, amount, [world.part(outside), 'cards'], [accountOf(world, holder), pocket])
   const id = world.id()
   topUps.unshift({
-    ...{ id, txSN: `CZ${id}`, createTime: world.now(), amount, servFee: 0, status: '30' },
-    ...{ type: pocket === 'deposit' ? 1 : 3, bindingTxSN: cards[0]?.bindingTxSN },
+    id,
+    txSN: `CZ${id}`,
+    createTime: world.now(),
+    amount,
+    servFee: 0,
+    status: '30',
+    type: pocket === 'deposit' ? 1 : 3,
+    bindingTxSN: cards[0]?.bindingTxSN,
   })
 }

@@ -36,8 +36,12 @@ export function writtenBy(n: number): Pick<Written, 'uid' | 'ip' | 'id_division'
 export function askFor(world: World, { id, id_company, ...listing }: Goods): void {
   const details = [
     {
-      ...{ code: listing.code_goods, brand: listing.brand_goods, goods_package: listing.package_goods },
-      ...{ batch_no: listing.batch_no, flag_replace: 0, ltm_delivery: world.now() + 10 * DAY },
+      code: listing.code_goods,
+      brand: listing.brand_goods,
+      goods_package: listing.package_goods,
+      batch_no: listing.batch_no,
+      flag_replace: 0,
+      ltm_delivery: world.now() + 10 * DAY,
       count: Math.max(listing.min_buy, Math.floor((listing.stock - listing.stock_withhold) / 10), 1),
     },
   ]

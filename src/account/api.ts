@@ -54,8 +54,14 @@ export const signInByCode = (account: string, valid_code: string) =>
 export const askServerTime = async () => (await server.get('/get/biztime', {}, NOBODY)) as number | undefined
 export const signInByWechat = (person: { unionid: string; openid: string; nickname: string; appid: number }) =>
   server.post<string>('/user/wechat/app/login', person, NOBODY)
-export const register = (mobile: string, sms_code: string, password: string, password1: string) =>
-  server.post('/user/register', { mobile, sms_code, password, password1 })
+type NewPassword = {
+  mobile: string
+  sms_code: string
+  password: string
+  /** Typed once more. */
+  password1: string
+}
+export const register = (account: NewPassword) => server.post('/user/register', account)
 
 /** Ends the session. The profile does it by a GET, as the servers have it. */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
@@ -94,8 +100,7 @@ export const changePassword = (password: string, password1: string) =>
   server.post('/member/update/psw', { password, password1 }, AJAX)
 export const resetPassword = (password: string, password1: string, uid_str?: string) =>
   server.post('/user/reset/psw', { password, password1, uid_str })
-export const resetPasswordBySms = (mobile: string, sms_code: string, password: string, password1: string) =>
-  server.post('/user/reset/psw/valid/mobile', { mobile, sms_code, password, password1 })
+export const resetPasswordBySms = (account: NewPassword) => server.post('/user/reset/psw/valid/mobile', account)
 /** Whose password is to be changed. */
 export const checkResetMail = (email: string, validCode: string) =>
   server.post<never, { uid?: string }>('/user/reset/psw/email/valid', { email, validCode })

@@ -57,7 +57,8 @@ export const findLots = (catelogs: string, name: string, page_no: number) =>
 
 export const askFollows = (currentPage: number) =>
   server.get<never, { page?: { list?: Follow[]; totalPage?: number } }>('/buysaler/store/goods/page', {
-    ...{ currentPage, pageSize: 7 },
+    currentPage,
+    pageSize: 7,
   })
 export const askFollowed = (id: Id) => server.get<boolean>(at`/buysaler/has/stored/goods/${id}`)
 /** Or no longer. */

@@ -92,7 +92,7 @@ export const moveOrder = (id_order: string, id_addr_goods: string) =>
     return !!to && orderSays('buyer', id_order, ({ addr }) => addr === `${to.uname};${to.phone};${to.address}`)()
   })
 
-/** Money moves: no answer is looked up by `askPayment`, before anything is paid again. */
+/** Money moves: when its answer got lost, `askPayment` tells what became of it, before anything is paid again. */
 export const payOrder = (id_order: string, payment: Record<string, string>) =>
   server.post<BankResult>(at`/icorder/pay/${id_order}`, payment)
 export const confirmPayment = (id: string | number | undefined, smsCode: string) =>

@@ -163,7 +163,9 @@ export function usePages<Row>(
     /** `face.vue` with this stands below the rows, or in their place. */
     face: computed(() => ({
       key: rows.value.length, // it doesn't move below new rows, but stands there anew
-      ...{ state: state.value, why: why.value, onAgain: more },
+      state: state.value,
+      why: why.value,
+      onAgain: more,
     })),
     more,
     /** From the first page. `keep` leaves the rows on screen until the new ones are there. */

@@ -120,7 +120,11 @@ export const voteRun = (
 ) =>
   orArrived(
     aiServer.post('/agent/chat/vote', {
-      ...{ session_id, chat_run_id, vote_status: vote || '0', vote_reason, vote_other_content },
+      session_id,
+      chat_run_id,
+      vote_status: vote || '0',
+      vote_reason,
+      vote_other_content,
     }),
     runSays(session_id, chat_run_id, ({ vote_status }) => Number(vote_status) === vote),
   )

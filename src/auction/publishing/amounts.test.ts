@@ -17,7 +17,9 @@ test.each([
 ])('%s for each of %s in currency %s', (money_start, amount_goods, money_unit, money_step, money_deposit) => {
   const { money_step: step, money_deposit: deposit } = suggested({
     ...emptyWritten(),
-    ...{ money_start, amount_goods, money_unit },
+    money_start,
+    amount_goods,
+    money_unit,
   })
   expect([step, deposit]).toEqual([money_step, money_deposit])
 })

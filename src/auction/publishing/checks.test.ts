@@ -2,10 +2,23 @@ import { expect, test } from 'vitest'
 import { faultOf, type Whole } from './checks'
 
 const fine: Whole = {
-  ...{ name_goods: 'STM32 余料', catelog_goods: 'C102', category: '集成电路', is_green: '', has_tax: '0' },
-  ...{ type_delivery: '1', id_division: '440300', day_duration_deal: '0' },
-  ...{ is_unit_price: '1', amount_goods: '99999999', amount_quantifier: '个', money_unit: '1' },
-  ...{ money_start: '9999999999.999', money_step: '10000000000', money_deposit: '10', pictures: 1, papers: 1 },
+  name_goods: 'STM32 余料',
+  catelog_goods: 'C102',
+  category: '集成电路',
+  is_green: '',
+  has_tax: '0',
+  type_delivery: '1',
+  id_division: '440300',
+  day_duration_deal: '0',
+  is_unit_price: '1',
+  amount_goods: '99999999',
+  amount_quantifier: '个',
+  money_unit: '1',
+  money_start: '9999999999.999',
+  money_step: '10000000000',
+  money_deposit: '10',
+  pictures: 1,
+  papers: 1,
 }
 
 test.each<[change: Partial<Whole>, words: string | undefined]>([

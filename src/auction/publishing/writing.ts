@@ -30,12 +30,10 @@ export function useWriting(id: string) {
     type_delivery: { hint: '请选择交货方式' },
     id_division: { hint: '请选择交货地点' },
     day_duration_deal: { hint: '交货时限' },
-    ...{
-      amount_goods: { hint: '0' },
-      money_start: { hint: '0' },
-      money_step: { hint: '0' },
-      money_deposit: { hint: '0' },
-    },
+    amount_goods: { hint: '0' },
+    money_start: { hint: '0' },
+    money_step: { hint: '0' },
+    money_deposit: { hint: '0' },
   })
 
   const draft = useKept(

@@ -5,9 +5,17 @@ export type Half = Record<string, unknown>
 
 /** How a lot starts of which the servers know no prices yet. */
 export const NO_PRICES: Half = {
-  ...{ is_unit_price: 0, amount_goods: 0, amount_quantifier: '', money_unit: 0 },
-  ...{ money_start: 0, money_step: 0, money_deposit: 0, money_top: 0 },
-  ...{ delay_times: '', dura_auction: '', id_goods_revision: 0 },
+  is_unit_price: 0,
+  amount_goods: 0,
+  amount_quantifier: '',
+  money_unit: 0,
+  money_start: 0,
+  money_step: 0,
+  money_deposit: 0,
+  money_top: 0,
+  delay_times: '',
+  dura_auction: '',
+  id_goods_revision: 0,
 }
 
 /**
@@ -15,10 +23,20 @@ export const NO_PRICES: Half = {
  * `money_unit` says, not in thousandths.
  */
 export const emptyWritten = () => ({
-  ...{ name_goods: '', catelog_goods: '', is_green: '', has_tax: '' },
-  ...{ type_delivery: '', id_division: '', day_duration_deal: '' },
-  ...{ is_unit_price: '0', amount_goods: '', amount_quantifier: '', money_unit: '' },
-  ...{ money_start: '', money_step: '', money_deposit: '' },
+  name_goods: '',
+  catelog_goods: '',
+  is_green: '',
+  has_tax: '',
+  type_delivery: '',
+  id_division: '',
+  day_duration_deal: '',
+  is_unit_price: '0',
+  amount_goods: '',
+  amount_quantifier: '',
+  money_unit: '',
+  money_start: '',
+  money_step: '',
+  money_deposit: '',
 })
 export type Written = ReturnType<typeof emptyWritten>
 

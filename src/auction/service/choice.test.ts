@@ -4,8 +4,11 @@ import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
 
 const MINUTE = 60_000
 const before: Situation = {
-  ...{ time: { p2: 2_880, p3: 360 }, starts: 5_000 * MINUTE, ends: 6_000 * MINUTE },
-  ...{ is_get: false, ordered: false },
+  time: { p2: 2_880, p3: 360 },
+  starts: 5_000 * MINUTE,
+  ends: 6_000 * MINUTE,
+  is_get: false,
+  ordered: false,
 }
 const after = { ...before, starts: -2, ends: -1, is_get: true }
 const has = (id_serv: number, pay_flag: number) => ({ ordered: true, pay_data: { id_serv, pay_flag } })

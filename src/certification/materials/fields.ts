@@ -121,9 +121,19 @@ export const TRADES = [
 
 export const newMaterials = (): Materials => ({
   ...(Object.fromEntries(columns.map(([name, { start }]) => [name, start])) as Fields),
-  ...{ cert_choose_type: 1, idcard_choose_type: 1, jbidcard_choose_type: 1 },
-  ...{ img1: null, img2: null, img3: null, img4: null, img5: null },
-  ...{ img6: null, img7: null, img8: null, img9: null, img10: null },
+  cert_choose_type: 1,
+  idcard_choose_type: 1,
+  jbidcard_choose_type: 1,
+  img1: null,
+  img2: null,
+  img3: null,
+  img4: null,
+  img5: null,
+  img6: null,
+  img7: null,
+  img8: null,
+  img9: null,
+  img10: null,
 })
 
 export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13

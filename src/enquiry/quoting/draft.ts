@@ -118,10 +118,22 @@ export function quotationOf(draft: Draft, common: { hour_expired: string; limit_
     price: priceOf(price),
   }))
   return {
-    ...{ id, id_enquiry_detail, id_goods, goods_data },
-    ...{ code, brand, goods_package, batch_no, desc_goods },
-    ...{ day_delivery, day_delivery_t: `${day_delivery}天`, qty_unit, qty_unit_t: unitOf(qty_unit) },
-    ...{ min_unit, min_buy, list },
+    id,
+    id_enquiry_detail,
+    id_goods,
+    goods_data,
+    code,
+    brand,
+    goods_package,
+    batch_no,
+    desc_goods,
+    day_delivery,
+    day_delivery_t: `${day_delivery}天`,
+    qty_unit,
+    qty_unit_t: unitOf(qty_unit),
+    min_unit,
+    min_buy,
+    list,
     stock: 0, // what can be ordered is the listing's
     ...common,
   }

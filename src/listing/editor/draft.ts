@@ -14,8 +14,14 @@ export interface Draft {
 }
 
 export const emptyDraft = (): Draft => ({
-  ...{ code_goods: '', brand_goods: '', package_goods: '', batch_no: '' },
-  ...{ stock: '', min_buy: '', desc_goods: '', link: '' },
+  code_goods: '',
+  brand_goods: '',
+  package_goods: '',
+  batch_no: '',
+  stock: '',
+  min_buy: '',
+  desc_goods: '',
+  link: '',
 })
 
 export function draftOf(listing: Listing): Draft {

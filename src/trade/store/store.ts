@@ -29,10 +29,13 @@ export interface StorePicture {
   url_pic: string
 }
 
+/** The best stores, which pay no fee. */
+export const isGold = (store: Seller | null | undefined): boolean => Number(store?.level) === 40 // it can come as a text
+
 /** The tag of a store's level: its words, and its look in `look.css`. */
 export function levelOf(level: number | undefined): { name: string; look: string } | undefined {
-  const code = Number(level) // it can come as a text
-  if (code === 40) return { name: '金牌旗舰店', look: 'gold' }
+  const code = Number(level)
+  if (isGold({ level })) return { name: '金牌旗舰店', look: 'gold' }
   if (code === 2 || code === 30) return { name: '旗舰店铺', look: 'flagship' }
   if (code === 1 || code === 10) return { name: '普通店铺', look: '' }
 }
