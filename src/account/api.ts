@@ -74,7 +74,7 @@ export const tellDevice = (cid: string) => server.post('/getui/add/update', { ci
 // ---- Codes ----
 
 /** Whether somebody is registered with a number: "1" yes, "0" no. "2" is free too, but only to register with. */
-export const mobileExists = (phone: string, options: Options = NOBODY) =>
+export const askRegistered = (phone: string, options: Options = NOBODY) =>
   server.get<string>(at`/user/mobile/exist/${phone}`, {}, options)
 
 type Sent = { time?: number }
@@ -161,7 +161,7 @@ export const removeMember = (uid: string) =>
 /** Who has no account yet gets one with this name and password: by that it can be told whether he has been invited. */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
   orArrived(server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }), async () => {
-    const there = invited.init_psw && (await mobileExists(invited.account))?.data
+    const there = invited.init_psw && (await askRegistered(invited.account))?.data
     return there === '1' || (there === '0' && NOT_ARRIVED)
   })
 

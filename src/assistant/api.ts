@@ -21,7 +21,7 @@ interface Beans {
   freeTimes: number
 }
 /** Reads the beans and free questions that are left. What could not be asked stays as it was. */
-export async function getUserBalance(): Promise<Answer<Beans> | undefined> {
+export async function askBeans(): Promise<Answer<Beans> | undefined> {
   const answer = await aiServer.get<never, Balance>('/balance/get')
   if (!answer || answer.res === 'f') return answer && { ...answer, data: undefined }
   const data = { balance: Number(answer.balance) || 0, freeTimes: Number(answer.freeTimes) || 0 }
@@ -36,7 +36,7 @@ const listed = <T>(answer: Answer<T[]> | undefined): Answer<T[]> | undefined =>
   answer && answer.res !== 'f' ? { ...answer, res: 's', data: recordsOf(answer.data) } : answer
 
 /** The plans of one type. */
-export async function getPaymentSetMeals(type: BeanPlan['type']): Promise<Answer<BeanPlan[]> | undefined> {
+export async function askBeanPlans(type: BeanPlan['type']): Promise<Answer<BeanPlan[]> | undefined> {
   const answer = listed(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
   return answer && { ...answer, data: answer.data?.filter((plan) => Number(plan.type) === type) }
 }

@@ -48,7 +48,7 @@ export const askParameter = (id: string, how?: Options) =>
   server.get<{ param_value: number | string }>(at`/anon/goods/auction/bizparam/${id}`, {}, how)
 
 /** Seven at a time: those in a category, of a name, or all. */
-export const findLots = (catelogs: string, name: string, page_no: number) =>
+export const askLots = (catelogs: string, name: string, page_no: number) =>
   server.get<{ goods?: Found[]; page_amount?: number }>(
     '/anon/goods/list/query',
     { catelogs: catelogs || undefined, name: name || undefined, page_no, page_size: 7 },

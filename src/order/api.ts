@@ -1,7 +1,7 @@
 import type { BankResult } from '../common/bank/result'
 import { at, listOf, orArrived, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
-import { askAddress, askAddresses, isMaking, orderSays, readOrdersOn, WIRE } from '../trade/order/api'
+import { askAddress, askAddresses, askOrdersSoFar, isMaking, orderSays, WIRE } from '../trade/order/api'
 import type { Order } from '../trade/order/record'
 import {
   isAgreed,
@@ -75,7 +75,7 @@ export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[])
   return orArrived(
     sending,
     async (known) =>
-      (await readOrdersOn(id_quotation))?.data?.find(
+      (await askOrdersSoFar(id_quotation))?.data?.find(
         ({ id_order, details }) =>
           !known.includes(String(id_order)) && Number(details?.[0]?.quantity ?? quantity) === quantity,
       ),

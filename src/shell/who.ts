@@ -52,7 +52,7 @@ export async function askUser(): Promise<Known<Person | null>> {
 }
 
 /**
- * What somebody is or has, for `useLoad`. A refusal tells it only where it says that there is nothing: for want of rights or of
+ * What somebody is or has. `ask…OrWhy` are for `useLoad`, and for taps that tell why it can't be had. A refusal tells it only where it says that there is nothing: for want of rights or of
  * a certification.
  */
 async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T): Promise<Answer<T> | undefined> {
@@ -64,14 +64,14 @@ async function read<Record, T>(path: string, tell: (record: Partial<Record>) => 
 const told = <T>(answer: Answer<T> | undefined): Known<T> => (answer?.res === 's' ? answer.data! : unknown)
 
 /** The company of who is signed in. Its codes can come as texts. */
-export const readCompany = () =>
+export const askCompanyOrWhy = () =>
   read<{ company: Company | null }, Company | null>('/get/company', ({ company }) => {
     if (!company || !idOf(company.company_id)) return null
     for (const code of ['org_type', 'sign_status', 'is_manager'] as const)
       if (code in company) company[code] = Number(company[code])
     return company
   })
-export const askCompany = async () => told(await readCompany())
+export const askCompany = async () => told(await askCompanyOrWhy())
 
 /** What somebody is in his company, and what that has opened; the servers tell it by number. */
 const ROLES = {
@@ -85,14 +85,14 @@ const ROLES = {
 export type Role = (typeof ROLES)[keyof typeof ROLES]
 
 /** The roles of who is signed in. */
-export async function readRoles(): Promise<Answer<Role[]> | undefined> {
+export async function askRolesOrWhy(): Promise<Answer<Role[]> | undefined> {
   const answer = await read<{ roles: number[] | null }, Role[]>('/get/roles', ({ roles }) =>
     listOf(roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []),
   )
   if (answer?.data) store.roles = answer.data
   return answer
 }
-export const askRoles = async () => told(await readRoles())
+export const askRoles = async () => told(await askRolesOrWhy())
 
 /** Loads the user and his roles anew. Without a user nothing changes. */
 export async function getuser(): Promise<void> {

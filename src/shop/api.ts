@@ -17,7 +17,7 @@ type Id = number | string
  * The store of who is signed in; none in `data`: his company has none. As long as one is paid for that isn't open yet,
  * nobody is offered what he has just paid for: that is a refusal.
  */
-export async function readStore(): Promise<Answer<Store | null> | undefined> {
+export async function askStoreOrWhy(): Promise<Answer<Store | null> | undefined> {
   const paid = await arrived('storePackage')
   const answer = await insist(() => server.get<Store | null>('/icshop/info'))
   const waits = paid === false && answer?.res === 's' && !isOpen(answer.data)
@@ -28,7 +28,7 @@ export async function readStore(): Promise<Answer<Store | null> | undefined> {
 export async function askStore(
   took = (answer: Answer | undefined) => answer?.res === 's',
 ): Promise<Known<Store | null>> {
-  const answer = await readStore()
+  const answer = await askStoreOrWhy()
   return known(took(answer) ? answer : undefined, ({ data }) => data ?? null)
 }
 

@@ -3,7 +3,7 @@ import { toUUID } from '../../common/text'
 import { toast } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
-import { getUserBalance } from '../api'
+import { askBeans } from '../api'
 import { openConversation, sendQuestion, stopRun } from './api'
 import { chat, cost, current, lastRun, maxLength } from './chat'
 import { signedIn, took } from './client'
@@ -38,7 +38,7 @@ async function mayAsk(text: string): Promise<boolean> {
     toast(`请输入不超过${maxLength}个字符的提问！`)
     return false
   }
-  const beans = await getUserBalance()
+  const beans = await askBeans()
   if (!beans?.data) {
     toast(beans ? reasonOf(beans) : LOST)
     return false

@@ -17,15 +17,15 @@ export const took = <A extends Answer>(answer: A | undefined, judging?: Paramete
     .took(answer, judging)
 
 /** Who is signed in at the AI service; `null` is nobody. */
-export async function getUser(): Promise<Known<User | null>> {
+export async function askWho(): Promise<Known<User | null>> {
   return known(await askAiUser(), ({ user }) => (user && Object.keys(user).length ? user : null))
 }
 
 /** The same before what needs a user: who is signed out is led to the sign-in, unless he has gone elsewhere meanwhile. */
-export async function getUserOrSignIn(): Promise<Known<User | null>> {
+export async function askWhoOrSignIn(): Promise<Known<User | null>> {
   const from = screens.top()
-  let user = await getUser()
-  if (user === null && (await renewing())) user = await getUser() // a lost session has just come back
+  let user = await askWho()
+  if (user === null && (await renewing())) user = await askWho() // a lost session has just come back
   if (screens.top() !== from) return user === unknown ? null : user // elsewhere he isn't told that nobody knows
   if (user === null) open('/pages/personal/login')
   return user
@@ -33,7 +33,7 @@ export async function getUserOrSignIn(): Promise<Known<User | null>> {
 
 /** The test that a tap begins with. */
 export async function signedIn(): Promise<boolean> {
-  const user = await getUserOrSignIn()
+  const user = await askWhoOrSignIn()
   if (user === unknown) toast(LOST)
   return user !== unknown && user !== null
 }

@@ -2,11 +2,11 @@ import { watch } from 'vue'
 import { storage } from '../../platform/storage'
 import { store } from '../../shell/store'
 import { renewSession } from '../../shell/user'
-import { askMostFree, getUserBalance } from '../api'
+import { askBeans, askMostFree } from '../api'
 import { getHistoryDialogueList } from '../history/history'
 import { askAgentList } from './api'
 import { chat, current } from './chat'
-import { getUser } from './client'
+import { askWho } from './client'
 import { getShareData, itemClick, leave } from './conversations'
 
 const MOMENT = 3_000
@@ -27,9 +27,9 @@ async function getAgents(): Promise<void> {
 /** Once, when the tab has been painted. */
 export async function onLoad(shareId: string | null): Promise<void> {
   if (shareId) void getShareData(shareId)
-  if ((await getUser()) !== null) return
+  if ((await askWho()) !== null) return
   // A session that has run out is renewed while the app starts.
-  if (store.head.userkey && (await renewSession()) && (await getUser()) !== null) {
+  if (store.head.userkey && (await renewSession()) && (await askWho()) !== null) {
     void getUserData()
     return getHistoryDialogueList()
   }
@@ -68,8 +68,8 @@ export function onShow(): void {
 }
 
 async function getUserData(): Promise<void> {
-  if ((await getUser()) === null) return
-  await getUserBalance()
+  if ((await askWho()) === null) return
+  await askBeans()
   const most = await askMostFree()
   if (chat.freeTimes && chat.freeTimes === most) chat.popup = 'freeTrial'
 }

@@ -6,7 +6,7 @@ import { unknown } from '../../shell/who'
 import { askPage, deleteConversation, renameConversation } from '../chat/api'
 import { clearData, toTop } from '../chat/ask'
 import { chat, current } from '../chat/chat'
-import { getUserOrSignIn, took } from '../chat/client'
+import { askWhoOrSignIn, took } from '../chat/client'
 import { isRefused, unopened } from '../chat/conversations'
 import { recordsOf } from '../chat/read'
 import type { Conversation } from '../chat/records'
@@ -67,7 +67,7 @@ export function onRefresh(): void {
 
 /** Before the list of conversations opens. Whether it may. */
 export async function getUserInfo(): Promise<boolean> {
-  const user = await getUserOrSignIn()
+  const user = await askWhoOrSignIn()
   if (user === unknown) void tell('服务繁忙，请稍后重试！', '')
   if (user === unknown || !user) return false
   chat.userInfo = user

@@ -1,7 +1,7 @@
 import { computed, reactive, type Ref, ref } from 'vue'
 import { useLoad } from '../../shell/load'
 import type { Answer } from '../../shell/server'
-import { askLabels, askStorePictures, countFollowed } from '../../trade/store/api'
+import { askFollowedCount, askLabels, askStorePictures } from '../../trade/store/api'
 import { frontOf } from '../../trade/store/state'
 import type { Store } from '../../trade/store/store'
 import { askWares } from '../api'
@@ -34,7 +34,7 @@ export function useFront(
     face: computed(() => ({ ...record.face, state: record.data ? ('empty' as const) : record.face.state })),
     labels: useLoad(() => askLabels(by()!), { by, tell: 'banner' }),
     /** How many stores it follows. */
-    follows: useLoad(() => countFollowed(by()!), { by, tell: 'banner' }),
+    follows: useLoad(() => askFollowedCount(by()!), { by, tell: 'banner' }),
     pictures: useLoad(() => askStorePictures(company()!), { by: company, tell: 'banner' }),
   })
 }

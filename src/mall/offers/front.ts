@@ -6,7 +6,7 @@ import { listOf } from '../../shell/server'
 import { unknown } from '../../shell/who'
 import { askListing, askPrices } from '../../trade/listing/api'
 import type { Offer, PriceTier } from '../../trade/listing/listing'
-import { askOrgType, askSomeGoods, askStoreOf, askStorePictures, readOrgType } from '../../trade/store/api'
+import { askOrgType, askOrgTypeOrWhy, askSomeGoods, askStoreOf, askStorePictures } from '../../trade/store/api'
 import { firstPicture, logoOf } from '../../trade/store/store'
 import { askDesignated, askHotOffers, askRecommended } from '../api'
 import {
@@ -106,7 +106,7 @@ export function useFront(screen: Screen) {
     const { id, id_company } = offer
     await Promise.all([
       readPrices(offer).then((tiers) => (offer.pricelist = tiers)),
-      lookUp(() => readOrgType(id_company)).then((read) => (offer.org_type = read?.data)),
+      lookUp(() => askOrgTypeOrWhy(id_company)).then((read) => (offer.org_type = read?.data)),
       lookUp(() => askListing(id)).then((read) => read?.data && (offer.url_pic = read.data.url_pic)),
       lookUp(() => askStorePictures(id_company)).then((read) => (offer.logo_img = firstPicture(read?.data))),
     ])

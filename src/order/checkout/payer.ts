@@ -4,7 +4,7 @@ import type { Screen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
-import { readCompany } from '../../shell/who'
+import { askCompanyOrWhy } from '../../shell/who'
 
 /** Who pays, and how he can. */
 export interface Payer {
@@ -20,7 +20,7 @@ export interface Payer {
 
 /** A text says why nobody knows. Who has a balance can do without his cards. */
 export async function askPayer(): Promise<Payer | string> {
-  const [company, all] = await Promise.all([readCompany(), askCards()])
+  const [company, all] = await Promise.all([askCompanyOrWhy(), askCards()])
   if (!company || !all) return LOST
   if (company.res !== 's') return reasonOf(company)
   const org_type = Number(company.data?.org_type ?? 0)

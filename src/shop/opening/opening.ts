@@ -1,5 +1,5 @@
 import { useScreen } from '../../shell/navigation'
-import { readCompany, unknown } from '../../shell/who'
+import { askCompanyOrWhy, unknown } from '../../shell/who'
 import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
@@ -9,7 +9,7 @@ export function useStoreOpening() {
 
   /** The company of who pays; it is told why it can't be had. */
   async function companyOf() {
-    const answer = await screen.here(readCompany())
+    const answer = await screen.here(askCompanyOrWhy())
     if (!screen.took(answer)) return undefined
     if (!answer.data) screen.banner('请先完成实名认证')
     return answer.data

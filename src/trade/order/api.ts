@@ -60,10 +60,11 @@ export function isMaking(id_quotation: number, sending: Promise<unknown>): void 
 /** The orders that the buyer has already made on a quotation; one that he has just left behind is waited for. */
 export async function askOrdersOn(id_quotation: number): Promise<Answer<Order[]> | undefined> {
   await making.get(id_quotation)
-  return readOrdersOn(id_quotation)
+  return askOrdersSoFar(id_quotation)
 }
 /** The same for that order itself, which would wait for its own end. */
-export const readOrdersOn = (id_quotation: number) => server.list<Order>(at`/icorder/orders/quotation/${id_quotation}`)
+export const askOrdersSoFar = (id_quotation: number) =>
+  server.list<Order>(at`/icorder/orders/quotation/${id_quotation}`)
 /** Whether the seller's deposit covers an order of so many fen; 0: it doesn't. */
 export const askDeposit = (id_saler: number, fen: number) =>
   server.get<number>(at`/icorder/is/deposit/enough/${id_saler}/${fen}`)

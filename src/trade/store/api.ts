@@ -46,13 +46,13 @@ export async function askCompanyWithStore(name: string): Promise<Answer<Id | nul
 }
 
 /** What kind of company a seller is. */
-export async function readOrgType(id_company: Id, options?: Options): Promise<Answer<number> | undefined> {
+export async function askOrgTypeOrWhy(id_company: Id, options?: Options): Promise<Answer<number> | undefined> {
   const answer = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
   return answer && { ...answer, data: answer.res === 's' ? (answer.data?.[id_company] ?? 0) : undefined }
 }
 /** The same for who needs no reason; nothing when the server won't tell. */
 export const askOrgType = async (id_company: Id, options?: Options): Promise<Known<number | undefined>> =>
-  known(await readOrgType(id_company, options), ({ data }) => data)
+  known(await askOrgTypeOrWhy(id_company, options), ({ data }) => data)
 
 // ---- Who follows whom ----
 
@@ -72,8 +72,8 @@ export interface Fan {
 export const askFollowed = () => server.list<Followed>('/icshop/attention/list')
 export const askFans = (id_company: Id) => server.list<Fan>(at`/anon/icshop/attentioned/list/${id_company}`)
 /** How many stores a company follows, and how many companies follow its own. */
-export const countFollowed = (id_company: Id) => server.get<number>(at`/anon/icshop/attention/count/${id_company}`)
-export const countFans = (id_company: Id) => server.get<number>(at`/anon/icshop/attentioned/count/${id_company}`)
+export const askFollowedCount = (id_company: Id) => server.get<number>(at`/anon/icshop/attention/count/${id_company}`)
+export const askFanCount = (id_company: Id) => server.get<number>(at`/anon/icshop/attentioned/count/${id_company}`)
 
 /** For `orArrived`: whether the company of who is signed in follows a store. */
 const follows = (id_company: Id, wanted: boolean) => async () => {
