@@ -127,6 +127,20 @@ test('a fee that was paid before the phone ended the app is not paid again', asy
   expect(await sent('/payment/create/')).toBe(1)
 })
 
+test('a fee that is paid as the deadline passes buys nothing, and its buyer reads what becomes of it', async () => {
+  const order = inState(1)
+  const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
+  await press(page, '确认竞买商品')
+  await press(page, '微信支付')
+  await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
+  const paying = page.getByRole('dialog', { name: '微信支付' }).getByRole('button', { name: '成功' })
+  await paying.waitFor()
+  await phone.ask('/sandbox/clock', { now: order.ltm_expired_at + 1_000 })
+  await paying.click()
+  await told(page, '已付的咨询费将在1-3个工作日内原路退还')
+  await reads(page, '买家超时未确认竞买商品')
+})
+
 test('a fee that a colleague has paid meanwhile is not paid again', async () => {
   const address = `${BUYERS}?id=${inState(1).id_order}`
   const [page, other] = [await phone.open('buyer', address), await phone.open('admin', address)]

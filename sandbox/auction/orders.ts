@@ -113,8 +113,12 @@ export function auctionSales(app: Hono, world: World): void {
       const { id_order, reason, id_giveup_reason } = await fieldsOf(c)
       return withOrder(c, id_order, (order, his) => {
         if (his !== side) return no(c, '您不能进行该操作')
+        const confirms = path === '/buyers/order/confirm'
+        const paid = order.fee?.pay_flag === 2
+        if (confirms && paid && [10, 13].includes(order.state_flow))
+          return no(c, '交易已关闭，已付的咨询费将在1-3个工作日内原路退还')
         if (!from.includes(order.state_flow)) return no(c, '订单状态已变化，请刷新后再试')
-        if (path === '/buyers/order/confirm' && order.fee?.pay_flag !== 2) return no(c, '请先支付平台服务咨询费')
+        if (confirms && !paid) return no(c, '请先支付平台服务咨询费')
         if (to === 10 && !REASONS[Number(id_giveup_reason) - 1]) return no(c, '请选择取消原因')
         const disputes = path.includes('/feedback/')
         if (disputes && !String(reason ?? '').trim()) return no(c, '请输入争议内容')

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, at, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, NOT_ARRIVED, type Options, orArrived, reasonOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
 import type { Deposit, DepositAccount } from './deposit/record'
@@ -7,7 +7,7 @@ import type { Bill, Flow, LogEntry } from './flows/record'
 import type { Bid, Follow, Found, Lot, Terms } from './lot/record'
 import { isApproved, isDraft, isInReview, isOnShelf, isSentBack } from './lot/states'
 import type { AuctionOrder, GiveUpReason, ListedOrder } from './order/record'
-import { isWon, type Side } from './order/states'
+import { isGivenUp, isWon, type Side } from './order/states'
 import type { Publication, Reason, Valuation } from './publications/publication'
 import type { MainPicture, Paper, Sample } from './publishing/shown'
 import type { Half } from './publishing/written'
@@ -236,14 +236,18 @@ export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/r
 
 /**
  * The buyer stands by what he has won, now that his fee is paid; unless he has done so already, perhaps on another device.
- * False while that can't be known. A refusal is told by `took`, and his to try again.
+ * False while that can't be known, which `took` tells; or why it is refused: his deadline may have passed while he paid.
  */
-export async function confirmWon(id_order: Id, took: (answer: Answer | undefined) => boolean): Promise<boolean> {
+export async function confirmWon(
+  id_order: Id,
+  took: (answer: Answer | undefined) => boolean,
+): Promise<boolean | string> {
   const order = await askAuctionOrder(id_order)
   if (!took(order)) return false
-  if (!isWon(order?.data?.state_flow)) return true
+  const state = order?.data?.state_flow
+  if (!isWon(state) && !isGivenUp(state)) return true
   const answer = await step('/buyers/order/confirm', id_order, [2])
-  return took(answer) || !!answer
+  return answer?.res === 'f' ? reasonOf(answer) : took(answer)
 }
 export const giveUp = (id_order: Id, id_giveup_reason: Id) =>
   step('/buyers/order/giveup', id_order, [10], { id_giveup_reason })

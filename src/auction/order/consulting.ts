@@ -69,7 +69,8 @@ export function useConsulting(trade: Trade) {
 
   async function fun_order_confirm(): Promise<void> {
     shown.value = false
-    await confirmWon(trade.id, (answer) => screen.took(answer))
+    const confirmed = await confirmWon(trade.id, (answer) => screen.took(answer))
+    if (typeof confirmed === 'string') screen.banner(confirmed)
     await trade.load()
   }
 

@@ -76,6 +76,15 @@ test.each<[when: string, stands: Begun['stands'], says: (object | null | undefin
   expect([asked(), banner.mock.calls.length]).toEqual([questions, told])
 })
 
+test('what was paid for and can no longer be had is told once, and never called a success', async () => {
+  storePackage.mockResolvedValue('交易已关闭')
+  begun('taken')
+  says = [PAID]
+  await start()
+  await start()
+  expect(banner.mock.calls).toEqual([['交易已关闭']])
+})
+
 test('beans are asked for once, also when the phone has ended the app before', async () => {
   begun('taken', 'beans')
   const ask = vi.spyOn(aiServer, 'get').mockResolvedValue({ res: 's', data: {} })

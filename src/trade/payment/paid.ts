@@ -75,18 +75,21 @@ export function begunPayment(sale: SaleName, item: number | string) {
 
 type Took = (answer: Answer | undefined) => boolean
 
+/** Whether what was bought is there; or why it never will be, in words for its user. */
+type Delivered = boolean | string
+
 /**
- * What the app itself has to do once the server has the money, by the sale; `screens.ts` has the table. True when nothing
- * is left to do. It may be done twice, for others can find out too that it has been paid.
+ * What the app itself has to do once the server has the money, by the sale; `screens.ts` has the table. It is done again
+ * until that has come to an end, and may be done twice, for others can find out too that it has been paid.
  */
-export type Deliveries = { [Name in SaleName]?: (item: string, took: Took) => Promise<boolean> }
+export type Deliveries = { [Name in SaleName]?: (item: string, took: Took) => Promise<Delivered> }
 let deliveries: Deliveries = {}
 /** Before any screen can go on with a payment. */
 export const deliverBy = (given: Deliveries) => (deliveries = given)
 
 /** Who wants the same work done for a payment meanwhile waits for the same end. */
-function shared<More extends unknown[]>(run: (payment: Begun, ...more: More) => Promise<boolean>): typeof run {
-  const running = new Map<PaymentRecord['id_payment'], Promise<boolean>>()
+function shared<More extends unknown[], Result>(run: (payment: Begun, ...more: More) => Promise<Result>): typeof run {
+  const running = new Map<PaymentRecord['id_payment'], Promise<Result>>()
   return (payment, ...more) => {
     const { id_payment } = payment
     const work = running.get(id_payment) ?? run(payment, ...more).finally(() => running.delete(id_payment))
@@ -112,9 +115,10 @@ const look = shared(async (payment) => {
   const { ai, also }: Sale = SALES[sale]
   const memory = begunPayment(sale, item)
   const paid = isPaid((await memory.ask(payment))?.data, { ai }) || isPaid((await also?.ask(item))?.data)
-  if (!paid || !(await deliver(payment, (answer) => answer?.res === 's'))) return false
+  const delivered = paid && (await deliver(payment, (answer) => answer?.res === 's'))
+  if (!delivered) return false
   const last = memory.get()
-  if (last?.id_payment === id_payment && last.stands !== 'done') announce(payment) // or its user has been told elsewhere
+  if (last?.id_payment === id_payment && last.stands !== 'done') announce(payment, delivered) // or he has been told elsewhere
   return true
 })
 
@@ -127,11 +131,15 @@ export const leftOn = (screen: Screen): Begun | undefined =>
     .all()
     .find((begun) => ['taken', 'done'].includes(begun.stands) && isLeft(begun, screen) && !asking.has(begun.id_payment))
 
-/** What was bought is there, and its user has gone on: he reads it wherever he is, in place of the receipt. */
-export function announce(payment: Begun): void {
+/**
+ * What was bought is there, and its user has gone on: he reads it wherever he is, in place of the receipt. So he does when he
+ * has paid for nothing.
+ */
+export function announce(payment: Begun, delivered: Delivered): void {
   const { sale, item, id_payment } = payment
   const { ai }: Sale = SALES[sale]
   begunPayment(sale, item).keep(payment, 'done')
+  if (typeof delivered === 'string') return screens.top()?.banner(delivered)
   if (isLeft(payment, screens.top())) return // it goes on to the receipt itself
   if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
   screens.top()?.banner('支付成功', 1)

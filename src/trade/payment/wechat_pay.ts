@@ -125,11 +125,11 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   async function receive(deal: Deal, payment: Begun): Promise<boolean> {
     if (payment.stands !== 'done') {
       asking.set(payment.id_payment, screen)
-      const there = await finish(deal, payment)
+      const delivered = await finish(deal, payment)
       asking.delete(payment.id_payment)
-      if (!there) return false
-      if (closed) {
-        announce(payment)
+      if (!delivered) return false
+      if (closed || typeof delivered === 'string') {
+        announce(payment, delivered)
         showAgain() // where he is now, it may matter
         return false
       }
@@ -139,13 +139,16 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     return true
   }
 
-  /** From the moment in which WeChat has the money until what was bought is there. */
-  async function finish(deal: Deal, payment: Begun): Promise<boolean> {
+  /** From the moment in which WeChat has the money until what was bought is there, or can't be had. */
+  async function finish(deal: Deal, payment: Begun): ReturnType<typeof deliver> {
     if (!deal.paid && !(await hear(deal, payment))) return false
     deal.memory.keep(payment, 'taken') // until it has been delivered
     const took = (answer: Answer | undefined) => screen.took(answer, { say, lost: WAITS })
-    while (!(await deliver(payment, took))) await screen.wait(1_500)
-    return true
+    for (;;) {
+      const delivered = await deliver(payment, took)
+      if (delivered) return delivered
+      await screen.wait(1_500)
+    }
   }
 
   /** To the moment in which WeChat has the money. What has been begun before is asked for, and gone on with. */
