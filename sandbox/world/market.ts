@@ -1,7 +1,8 @@
 import type { PurchaseRequest, SellerMessage } from '../../src/mall/seeking/seek'
 import type { Category } from '../../src/trade/listing/category'
 import type { Delivery, Listing, PriceTier } from '../../src/trade/listing/listing'
-import { isGold, type Store, type StorePicture } from '../../src/trade/store/store'
+import { isGold } from '../../src/trade/store/state'
+import type { Store, StorePicture } from '../../src/trade/store/store'
 import { AUCTION_CATALOGUE, CATALOGUE, FIRST_GOODS, REQUESTS, rowsOf, type Seller, SELLERS } from './sellers'
 import type { World } from './world'
 

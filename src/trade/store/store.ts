@@ -1,5 +1,6 @@
 import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
+import { isGold } from './state'
 
 /** A company's store, as everybody sees it. Several numbers or products are one text, joined by ",". */
 export interface Store {
@@ -28,9 +29,6 @@ export interface StorePicture {
   index_pic: number
   url_pic: string
 }
-
-/** The best stores, which pay no fee. */
-export const isGold = (store: Seller | null | undefined): boolean => Number(store?.level) === 40 // it can come as a text
 
 /** The tag of a store's level: its words, and its look in `look.css`. */
 export function levelOf(level: number | undefined): { name: string; look: string } | undefined {
