@@ -65,6 +65,11 @@ test('a company is certified: card, amount, papers, review, and its contract on 
 
   await press(page, '提交审核')
   await top(page).getByText('(预计一个工作日完成审核)').waitFor()
+  const before = (await phone.received('/')).length
+  await page.clock.fastForward(31_000)
+  await expect
+    .poll(async () => (await phone.received('/')).slice(before).map(({ path }) => path))
+    .toEqual(['/get/company', '/zj/unfinish/cert'])
   await reviewed(page)
   await top(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
   await phone.ask('/sandbox/sign', { as: 'newcomer' })

@@ -24,9 +24,12 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
   let answers: Answers = {}
 
   async function find(): Promise<Answer<State> | undefined> {
-    const signed = answerOf(askSigned()) // takes its time, and only an accepted file needs it
+    // Until a review ends, only the company and its file can tell anything new, and one is asked after the other.
+    const reviews = state.value === 'review'
+    if (reviews) answers.cards = []
+    let signed = reviews ? undefined : answerOf(askSigned()) // takes its time, and only an accepted file needs it
     const questions = {
-      signed: () => signed,
+      signed: () => (signed ??= answerOf(askSigned())),
       company: async () => {
         if (state.value === 'signing') await signed // it brings the company's record up to date
         return askCompanyOrWhy()
@@ -47,7 +50,7 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
         answers = {}
         return { res: 's', data: stays || next }
       }
-      const told = await Promise.all(next.map(ask))
+      const told = await Promise.all(next.slice(0, reviews ? 1 : undefined).map(ask))
       if (!told.every((answer) => answer?.res === 's')) return told.find((answer) => answer?.res === 'f')
     }
   }
