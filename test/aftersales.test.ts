@@ -189,6 +189,13 @@ test('a photo whose answer was lost stands there all the same', async () => {
 test('an invoice: asked for by the buyer, delivered as a link, and then as a picture', async () => {
   const trade = tradeIn(4)
   const { id_order, money_order } = trade.order
+  const seller = await phone.open('seller', `${INVOICES}want_tax_seller?id=${id_order}`)
+  const link = 'https://kalvo.test/a b?x=1&y=#2'
+  await fill(seller, { 粘贴电子发票票链接: link })
+  await press(seller, '确认修改')
+  await told(seller, '等待买家填写开票资料')
+
+  await phone.next('/icorder/tax/*/detail', { body: { res: 'f', msg: '系统繁忙' } })
   const buyer = await phone.open('buyer', `${GOODS}wait_receipt_buyer?id=${id_order}`)
   await press(buyer, '填写开票资料')
   await fill(buyer, { 请填写准确的公司全称: '海', 请填写准确的开户行信息: '招' })
@@ -224,7 +231,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
     { min_qty: 10_000, max_qty: 99_999, price: price / 2 },
   ]
 
-  const seller = await phone.open('seller', `${GOODS}wait_receipt_seller?id=${id_order}`)
+  await seller.evaluate((hash) => (location.hash = hash), `${GOODS}wait_receipt_seller?id=${id_order}`)
   await press(seller, '开增值税票')
   await reads(seller, '91440300MA5FHT2101')
   await expect
@@ -233,7 +240,6 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await reads(seller, `¥${(money_order / 100).toFixed(2)}`)
   await press(seller, '确认修改')
   await told(seller, '您已选择发票链接方式')
-  const link = 'https://kalvo.test/a b?x=1&y=#2'
   await fill(seller, { 粘贴电子发票票链接: link })
   await press(seller, '确认修改')
   await told(seller, '上传成功')

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { useOnce } from '../../shell/guards'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
@@ -9,8 +9,15 @@ import type { LoadedTrade } from './order'
 export function useInvoice(trade: LoadedTrade) {
   const screen = useScreen()
   const { id_order } = trade
+  /** A refusal stands in no buyer's way to the form. */
+  const refused = ref(false)
+  async function ask() {
+    const answer = await askTax(id_order)
+    if (answer) refused.value = answer.res === 'f'
+    return answer
+  }
   /** `null` until it has been asked for. */
-  const ticket = useLoad(() => askTax(id_order), { tell: 'banner' })
+  const ticket = useLoad(ask, { tell: 'banner' })
   screen.on('news', ticket.load)
 
   /** Only goods that were sold with tax have one. */
@@ -19,7 +26,7 @@ export function useInvoice(trade: LoadedTrade) {
     ticket_info: computed(() => ticket.data),
     taxed,
     /** The buyer still has to say what should stand on it. */
-    wanted: computed(() => taxed.value && ticket.data !== undefined && !ticket.data?.tax_file),
+    wanted: computed(() => taxed.value && (ticket.data !== undefined || refused.value) && !ticket.data?.tax_file),
 
     want_tax_1(): void {
       const id_buyer = trade.order!.id_buyer
