@@ -4,7 +4,7 @@ import { addressesOf } from '../sandbox/world/addresses'
 import { carts } from '../sandbox/world/carts'
 import { enquiries, type KeptQuotation } from '../sandbox/world/enquiries'
 import { screens } from '../src/enquiry/screens'
-import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
+import { fill, loseAnswer, on, press, toasted, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -209,8 +209,17 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   const order = { flag_force: 1, bargain: 1, id_addr_goods: other.id, details }
   expect(await phone.received('/icorder/create')).toMatchObject([{ body: order }])
 
-  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [{ id_order: '7', state_order: 1 }] } })
+  // Who orders by the thousand is told how many thousands there are.
+  phone
+    .world()
+    .part(enquiries)
+    .quotations.find(({ id_enquiry }) => id_enquiry === id)!.qty_unit = 2
+  await phone.next('/anon/ic/goods/*', { body: { res: 's', data: { stock: 9_900, stock_withhold: 1_000 } } })
   const again = await phone.open('buyer', `${BARGAIN}?id=${id}`)
+  await fill(again, { 采购数量: '9', '例如:0.01': '250' })
+  await press(again, '下一步')
+  await toasted(again, '当前库存为：8')
+  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [{ id_order: '7', state_order: 1 }] } })
   await press(again, '下一步')
   await again.getByRole('button', { name: '去支付' }).click()
   await on(again, '确认下单')

@@ -4,7 +4,7 @@ import { type Answer, listOf } from '../../shell/server'
 import { askListing } from '../../trade/listing/api'
 import { askQuotation } from '../../trade/order/api'
 import { costOf } from '../../trade/order/record'
-import { piecesOf, tierFor } from '../../trade/quotation/ladder'
+import { leftOf, tierFor } from '../../trade/quotation/ladder'
 import type { Quotation } from '../../trade/quotation/record'
 import { isValid } from '../../trade/quotation/validity'
 import { askStoreOf, askStorePictures } from '../../trade/store/api'
@@ -111,7 +111,7 @@ type Checked = Pick<CartItem, 'list' | 'stock' | 'stock_withhold' | 'qty_unit' |
 /** What is wrong with a quantity. One that is no number passes all but the last test. */
 export function numberChange(item: Checked, quantity: number): string | undefined {
   const [least, most] = [Number(item.list[0]?.min_qty), Number(item.list.at(-1)?.max_qty)]
-  const left = Math.floor((item.stock - item.stock_withhold) / piecesOf(item.qty_unit))
+  const left = leftOf(item, item.qty_unit)
   if (quantity < least) return `您的购买数量不能少于${least}`
   if (quantity > left) return `该商品最大库存数量${left}`
   if (quantity > most) return `您的购买数量不能多于${most}`

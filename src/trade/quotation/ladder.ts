@@ -1,3 +1,4 @@
+import type { Listing } from '../listing/listing'
 import type { Figure, Quotation, Tier } from './record'
 
 /** The tier that holds a quantity; where two meet in one, the later. A ladder has no gaps, but a beginning and an end. */
@@ -13,6 +14,12 @@ export const unitOf = (qty_unit: Figure | undefined): '个' | '千个' => (Numbe
 
 /** How many pieces one of it is. */
 export const piecesOf = (qty_unit: Figure | undefined): number => (Number(qty_unit) === 2 ? 1_000 : 1)
+
+/** How much of a stock can still be ordered, in the quotation's own unit. */
+export const leftOf = (
+  { stock, stock_withhold }: Pick<Listing, 'stock' | 'stock_withhold'>,
+  qty_unit: Figure,
+): number => Math.floor((stock - stock_withhold) / piecesOf(qty_unit))
 
 /** A stock counts in pieces, and says so where the rest counts in thousands. */
 export const stockText = (stock: Figure | undefined, qty_unit: Figure | undefined): string =>
