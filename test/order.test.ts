@@ -123,6 +123,8 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
   await press(page, '取消订单')
   await page.getByRole('button', { name: '是', exact: true }).click()
   await on(page, '等待收货')
+  await top(page).getByRole('button', { name: '确认收货' }).waitFor()
+  await told(page, '订单状态已改变')
 
   await page.route('**/icorder/receive/*', loseAnswer)
   await press(page, '确认收货')
@@ -170,6 +172,9 @@ test('a quotation that can not be read takes nothing else with it', async () => 
   await top(page).getByText(trade.order.id_order).waitFor()
   await press(page, '提醒卖家发货')
   await told(page, '已提醒卖家尽快发货！')
+  const { id_order, details } = tradeIn(1).order
+  await page.evaluate((hash) => (location.hash = hash), `/moduleIC/pages/goods/confirm_order_buyer?id=${id_order}`)
+  await top(page).getByText(`${details[0]!.quantity} - *`).waitFor()
 })
 
 test('the seller ships once his photos prove it, each in a place of its own', async () => {

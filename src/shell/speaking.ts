@@ -41,7 +41,7 @@ export abstract class Speaking {
   protected abstract outlived(): void
 
   /** Set by the message banner of the frame at the top of the screen. */
-  frame?: { cmfToast(message: Message): void; cmfToastHide(): void }
+  frame?: { cmfToast(message: Message): void; cmfToastHide(): void; says?(): Message | undefined }
 
   /** What the banner has said last. */
   told?: Told
