@@ -15,9 +15,12 @@ export function termsOf(details: LoadedLine[], fen: number) {
   return { days: days ? `${days}天` : '-', freight: Number.isNaN(freepost) ? '-' : freight }
 }
 
-/** How much was ordered: "3000个". As long as its quotation is not known, nobody knows whether it counts in thousands. */
+/** The unit behind a quantity. As long as its quotation is not known, nobody knows whether it counts in thousands. */
+export const unitText = (quotation: Quotation | undefined): string => (quotation ? unitOf(quotation.qty_unit) : ' -')
+
+/** How much was ordered: "3000个". */
 export const quantityText = (quantity: number | string, quotation: Quotation | undefined): string =>
-  `${quantity ?? '-'}${quotation ? unitOf(quotation.qty_unit) : ''}`
+  `${quantity ?? '-'}${unitText(quotation)}`
 
 /** From when on the goods were made. Sellers often write the "+" themselves. */
 export const batchText = (quotation: Quotation | undefined): string =>
