@@ -60,7 +60,7 @@ const asking = [
         'error',
         {
           selector:
-            ':matches(CallExpression[callee.name="useOnce"], CallExpression[callee.property.name="send"]) AwaitExpression > CallExpression[callee.name=/^ask($|[A-Z])/]',
+            ':matches(CallExpression[callee.name="useOnce"], CallExpression[callee.property.name="send"]) :matches(AwaitExpression, AwaitExpression > CallExpression[callee.name=/^(latest|during)$/]) > CallExpression[callee.name=/^ask($|[A-Z])/]',
           message: 'Who has left ends the tap here: `await screen.here(ask…)`.',
         },
       ],

@@ -121,6 +121,18 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
   ])
 })
 
+test('who leaves while his number is looked up is sent no code', async () => {
+  const page = await phone.open('', '/pages/personal/login')
+  await press(page, '手机号登录')
+  await fill(page, { 请输入您的手机号: '13900002218' })
+  await phone.next('/user/mobile/exist/13900002218', { delay: 1_000 })
+  await press(page, '获取验证码')
+  await press(page, '返回')
+  await page.waitForTimeout(1_500)
+  expect(await phone.received('/user/mobile/exist/')).toHaveLength(1)
+  expect(await phone.received('/user/send/sms/codes')).toHaveLength(0)
+})
+
 test('WeChat signs in, or says why not', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '微信登录')

@@ -157,11 +157,15 @@ test("Android's shell is one that its store takes", async () => {
   const manifest = read('app/src/main/AndroidManifest.xml')
   const once = [
     'android:allowBackup="false"',
+    'android:dataExtractionRules="@xml/data_extraction_rules"',
     'android:windowSoftInputMode="adjustResize"',
     'android:name="firebase_messaging_auto_init_enabled" android:value="false"',
     'android:name="android.permission.WRITE_EXTERNAL_STORAGE" android:maxSdkVersion="29"',
   ]
   for (const piece of once) expect(times(manifest, piece), piece).toBe(1)
+  // The session lies with the page's storage in the root, and with the shell's settings.
+  const [, kept] = read('app/src/main/res/xml/data_extraction_rules.xml').split('<device-transfer>')
+  for (const place of ['root', 'sharedpref']) expect(kept).toContain(`<exclude domain="${place}" path="." />`)
   expect(JSON.parse(read('app/src/main/assets/capacitor.config.json')).plugins).toEqual({
     Badge: { autoClear: true },
     CapacitorCookies: { disabled: true },

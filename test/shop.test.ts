@@ -112,6 +112,16 @@ test('a payment whose receipt nobody has seen is found before another one is mad
   expect(await phone.received('/payment/create/')).toHaveLength(1)
 })
 
+test('who leaves while the last payment is looked up begins no other one', async () => {
+  const page = await phone.open('starter', `${LIST}store_pay?id=502`)
+  await phone.next('/anon/icshop/last/panyment/2151', { delay: 1_000 })
+  await press(page, '微信支付')
+  await press(page, '返回')
+  await page.waitForTimeout(1_500)
+  expect(await phone.received('/anon/icshop/last/panyment/')).toHaveLength(1)
+  expect(await phone.received('/icshop/create')).toHaveLength(0)
+})
+
 test('the first profile sends its pictures at once, and lets nothing out before all is said', async () => {
   const page = await phone.open('starter', `${LIST}store_info`)
   await press(page, '下一步')

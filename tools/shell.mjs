@@ -34,13 +34,27 @@ function patchAndroid(version, code) {
   patch(gradle, /versionCode \d+/, `versionCode ${code}`)
   patch(gradle, /versionName ".*"/, `versionName "${version}"`)
 
-  // Android would copy the session to the cloud, and to whatever phone that is set up from there. Up to Android 10, files
-  // can be saved where their user finds them only in the older way, and with his permission.
+  // Android would copy the session to the cloud, and to whatever phone that is set up from there. From Android 12 on, a new
+  // phone also takes it over from this one, unless each place is named. Up to Android 10, files can be saved where their user
+  // finds them only in the older way, and with his permission.
   const manifest = 'android/app/src/main/AndroidManifest.xml'
   patch(
     manifest,
     'android:allowBackup="true"',
-    'android:allowBackup="false"\n        android:requestLegacyExternalStorage="true"',
+    `android:allowBackup="false"
+        android:dataExtractionRules="@xml/data_extraction_rules"
+        android:requestLegacyExternalStorage="true"`,
+  )
+  const places = ['root', 'file', 'database', 'sharedpref'].flatMap((place) => [place, `device_${place}`])
+  writeFileSync(
+    'android/app/src/main/res/xml/data_extraction_rules.xml',
+    `<?xml version="1.0" encoding="utf-8"?>
+<data-extraction-rules>
+    <device-transfer>
+${[...places, 'external'].map((place) => `        <exclude domain="${place}" path="." />`).join('\n')}
+    </device-transfer>
+</data-extraction-rules>
+`,
   )
   patch(
     manifest,

@@ -52,8 +52,8 @@ export async function askUser(): Promise<Known<Person | null>> {
 }
 
 /**
- * What somebody is or has. `ask…OrWhy` are for `useLoad`, and for taps that tell why it can't be had. A refusal tells it only where it says that there is nothing: for want of rights or of
- * a certification.
+ * What somebody is or has. `ask…OrWhy` gives the answer, for `useLoad` and for who tells why there is none. A refusal tells it
+ * only where it says that there is nothing: for want of rights or of a certification.
  */
 async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T): Promise<Answer<T> | undefined> {
   const answer = await insist(() => server.get<never, Partial<Record>>(path))

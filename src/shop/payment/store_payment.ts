@@ -1,4 +1,3 @@
-import { useLatest } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import {
   askLastStorePayment,
@@ -19,25 +18,24 @@ const DEPOSITS = { storePackage: 'IC保证金', storeDeposit: '保证金充值�
 /** Pays a store's membership or its deposit, and then goes on. When it has not been paid, why has been said. */
 export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: PaymentRecord) => unknown) {
   const screen = useScreen()
-  const latest = useLatest()
   const pay = useWechatPay(goOn)
   const { companyOf, ensureStore } = useStoreOpening()
 
   /** A payment whose receipt nobody has seen yet comes first: it may have been made on another device. */
   async function order(fee: Fee['id']): Promise<Ordered | undefined> {
-    const company = await latest(companyOf())
+    const company = await companyOf()
     if (!company) return undefined
-    const last = await latest(askLastStorePayment(company.company_id))
+    const last = await screen.here(askLastStorePayment(company.company_id))
     if (!screen.took(last)) return undefined
     if (last.data && !hasExpired(last.data)) {
-      const answer = await latest(askPayment(sale, last.data.id_payment))
+      const answer = await screen.here(askPayment(sale, last.data.id_payment))
       if (!screen.took(answer)) return undefined
       if (isPaid(answer.data)) return { id_ref: fee, ...last.data, ...answer.data }
       if (answer.data) return void screen.banner('上一笔支付正在处理中，请稍后再试')
     }
 
-    if (sale === 'storePackage' && !(await latest(ensureStore()))) return undefined
-    const made = await latest(orderStoreFee(fee))
+    if (sale === 'storePackage' && !(await screen.here(ensureStore()))) return undefined
+    const made = await orderStoreFee(fee)
     if (!screen.took(made)) return undefined
     return made.data ? { id_ref: made.data.id_payment, id_use: made.data.id_use } : void screen.banner(NONE)
   }
