@@ -157,7 +157,7 @@ test('who can not pay is told why: at once for a wrong password, on the order it
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
   await told(page, '支付密码错误')
-  move(phone.world(), tradeOf(phone.world(), id_order)!, 3)
+  move(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
   await password.fill('246810')
   await press(page, '确定')
   await on(page, '等待发货')

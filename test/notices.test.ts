@@ -80,7 +80,7 @@ test('markup in a message is words, never a script', async () => {
 test('what happens reaches the phones of those whom it concerns', () => {
   const pushed: [number, string | undefined][] = []
   phone.world().push = (to, { payload }) => pushed.push([to, payload?.type])
-  move(phone.world(), tradeIn(2), 3)
+  move(phone.world(), tradeIn(2), 'paid')
   const sellers = phone.world().people.filter(({ company }) => company?.company_id === 2102)
   expect(pushed).toEqual(sellers.map(({ user }) => [user.id, 'ORDER']))
 })

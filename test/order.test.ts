@@ -46,7 +46,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await expect.poll(() => top(page).locator('.drawn').count()).toBeGreaterThan(6)
   // Who looks into another app finds his place again, and what has changed.
   const shipped = tradeIn(4)
-  move(phone.world(), shipped, 5)
+  move(phone.world(), shipped, 'received')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await card(page, shipped).getByText('交易结束').waitFor()
   expect(await top(page).locator('.drawn').count()).toBeGreaterThan(6)
@@ -96,7 +96,7 @@ test('the seller sees which orders are new, until he has opened them', async () 
   await expect.poll(count).toBe(before - 1)
 
   // What a push message tells of stands there at once.
-  move(phone.world(), trade, 3)
+  move(phone.world(), trade, 'paid')
   await phone.ask('/sandbox/push', { title: '买家已付款，请发货', content: '', payload: { type: 'ORDER' } })
   await card(page, trade).getByText('待发货').waitFor()
   await expect.poll(count).toBe(before)
@@ -119,7 +119,7 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await top(page).getByRole('button', { name: '取消订单' }).waitFor()
-  move(phone.world(), trade, 4)
+  move(phone.world(), trade, 'shipped')
   await press(page, '取消订单')
   await page.getByRole('button', { name: '是', exact: true }).click()
   await on(page, '等待收货')
@@ -221,7 +221,7 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   await page.waitForTimeout(500)
   expect(await phone.received('/icorder/send/goods')).toHaveLength(0)
   // Even now he hears that the buyer would rather cancel.
-  move(phone.world(), trade, 11)
+  move(phone.world(), trade, 'cancelling')
   await phone.ask('/sandbox/push', { title: '买家申请取消订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '继续发货')
   await press(page, '确认发货')

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { Dispute } from '../../src/trade/order/record'
-import type { Side } from '../../src/trade/order/state'
+import { earlierState, is, type isDisputed, type Side, type StateName } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { stepsOf } from '../order/steps'
 import type { Trade } from '../world/orders'
@@ -8,7 +8,7 @@ import { complain, settleDispute } from '../world/rulings'
 import { fieldsOf, ok, type World } from '../world/world'
 
 /** From which state each kind of dispute begins. */
-const BEGINS: Record<Dispute['type'], number> = { 1: 4, 2: 32, 3: 34 }
+const BEGINS: Record<Dispute['type'], StateName> = { 1: 'shipped', 2: 'returnAsked', 3: 'returnSent' }
 
 /** What one side has against the other, and what the platform makes of it. */
 export function disputes(app: Hono, world: World): void {
@@ -18,7 +18,7 @@ export function disputes(app: Hono, world: World): void {
     step(
       c,
       who,
-      [BEGINS[type]],
+      is(BEGINS[type]),
       (trade) => {
         if (!detail || String(detail).length > 100) return '请填写争议内容'
         if (!trade.pictures.some(({ p_group }) => p_group === 19 + type)) return '请上传争议图片'
@@ -49,6 +49,9 @@ export function disputes(app: Hono, world: World): void {
 
   const withdrawn = (trade: Trade, by: string) => settleDispute(world, trade, `${by}已撤销争议`)
   /** Who takes his complaint back has received what he ordered. */
-  app.post('/icorder/cancel/dispute/:id', (c) => step(c, 'buyer', [31, 41], (trade) => withdrawn(trade, '买家')))
-  app.post('/icorder/cancel/dispute/saller/:id', (c) => step(c, 'seller', [36], (trade) => withdrawn(trade, '卖家')))
+  const complained: typeof isDisputed = (order) => is('disputedByBuyer')(order) || earlierState(order) === 'disputed'
+  app.post('/icorder/cancel/dispute/:id', (c) => step(c, 'buyer', complained, (trade) => withdrawn(trade, '买家')))
+  app.post('/icorder/cancel/dispute/saller/:id', (c) =>
+    step(c, 'seller', is('disputedBySeller'), (trade) => withdrawn(trade, '卖家')),
+  )
 }

@@ -1,5 +1,6 @@
 import type { Hono } from 'hono'
 import type { TaxRequest } from '../../src/trade/order/record'
+import { is } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { isPicture, keepFile } from '../order/pictures'
 import { tellOf } from '../world/order_moves'
@@ -19,7 +20,7 @@ export function invoices(app: Hono, world: World): void {
   const openFees = (company: number) =>
     world
       .part(trades)
-      .filter(({ order, ruling }) => order.id_saler === company && (order.state_order === 6 || ruling?.refund_to === 2))
+      .filter(({ order, ruling }) => order.id_saler === company && (is('finished')(order) || ruling?.refund_to === 2))
       .reduce((sum, { order }) => sum + order.serv_fee, -(world.part(invoiced).get(company) ?? 0))
 
   app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))

@@ -1,4 +1,5 @@
 import type { Hono } from 'hono'
+import { isReturnAgreed, isReturnAsked, isReturnSent } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { stepsOf, unproven } from '../order/steps'
 import { absent, move, takeBack } from '../world/order_moves'
@@ -11,12 +12,14 @@ import { ok, type World } from '../world/world'
 export function returns(app: Hono, world: World): void {
   const step = stepsOf(world)
 
-  app.post('/icorder/agree/return/:id', (c) => step(c, 'seller', [32], (trade) => move(world, trade, 33)))
+  app.post('/icorder/agree/return/:id', (c) =>
+    step(c, 'seller', isReturnAsked, (trade) => move(world, trade, 'returnAgreed')),
+  )
   app.post('/icorder/send/return/:id', (c) =>
-    step(c, 'buyer', [33], (trade) => unproven(trade, 11) ?? move(world, trade, 34)),
+    step(c, 'buyer', isReturnAgreed, (trade) => unproven(trade, 11) ?? move(world, trade, 'returnSent')),
   )
   app.post('/icorder/receive/return/:id', (c) =>
-    step(c, 'seller', [34], (trade) => {
+    step(c, 'seller', isReturnSent, (trade) => {
       if (trade.order.state_payment) return '已确认收货，平台正在退款'
       takeBack(world, trade)
     }),
@@ -27,21 +30,21 @@ export function returns(app: Hono, world: World): void {
   )
 
   const plays = world.part(absent)
-  plays.set(32, ['seller', agreeOrRefuse])
-  plays.set(33, [
+  plays.set('returnAsked', ['seller', agreeOrRefuse])
+  plays.set('returnAgreed', [
     'buyer',
     (world, trade) => {
       trade.pictures.push(...photosOf(world, trade, [11, 12, 13, 14]))
-      move(world, trade, 34)
+      move(world, trade, 'returnSent')
     },
   ])
-  plays.set(34, ['seller', takeBack])
+  plays.set('returnSent', ['seller', takeBack])
 }
 
 /** Every second return is one that the absent seller does not agree to. */
 function agreeOrRefuse(world: World, trade: Trade): void {
   const asked = world.part(requests)
-  if (++asked.count % 2) return move(world, trade, 33)
+  if (++asked.count % 2) return move(world, trade, 'returnAgreed')
   trade.pictures.push(...photosOf(world, trade, [21], ['label']))
   complain(world, trade, 2, '发货前已逐盘核对，标签批号与订单一致，不同意退货')
 }

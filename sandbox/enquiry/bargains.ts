@@ -20,5 +20,5 @@ export function bargains(app: Hono, world: World): void {
       id_order,
     )
   })
-  world.part(absent).set(21, ['seller', answerProposal])
+  world.part(absent).set('proposed', ['seller', answerProposal])
 }

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { mayDelete, orderState, type Side } from '../../src/trade/order/state'
+import { isUnpaid, mayDelete, orderState, type Side } from '../../src/trade/order/state'
 import { seedOrders } from '../world/first_orders'
 import { isPaying, move, TASK_TIMES } from '../world/order_moves'
 import { sideOf, type Trade, tradeOf, trades } from '../world/orders'
@@ -59,10 +59,9 @@ export function orders(app: Hono, world: World): void {
 
   app.post('/icorder/delete/:id', (c) =>
     withTrade(c, world, (trade, side) => {
-      const { state_order } = trade.order
-      if (!mayDelete(side, state_order)) return no(c, '该状态不能删除')
+      if (!mayDelete(side, trade.order.state_order)) return no(c, '该状态不能删除')
       if (isPaying(world, trade)) return no(c, '银行正在处理付款，请稍后再试')
-      if (state_order === 1) move(world, trade, -1) // what is in no list of its buyer's can't be paid either
+      if (isUnpaid(trade.order)) move(world, trade, 'cancelledByBuyer') // what is in no list of its buyer's can't be paid either
       trade.deleted.push(side)
       return ok(c)
     }),

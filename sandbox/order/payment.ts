@@ -1,4 +1,5 @@
 import type { Context, Hono } from 'hono'
+import { mayPay } from '../../src/trade/order/state'
 import { addressesOf } from '../world/addresses'
 import { resultOf, transactionOf } from '../world/bank'
 import { isPaying, paid, purchaseOf } from '../world/order_moves'
@@ -15,7 +16,7 @@ export function orderPayment(app: Hono, world: World): void {
       c,
       world,
       (trade, side) => {
-        if (side !== 'buyer' || ![1, 22].includes(trade.order.state_order)) return no(c, '订单状态已改变，请刷新后再试')
+        if (side !== 'buyer' || !mayPay(trade.order)) return no(c, '订单状态已改变，请刷新后再试')
         return isPaying(world, trade) ? no(c, '银行正在处理付款，请稍后再试') : run(trade)
       },
       id ?? c.req.param('id'),

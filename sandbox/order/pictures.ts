@@ -1,5 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { OrderPicture } from '../../src/trade/order/record'
+import { showsVoucher } from '../../src/trade/order/state'
 import { no, ok, type World } from '../world/world'
 import { withTrade } from './orders'
 
@@ -50,7 +51,7 @@ export function orderPictures(app: Hono, world: World): void {
   app.get('/icorder/pic/:id/:group', (c) =>
     withTrade(c, world, ({ order, pictures }) => {
       const asked = Number(c.req.param('group'))
-      const group = asked === 1 && order.type_pay === 1 && order.state_order <= 3 ? 0 : asked
+      const group = asked === 1 && order.type_pay === 1 && showsVoucher(order) ? 0 : asked
       const [picture] = shown(
         c,
         pictures.filter(({ p_group }) => p_group === group),

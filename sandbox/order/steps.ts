@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import type { Side } from '../../src/trade/order/state'
+import { is, isCancelling, isShipped, mayShip, type Side } from '../../src/trade/order/state'
 import { absent, isPaying, letAbsentAct, move, punish } from '../world/order_moves'
 import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
@@ -8,12 +8,13 @@ import { withTrade } from './orders'
 
 /** A step that one side may take in some states. What `run` answers says why not. */
 export const stepsOf =
-  (world: World) => (c: Context, who: Side, from: number[], run: (trade: Trade) => string | void, id?: unknown) =>
+  (world: World) =>
+  (c: Context, who: Side, from: ReturnType<typeof is>, run: (trade: Trade) => string | void, id?: unknown) =>
     withTrade(
       c,
       world,
       (trade, side) => {
-        const allowed = side === who && from.includes(trade.order.state_order)
+        const allowed = side === who && from(trade.order)
         const why = allowed ? run(trade) : '订单状态已改变，请刷新后再试'
         return why ? no(c, why) : ok(c)
       },
@@ -27,32 +28,32 @@ export function orderSteps(app: Hono, world: World): void {
   // ---- The buyer ----
 
   app.post('/icorder/apply/cacel/:id', (c) =>
-    step(c, 'buyer', [1, 22, 3], (trade) => {
+    step(c, 'buyer', is('unpaid', 'agreed', 'paid'), (trade) => {
       if (isPaying(world, trade)) return '银行正在处理付款，请稍后再试'
-      move(world, trade, trade.order.state_order === 3 ? 11 : -1)
+      move(world, trade, mayShip(trade.order) ? 'cancelling' : 'cancelledByBuyer')
     }),
   )
   app.get('/icorder/remind/delivery/:id/2', (c) =>
-    step(c, 'buyer', [3], (trade) => {
+    step(c, 'buyer', mayShip, (trade) => {
       trade.unread = true
       letAbsentAct(world, trade)
     }),
   )
   app.post('/icorder/receive/:id', (c) =>
-    step(c, 'buyer', [4, 32, 36], (trade) => {
-      const disputed = trade.order.state_order === 36 ? trade.disputes.at(-1) : undefined
+    step(c, 'buyer', is('shipped', 'returnAsked', 'disputedBySeller'), (trade) => {
+      const disputed = is('disputedBySeller')(trade.order) ? trade.disputes.at(-1) : undefined
       if (disputed?.type === 3) return '货物已退回，无法确认收货'
       if (disputed) disputed.result = '买家已取消退货'
-      move(world, trade, 5)
+      move(world, trade, 'received')
     }),
   )
   app.post('/icorder/apply/return/:id', (c) =>
-    step(c, 'buyer', [4], (trade) => {
+    step(c, 'buyer', isShipped, (trade) => {
       const reason = c.req.query('reason')
       if (!reason) return '请输入退货理由'
       if (!trade.pictures.some(({ p_group }) => p_group === 17)) return '请至少上传一张凭证照片'
       trade.order.reason_return = reason
-      move(world, trade, 32)
+      move(world, trade, 'returnAsked')
     }),
   )
   app.post('/icorder/delay/receive', async (c) => {
@@ -61,7 +62,7 @@ export function orderSteps(app: Hono, world: World): void {
     return step(
       c,
       'buyer',
-      [4],
+      isShipped,
       (trade) => {
         if (trade.order.delay_days) return '收货时间只能延长一次'
         if (![3, 5, 7].includes(days)) return '只能延长3天、5天或7天'
@@ -74,42 +75,44 @@ export function orderSteps(app: Hono, world: World): void {
   // ---- The seller ----
 
   app.post('/icorder/cancel/:id', (c) =>
-    step(c, 'seller', [3, 11], (trade) => {
+    step(c, 'seller', is('paid', 'cancelling'), (trade) => {
       const { flag_aboveq, id_division, details } = trade.order
       const excused = flag_aboveq || details.some(({ id_addr }) => id_addr !== id_division)
       if (!excused) punish(world, trade, 0.5)
-      move(world, trade, -2)
+      move(world, trade, 'cancelledBySeller')
     }),
   )
-  app.post('/icorder/agree/cancel/:id', (c) => step(c, 'seller', [11], (trade) => move(world, trade, -1)))
+  app.post('/icorder/agree/cancel/:id', (c) =>
+    step(c, 'seller', isCancelling, (trade) => move(world, trade, 'cancelledByBuyer')),
+  )
   app.post('/icorder/send/goods', async (c) => {
     const { id_order } = await fieldsOf(c)
-    return step(c, 'seller', [3, 11], (trade) => ship(world, trade), id_order)
+    return step(c, 'seller', is('paid', 'cancelling'), (trade) => ship(world, trade), id_order)
   })
   app.post('/icorder/apply/money', async (c) => {
     const { id_order } = await fieldsOf(c)
-    return step(c, 'seller', [5], askMoney, id_order)
+    return step(c, 'seller', is('received'), askMoney, id_order)
   })
   const askMoney = (trade: Trade) => {
     const here = trade.log.at(-1)
-    world.after(4_000, () => trade.log.at(-1) === here && move(world, trade, 6))
+    world.after(4_000, () => trade.log.at(-1) === here && move(world, trade, 'finished'))
   }
 
   const plays = world.part(absent)
-  plays.set(3, ['seller', shipAnyhow])
-  plays.set(11, ['seller', (_, trade) => move(world, trade, -1)])
-  plays.set(4, ['buyer', receiveOrReturn])
+  plays.set('paid', ['seller', shipAnyhow])
+  plays.set('cancelling', ['seller', (_, trade) => move(world, trade, 'cancelledByBuyer')])
+  plays.set('shipped', ['buyer', receiveOrReturn])
   // Other money comes by itself.
-  plays.set(5, ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
+  plays.set('received', ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
 }
 
 /** Every second delivery is not what the absent buyer had ordered. */
 function receiveOrReturn(world: World, trade: Trade): void {
   const received = world.part(deliveries)
-  if (++received.count % 2) return move(world, trade, 5)
+  if (++received.count % 2) return move(world, trade, 'received')
   trade.pictures.push(...photosOf(world, trade, [17], ['label'], true))
   trade.order.reason_return = '部分货物是 2019 年的旧批次，申请整批退回'
-  move(world, trade, 32)
+  move(world, trade, 'returnAsked')
 }
 const deliveries = () => ({ count: 0 })
 
@@ -123,7 +126,7 @@ export function unproven({ pictures }: Trade, first: number): string | void {
   if (groups.size < 3) return '请至少上传三个类目图片'
 }
 
-const ship = (world: World, trade: Trade): string | void => unproven(trade, 1) ?? move(world, trade, 4)
+const ship = (world: World, trade: Trade): string | void => unproven(trade, 1) ?? move(world, trade, 'shipped')
 
 function shipAnyhow(world: World, trade: Trade): void {
   trade.pictures = photosOf(world, trade, [1, 2, 3, 4])

@@ -29,8 +29,8 @@ seller | 2001 | 1    | 400 | | 平台将于 12 月 20 日 02:00 至 04:00 维护
 /** The messages that are there from the beginning. Many orders have moved on since they were told of. */
 export function seedNotices(world: World): void {
   for (const trade of world.part(trades))
-    for (const { state_order, ltm_create } of trade.log) {
-      if (world.now() - ltm_create < 12 * DAY) tellState(world, trade, state_order, ltm_create)
+    for (const entry of trade.log) {
+      if (world.now() - entry.ltm_create < 12 * DAY) tellState(world, trade, entry, entry.ltm_create)
     }
   for (const [as = '', type = '', id_ref = '', ago = '', content_msg = '', text = ''] of FIRST) {
     const at = world.now() - Number(ago) * HOUR

@@ -1,4 +1,5 @@
 import type { Hono } from 'hono'
+import { isMatching } from '../../src/trade/order/state'
 import { sideOf, trades } from '../world/orders'
 import { ok, type World } from '../world/world'
 
@@ -8,7 +9,7 @@ export function todo(app: Hono, world: World): void {
     const person = world.who(c)
     const matched = world
       .part(trades)
-      .filter((trade) => trade.order.state_order === 2 && person && sideOf(trade, person) === 'seller')
+      .filter((trade) => isMatching(trade.order) && person && sideOf(trade, person) === 'seller')
     return ok(c, matched.length)
   })
   app.get('/ic/list', (c) =>

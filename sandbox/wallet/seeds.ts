@@ -1,4 +1,5 @@
 import { feeOf } from '../../src/common/bank/result'
+import { is, isMatching, isRuled, type StateName, stateOf } from '../../src/trade/order/state'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { changeCoins } from '../world/coins'
 import { DAY, type Trade, trades } from '../world/orders'
@@ -74,13 +75,21 @@ export function seedWallets(world: World): void {
 }
 
 /** How an order's payment ended. Others have been paid, and are live. */
-const ENDED: Record<number, string> = { [-6]: '40', [-8]: '50', [-3]: '80', 35: '70', 9: '70', [-1]: '70', [-2]: '60' }
+const ENDED: Partial<Record<StateName, string>> = {
+  unpayable: '40',
+  lapsed: '50',
+  cancelledByPlatform: '80',
+  returned: '70',
+  late: '70',
+  cancelledByBuyer: '70',
+  cancelledBySeller: '60',
+}
 
 /** What the statements tell of orders whose money has long gone on. */
 function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
-  const { id_order, state_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
-  const status = ruling?.refund_to === 1 ? '70' : (ENDED[state_order] ?? '30')
-  const paidAt = log.find((entry) => entry.state_order === 2)?.ltm_create ?? log.at(-1)!.ltm_create
+  const { id_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
+  const status = ruling?.refund_to === 1 ? '70' : (ENDED[stateOf(order)!] ?? '30')
+  const paidAt = log.find(isMatching)?.ltm_create ?? log.at(-1)!.ltm_create
   const endedAt = log.at(-1)!.ltm_create
   const entry = (fen: number, more: Partial<Movement>): Movement => ({
     id: world.id(),
@@ -92,7 +101,7 @@ function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
     ...more,
   })
   const past: Payment[] = []
-  const paid = ![1, 21, 22].includes(state_order) && order.type_pay !== 1
+  const paid = !is('unpaid', 'proposed', 'agreed')(order) && order.type_pay !== 1
   if (paid && !paymentOf(world, id_order)) {
     const splitAmount = money_order - serv_fee
     past.push({
@@ -104,7 +113,7 @@ function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
     })
   }
   if (forfeit) {
-    const short = state_order === -51 // this one the deposit did not cover
+    const short = isRuled(order) // this one the deposit did not cover
     const failed = short ? { status: '40', failedMsg: '保证金余额不足' } : { status: '30' }
     const taken = entry(forfeit, {
       type: 4,

@@ -1,3 +1,4 @@
+import { isProposed } from '../../src/trade/order/state'
 import { piecesOf, tierFor } from '../../src/trade/quotation/ladder'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { enquiries, type KeptQuotation } from './enquiries'
@@ -23,7 +24,7 @@ const quotationOf = (world: World, { order }: Trade) =>
 export function agree(world: World, trade: Trade, price: number, quantity: number): string {
   const { order, bargain } = trade
   const line = order.details[0]!
-  if (!bargain || order.state_order !== 21) return '订单状态已改变，请刷新后再试'
+  if (!bargain || !isProposed(order)) return '订单状态已改变，请刷新后再试'
   if (!Number.isSafeInteger(quantity) || quantity < 1) return '采购数量应为整数'
   if (!Number.isSafeInteger(price) || price < 1) return '请填写价格'
   const listing = world.part(market).goods.find(({ id }) => id === line.id_goods)
@@ -35,7 +36,7 @@ export function agree(world: World, trade: Trade, price: number, quantity: numbe
   Object.assign(line, { price, quantity })
   order.ltm_pay_end = world.now() + 48 * HOUR
   priceOrder(world, trade)
-  move(world, trade, 22)
+  move(world, trade, 'agreed')
   return ''
 }
 

@@ -1,9 +1,20 @@
-import { checkState } from '../../src/trade/order/state'
+import {
+  codeOf,
+  earlierCode,
+  earlierState,
+  is,
+  isDisputed,
+  isMatching,
+  isReceived,
+  isRuled,
+  isTerminated,
+  type StateName,
+} from '../../src/trade/order/state'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
 import { market } from './market'
 import { letTimeRun, priceOrder, purchaseOf, settleStock, takeBack } from './order_moves'
-import { addTrade, DAY, HOUR, type Trade } from './orders'
+import { addTrade, DAY, HOUR, isOpen, type Trade } from './orders'
 import { bookPaid } from './payments'
 import { photosOf } from './photos'
 import { arbitrate, examine, RULINGS } from './rulings'
@@ -15,74 +26,78 @@ import type { World } from './world'
  * and what is special. Between the buyer and the seller who are people there is one in each state.
  */
 const FIRST = `
-1   | STM32F103C8T6      | 3000   | 0.3 | 3  | 2102 | 2101 | tax
-21  | STM32F407VGT6      | 400    | 0.1 | 5  | 2102 | 2101 | bargain
-22  | TPS5430DDAR        | 2000   | 0.6 | 3  | 2102 | 2101 | bargain tax
-2   | MAX3232ESE+        | 1500   | 0.2 | 5  | 2102 | 2101 | transfer
-3   | STM32F103C8T6      | 3000   | 1.2 | 3  | 2102 | 2101 | bargain tax elsewhere
-11  | LM2596S-5.0        | 800    | 1.5 | 7  | 2102 | 2101 |
-4   | STM32F103VET6      | 1000   | 1   | 4  | 2102 | 2101 | tax
-5   | CH340G             | 5000   | 6   | 5  | 2102 | 2101 | transfer tax
-6   | STM32F103RCT6      | 1200   | 24  | 5  | 2102 | 2101 | tax
-7   | MP1584EN-LF-Z      | 600    | 160 | 3  | 2102 | 2101 |
-8   | SP3485EN-L/TR      | 2000   | 44  | 3  | 2102 | 2101 |
--8  | W5500              | 300    | 9   | 3  | 2102 | 2101 |
-9   | STM32H743VIT6      | 100    | 12  | 2  | 2102 | 2101 | forfeit
--1  | ATMEGA328P-AU      | 500    | 13  | 5  | 2102 | 2101 |
--2  | TJA1050T/CM        | 4000   | 17  | 5  | 2102 | 2101 | more
--3  | LPC1768FBD100      | 90     | 52  | 7  | 2102 | 2101 |
--4  | TP4056             | 20000  | 61  | 3  | 2102 | 2101 | forfeit dispute
--6  | CP2102-GMR         | 700    | 66  | 3  | 2102 | 2101 |
-31  | GD32F303CCT6       | 2500   | 6   | 3  | 2102 | 2101 | dispute
-32  | STM32F103CBT6      | 3000   | 5   | 3  | 2102 | 2101 |
-33  | TPS54331DR         | 6000   | 8   | 3  | 2102 | 2101 |
-34  | BQ24075RGTR        | 900    | 11  | 5  | 2102 | 2101 |
-35  | STM32G030F6P6      | 8000   | 33  | 5  | 2102 | 2101 |
-36  | LM7805CT           | 4000   | 10  | 3  | 2102 | 2101 | dispute
--5  | PIC16F877A-I/PT    | 200    | 26  | 5  | 2102 | 2101 | dispute
--51 | STM8S003F3P6       | 10000  | 40  | 3  | 2102 | 2101 | dispute forfeit
--51 | TL431AIDBZR        | 30000  | 47  | 3  | 2102 | 2101 | dispute returned tax
-34  | AMS1117-3.3        | 5000   | 15  | 3  | 2102 | 2101 | transfer refund
-41  | ATTINY85-20SU      | 1500   | 7   | 3  | 2102 | 2101 | dispute transfer
-13  | MP2307DN-LF-Z      | 3000   | 14  | 3  | 2102 | 2101 | dispute transfer
-4   | GRM188R71H104KA93D | 400    | 5   | 4  | 2126 | 2101 | thousands
-3   | ESP32-WROOM-32E    | 1200   | 0.9 | 15 | 2113 | 2101 | more
-3   | W25Q64JVSSIQ       | 6000   | 2   | 5  | 2117 | 2101 | transfer tax
-6   | LM358DR            | 50000  | 31  | 3  | 2131 | 2101 |
-6   | IRF540NPBF         | 800    | 70  | 2  | 2121 | 2101 | tax
-3   | STM32F407ZGT6      | 60     | 1.6 | 3  | 2102 | 2114 | tax
-4   | W5500              | 1500   | 3   | 5  | 2102 | 2114 |
-6   | STM32F103C8T6      | 10000  | 19  | 3  | 2102 | 2123 | tax
+unpaid              | STM32F103C8T6      | 3000   | 0.3 | 3  | 2102 | 2101 | tax
+proposed            | STM32F407VGT6      | 400    | 0.1 | 5  | 2102 | 2101 | bargain
+agreed              | TPS5430DDAR        | 2000   | 0.6 | 3  | 2102 | 2101 | bargain tax
+matching            | MAX3232ESE+        | 1500   | 0.2 | 5  | 2102 | 2101 | transfer
+paid                | STM32F103C8T6      | 3000   | 1.2 | 3  | 2102 | 2101 | bargain tax elsewhere
+cancelling          | LM2596S-5.0        | 800    | 1.5 | 7  | 2102 | 2101 |
+shipped             | STM32F103VET6      | 1000   | 1   | 4  | 2102 | 2101 | tax
+received            | CH340G             | 5000   | 6   | 5  | 2102 | 2101 | transfer tax
+finished            | STM32F103RCT6      | 1200   | 24  | 5  | 2102 | 2101 | tax
+done                | MP1584EN-LF-Z      | 600    | 160 | 3  | 2102 | 2101 |
+expired             | SP3485EN-L/TR      | 2000   | 44  | 3  | 2102 | 2101 |
+lapsed              | W5500              | 300    | 9   | 3  | 2102 | 2101 |
+late                | STM32H743VIT6      | 100    | 12  | 2  | 2102 | 2101 | forfeit
+cancelledByBuyer    | ATMEGA328P-AU      | 500    | 13  | 5  | 2102 | 2101 |
+cancelledBySeller   | TJA1050T/CM        | 4000   | 17  | 5  | 2102 | 2101 | more
+cancelledByPlatform | LPC1768FBD100      | 90     | 52  | 7  | 2102 | 2101 |
+terminated          | TP4056             | 20000  | 61  | 3  | 2102 | 2101 | forfeit dispute
+unpayable           | CP2102-GMR         | 700    | 66  | 3  | 2102 | 2101 |
+disputedByBuyer     | GD32F303CCT6       | 2500   | 6   | 3  | 2102 | 2101 | dispute
+returnAsked         | STM32F103CBT6      | 3000   | 5   | 3  | 2102 | 2101 |
+returnAgreed        | TPS54331DR         | 6000   | 8   | 3  | 2102 | 2101 |
+returnSent          | BQ24075RGTR        | 900    | 11  | 5  | 2102 | 2101 |
+returned            | STM32G030F6P6      | 8000   | 33  | 5  | 2102 | 2101 |
+disputedBySeller    | LM7805CT           | 4000   | 10  | 3  | 2102 | 2101 | dispute
+arbitrating         | PIC16F877A-I/PT    | 200    | 26  | 5  | 2102 | 2101 | dispute
+arbitrated          | STM8S003F3P6       | 10000  | 40  | 3  | 2102 | 2101 | dispute forfeit
+arbitrated          | TL431AIDBZR        | 30000  | 47  | 3  | 2102 | 2101 | dispute returned tax
+returnSent          | AMS1117-3.3        | 5000   | 15  | 3  | 2102 | 2101 | transfer refund
+disputed            | ATTINY85-20SU      | 1500   | 7   | 3  | 2102 | 2101 | dispute transfer
+handled             | MP2307DN-LF-Z      | 3000   | 14  | 3  | 2102 | 2101 | dispute transfer
+shipped             | GRM188R71H104KA93D | 400    | 5   | 4  | 2126 | 2101 | thousands
+paid                | ESP32-WROOM-32E    | 1200   | 0.9 | 15 | 2113 | 2101 | more
+paid                | W25Q64JVSSIQ       | 6000   | 2   | 5  | 2117 | 2101 | transfer tax
+finished            | LM358DR            | 50000  | 31  | 3  | 2131 | 2101 |
+finished            | IRF540NPBF         | 800    | 70  | 2  | 2121 | 2101 | tax
+paid                | STM32F407ZGT6      | 60     | 1.6 | 3  | 2102 | 2114 | tax
+shipped             | W5500              | 1500   | 3   | 5  | 2102 | 2114 |
+finished            | STM32F103C8T6      | 10000  | 19  | 3  | 2102 | 2123 | tax
 `
 
+/** The states of an order, and two of those that have kept their earlier number. */
+type Stage = StateName | 'disputed' | 'handled'
+const numberOf = (stage: Stage) => (stage === 'disputed' || stage === 'handled' ? earlierCode(stage) : codeOf(stage))
+
 /** The state that each one comes from. */
-const FORMER: Record<number, number> = {
-  22: 21,
-  2: 1,
-  3: 2,
-  11: 3,
-  4: 3,
-  5: 4,
-  6: 5,
-  7: 6,
-  8: 1,
-  9: 3,
-  41: 4,
-  13: 41,
-  31: 4,
-  32: 4,
-  33: 32,
-  34: 33,
-  35: 34,
-  36: 32,
-  [-8]: 1,
-  [-1]: 11,
-  [-2]: 3,
-  [-3]: 3,
-  [-4]: 31,
-  [-6]: 1,
-  [-5]: 31,
-  [-51]: -5,
+const FORMER: Partial<Record<Stage, Stage>> = {
+  agreed: 'proposed',
+  matching: 'unpaid',
+  paid: 'matching',
+  cancelling: 'paid',
+  shipped: 'paid',
+  received: 'shipped',
+  finished: 'received',
+  done: 'finished',
+  expired: 'unpaid',
+  late: 'paid',
+  disputed: 'shipped',
+  handled: 'disputed',
+  disputedByBuyer: 'shipped',
+  returnAsked: 'shipped',
+  returnAgreed: 'returnAsked',
+  returnSent: 'returnAgreed',
+  returned: 'returnSent',
+  disputedBySeller: 'returnAsked',
+  lapsed: 'unpaid',
+  cancelledByBuyer: 'cancelling',
+  cancelledBySeller: 'paid',
+  cancelledByPlatform: 'paid',
+  terminated: 'disputedByBuyer',
+  unpayable: 'unpaid',
+  arbitrating: 'disputedByBuyer',
+  arbitrated: 'arbitrating',
 }
 const ADDRESSES: Record<number, string> = {
   2101: '沈予安;13800005168;高新南一道 66 号 3 号厂房收货处',
@@ -91,14 +106,14 @@ const SHIPPED = ['bill', 'pack', 'label', 'chip', 'box', 'reel']
 
 export function seedOrders(world: World): void {
   for (const [state, code = '', quantity, ago, days, seller, buyer, marks = ''] of rowsOf(FIRST)) {
-    const is = (mark: string) => marks.split(' ').includes(mark)
+    const has = (mark: string) => marks.split(' ').includes(mark)
     const at = Math.round(world.now() - Number(ago) * DAY)
-    const pieces = Number(quantity) * (is('thousands') ? 1_000 : 1)
+    const pieces = Number(quantity) * (has('thousands') ? 1_000 : 1)
     const quotation = quotationOf(world, code, Number(seller), at, {
-      pieces: is('more') ? pieces / 2 : pieces,
-      has_tax: is('tax') ? 1 : 0,
+      pieces: has('more') ? pieces / 2 : pieces,
+      has_tax: has('tax') ? 1 : 0,
       day_delivery: Number(days),
-      qty_unit: is('thousands') ? 2 : 1,
+      qty_unit: has('thousands') ? 2 : 1,
     })
     const trade = addTrade(
       world,
@@ -108,25 +123,25 @@ export function seedOrders(world: World): void {
         quantity: Number(quantity),
         price: quotation.price,
         addr: ADDRESSES[Number(buyer)] ?? '收货组;13900006271;科技园二路 8 号仓库',
-        id_division: is('elsewhere') ? '320505' : '440305',
+        id_division: has('elsewhere') ? '320505' : '440305',
       },
       at,
     )
-    if (is('bargain')) agree(trade, Number(state) !== 21)
+    if (has('bargain')) agree(trade, state !== 'proposed')
     priceOrder(world, trade)
-    bring(world, trade, Number(state), Number(ago) * DAY, is('returned'))
-    bookMoney(world, trade, is('transfer'))
+    bring(world, trade, state as Stage, Number(ago) * DAY, has('returned'))
+    bookMoney(world, trade, has('transfer'))
 
     const { order } = trade
-    if (is('dispute')) dispute(world, trade)
-    if (is('refund')) {
+    if (has('dispute')) dispute(world, trade)
+    if (has('refund')) {
       takeBack(world, trade)
       trade.pictures.push({ p_group: 9, p_index: 1, url_pic: '/app/orders/paid.png' })
     }
-    if (is('tax') && [5, 6].includes(Number(state)) && Number(seller) === 2102) askInvoice(world, trade, state === '6')
-    if (Number(state) === -51) askInvoice(world, trade, false)
-    if (is('forfeit')) Object.assign(order, { forfeit: Math.floor((order.money_order * 3) / 100), state_main: 1 })
-    if (Number(state) === -4) order.state_main = 2
+    if (has('tax') && isReceived(order) && Number(seller) === 2102) askInvoice(world, trade, state === 'finished')
+    if (isRuled(order)) askInvoice(world, trade, false)
+    if (has('forfeit')) Object.assign(order, { forfeit: Math.floor((order.money_order * 3) / 100), state_main: 1 })
+    if (isTerminated(order)) order.state_main = 2
   }
 }
 
@@ -218,8 +233,8 @@ function agree(trade: Trade, answered: boolean): void {
 /** Somebody has complained, with photos. It is decided where the trade has ended or the platform has seen to it. */
 function dispute(world: World, trade: Trade): void {
   const { order, pictures, disputes, log } = trade
-  const type = log.some(({ state_order }) => state_order === 36) ? 2 : 1
-  const decided = [-4, 13].includes(order.state_order)
+  const type = log.some(is('disputedBySeller')) ? 2 : 1
+  const decided = isTerminated(order) || earlierState(order) === 'handled'
   order.flag_dispute = 1
   disputes.push({
     type,
@@ -228,34 +243,34 @@ function dispute(world: World, trade: Trade): void {
     state: order.state_order,
   })
   // Those that are there from the beginning can be looked at for some days.
-  if ([31, 36].includes(order.state_order)) examine(world, trade, 3 * DAY)
-  if (order.state_order === -5) arbitrate(world, trade, 'buyer', 3 * DAY)
-  if (order.state_order === -51) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
+  if (isDisputed(order)) examine(world, trade, 3 * DAY)
+  if (is('arbitrating')(order)) arbitrate(world, trade, 'buyer', 3 * DAY)
+  if (isRuled(order)) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
   pictures.push(...photosOf(world, trade, [19 + type, 19 + type], ['label', 'chip'], type === 1))
 }
 
 /** Puts an order into its state, with the way that led there. */
-function bring(world: World, trade: Trade, state: number, ago: number, returned: boolean): void {
+function bring(world: World, trade: Trade, state: Stage, ago: number, returned: boolean): void {
   const { order, log } = trade
-  const way = [state]
+  const way: Stage[] = [state]
   while (FORMER[way[0]!]) way.unshift(FORMER[way[0]!]!)
-  if (order.bargain && way[0] === 1) way.splice(0, 1, 21, 22)
-  if (returned) way.splice(way.indexOf(31), 1, 32, 36)
-  for (const [n, state_order] of way.entries()) {
-    log.push({ state_order, ltm_create: Math.round(order.ltm_create + (ago * 0.8 * n) / way.length) })
+  if (order.bargain && way[0] === 'unpaid') way.splice(0, 1, 'proposed', 'agreed')
+  if (returned) way.splice(way.indexOf('disputedByBuyer'), 1, 'returnAsked', 'disputedBySeller')
+  for (const [n, stage] of way.entries()) {
+    log.push({ state_order: numberOf(stage), ltm_create: Math.round(order.ltm_create + (ago * 0.8 * n) / way.length) })
   }
-  order.state_order = state
+  order.state_order = numberOf(state)
   trade.unread = Number(ago) < 2 * DAY
-  if (way.includes(4)) {
+  if (way.includes('shipped')) {
     trade.pictures = photosOf(world, trade, [1, 2, 3, 4, 5, 6], SHIPPED)
   }
-  if (way.includes(32)) {
+  if (way.includes('returnAsked')) {
     order.reason_return = `到货 ${order.details[0]!.quantity} 个中有部分丝印批号为 2019，与订单批号 2024+ 不符，申请整批退回。`
     trade.pictures.push(...photosOf(world, trade, [17, 17, 17], ['label', 'chip', 'pack'], true))
   }
-  if (way.includes(34))
+  if (way.includes('returnSent'))
     trade.pictures.push(...photosOf(world, trade, [11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
-  if (way.includes(4)) trade.goods = 'gone' // long before today's stock was counted
+  if (way.includes('shipped')) trade.goods = 'gone' // long before today's stock was counted
   settleStock(world, trade)
   letTimeRun(world, trade)
 }
@@ -280,13 +295,13 @@ function askInvoice(world: World, trade: Trade, delivered: boolean): void {
 /** What had been paid before today. Money of trades that have ended has long gone on. */
 function bookMoney(world: World, trade: Trade, transfer: boolean): void {
   const { order, log } = trade
-  const paidAt = log.find(({ state_order }) => state_order === 2)?.ltm_create
+  const paidAt = log.find(isMatching)?.ltm_create
   if (!paidAt) return
   order.type_pay = transfer ? 1 : 2
   if (transfer) {
     order.money_verify = 23
     trade.pictures.push({ p_group: 0, p_index: 1, url_pic: '/app/orders/paid.png' })
-  } else if (order.state_order === -5 || (checkState(order.state_order) && ![6, 7, 35].includes(order.state_order))) {
+  } else if (is('arbitrating')(order) || isOpen(trade)) {
     bookPaid(world, purchaseOf(trade), '00', paidAt)
   }
 }

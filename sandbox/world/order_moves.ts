@@ -1,5 +1,18 @@
 import type { Order } from '../../src/trade/order/record'
-import type { Side } from '../../src/trade/order/state'
+import {
+  codeOf,
+  is,
+  isCancelledByBuyer,
+  isCancelling,
+  isReturned,
+  isRuled,
+  isShipped,
+  isUnpaid,
+  mayPay,
+  type Side,
+  type StateName,
+  stateOf,
+} from '../../src/trade/order/state'
 import { orderable, piecesOf } from '../../src/trade/quotation/ladder'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { isGold } from '../../src/trade/store/state'
@@ -19,66 +32,66 @@ export const TASK_TIMES = {
   LTM_RECV_RETURN: 10 * DAY,
 }
 
-type Next = [at: number, state: number]
+type Next = [at: number, state: StateName]
 
 /** What time alone makes of an order: when, and which state then. `since` is when it came into its present one. */
-const BY_TIME: Record<number, (order: Order, since: number) => Next | undefined> = {
-  1: ({ ltm_pay_end }) => [ltm_pay_end, -8],
-  22: ({ ltm_pay_end }) => [ltm_pay_end, -8],
+const BY_TIME: Partial<Record<StateName, (order: Order, since: number) => Next | undefined>> = {
+  unpaid: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
+  agreed: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
   // A transfer is matched by hand.
-  2: ({ type_pay }, since) => [since + (type_pay === 1 ? 8 * HOUR : 2_000), 3],
-  3: ({ ltm_receive }) => [ltm_receive, 9],
-  11: ({ ltm_receive }) => [ltm_receive, 9],
-  4: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + TASK_TIMES.LTM_RCV_END, 5],
+  matching: ({ type_pay }, since) => [since + (type_pay === 1 ? 8 * HOUR : 2_000), 'paid'],
+  paid: ({ ltm_receive }) => [ltm_receive, 'late'],
+  cancelling: ({ ltm_receive }) => [ltm_receive, 'late'],
+  shipped: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + TASK_TIMES.LTM_RCV_END, 'received'],
   // Who was paid by transfer has to ask for his money.
-  5: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 6]),
-  32: (_, since) => [since + TASK_TIMES.LTM_AGREE_RETURN, 33],
-  33: (_, since) => [since + TASK_TIMES.LTM_RETURN_SEND, 5],
-  34: (_, since) => [since + TASK_TIMES.LTM_RECV_RETURN, 35],
+  received: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 'finished']),
+  returnAsked: (_, since) => [since + TASK_TIMES.LTM_AGREE_RETURN, 'returnAgreed'],
+  returnAgreed: (_, since) => [since + TASK_TIMES.LTM_RETURN_SEND, 'received'],
+  returnSent: (_, since) => [since + TASK_TIMES.LTM_RECV_RETURN, 'returned'],
 }
 
-/** Whom a new state concerns, and what he is told. */
-const NEWS: Record<number, [to: Side | 'both', title: string]> = {
-  21: ['seller', '买家发起议价'],
-  22: ['buyer', '卖家已确认议价单'],
-  3: ['seller', '买家已付款，请发货'],
-  11: ['seller', '买家申请取消订单'],
-  4: ['buyer', '卖家已发货'],
-  5: ['seller', '已收货，银行正在处理货款'],
-  6: ['seller', '货款已到账'],
-  9: ['both', '卖家逾期未发货'],
-  [-8]: ['buyer', '订单逾期未支付'],
-  [-1]: ['seller', '买家取消订单'],
-  [-2]: ['buyer', '卖家取消订单'],
-  32: ['seller', '买家申请退货'],
-  33: ['buyer', '退货已同意，请寄回货物'],
-  34: ['seller', '买家已寄回货物'],
-  35: ['buyer', '退货结束，货款已退回'],
-  31: ['seller', '买家发起争议'],
-  36: ['buyer', '卖家发起争议'],
-  [-5]: ['both', '争议已转入仲裁'],
-  [-51]: ['both', '仲裁已结束'],
+/** Whom a new state concerns, and what he is told, as which kind of message. */
+const NEWS: Partial<Record<StateName, [to: Side | 'both', title: string, type_msg?: number]>> = {
+  proposed: ['seller', '买家发起议价', 85],
+  agreed: ['buyer', '卖家已确认议价单', 86],
+  paid: ['seller', '买家已付款，请发货'],
+  cancelling: ['seller', '买家申请取消订单'],
+  shipped: ['buyer', '卖家已发货'],
+  received: ['seller', '已收货，银行正在处理货款'],
+  finished: ['seller', '货款已到账'],
+  late: ['both', '卖家逾期未发货'],
+  lapsed: ['buyer', '订单逾期未支付'],
+  cancelledByBuyer: ['seller', '买家取消订单'],
+  cancelledBySeller: ['buyer', '卖家取消订单'],
+  returnAsked: ['seller', '买家申请退货'],
+  returnAgreed: ['buyer', '退货已同意，请寄回货物'],
+  returnSent: ['seller', '买家已寄回货物'],
+  returned: ['buyer', '退货结束，货款已退回'],
+  disputedByBuyer: ['seller', '买家发起争议'],
+  disputedBySeller: ['buyer', '卖家发起争议'],
+  arbitrating: ['both', '争议已转入仲裁'],
+  arbitrated: ['both', '仲裁已结束'],
 }
 
 /**
  * What the sandbox does some seconds after an order has come into a state, for the side that nobody plays:
- * `world.part(absent).set(4, ['buyer', receive])`. Each room adds what it knows to do.
+ * `world.part(absent).set('shipped', ['buyer', receive])`. Each room adds what it knows to do.
  */
-export const absent = () => new Map<number, [side: Side, act: (world: World, trade: Trade) => unknown]>()
+export const absent = () => new Map<StateName | undefined, [side: Side, act: (world: World, trade: Trade) => unknown]>()
 
 /** A paid order that ends so has its money back. Where a dispute is ruled on, the ruling decides. */
-const PAID_BACK = [9, -1, -2, -3, -4, 35]
+const isPaidBack = is('late', 'cancelledByBuyer', 'cancelledBySeller', 'cancelledByPlatform', 'terminated', 'returned')
 
 /** Brings an order into another state, with all that follows. Whether it may go there has been asked before. */
-export function move(world: World, trade: Trade, state: number): void {
+export function move(world: World, trade: Trade, state: StateName): void {
   const { order, log } = trade
-  order.state_order = state
-  log.push({ state_order: state, ltm_create: world.now() })
+  order.state_order = codeOf(state)
+  log.push({ state_order: order.state_order, ltm_create: world.now() })
   settleStock(world, trade)
-  if (state === 9) punish(world, trade, 3)
-  if (state === 6) releaseOrder(world, order.id_order)
-  if (PAID_BACK.includes(state)) refundOrder(world, order.id_order)
-  order.state_main = order.forfeit ? 1 : state === -4 ? 2 : 0
+  if (state === 'late') punish(world, trade, 3)
+  if (state === 'finished') releaseOrder(world, order.id_order)
+  if (isPaidBack(order)) refundOrder(world, order.id_order)
+  order.state_main = order.forfeit ? 1 : state === 'terminated' ? 2 : 0
 
   tell(world, trade)
   letAbsentAct(world, trade)
@@ -91,7 +104,7 @@ const isHere = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
 export function letTimeRun(world: World, trade: Trade): void {
   const { order, log } = trade
   const here = log.at(-1)!
-  const next = () => BY_TIME[order.state_order]?.(order, here.ltm_create)
+  const next = () => BY_TIME[stateOf(order)!]?.(order, here.ltm_create)
   const [at] = next() ?? []
   if (!at) return
   world.after(at - world.now(), () => {
@@ -99,8 +112,8 @@ export function letTimeRun(world: World, trade: Trade): void {
     if (!due) return
     if (due > world.now()) return letTimeRun(world, trade)
     // While the bank works on a payment, its order can't expire.
-    if (state === -8 && isPaying(world, trade)) world.after(5_000, () => letTimeRun(world, trade))
-    else if (state === 35) takeBack(world, trade)
+    if (state === 'lapsed' && isPaying(world, trade)) world.after(5_000, () => letTimeRun(world, trade))
+    else if (state === 'returned') takeBack(world, trade)
     else move(world, trade, state!)
   })
 }
@@ -111,21 +124,21 @@ export function letTimeRun(world: World, trade: Trade): void {
  */
 export function takeBack(world: World, trade: Trade): void {
   const { order, log } = trade
-  if (order.type_pay !== 1) return move(world, trade, 35)
+  if (order.type_pay !== 1) return move(world, trade, 'returned')
   if (order.state_payment) return
   order.state_payment = 2
   const here = log.at(-1)
   world.after(DAY, () => {
     if (!isHere(trade, here)) return
     order.state_payment = 3
-    move(world, trade, 35)
+    move(world, trade, 'returned')
   })
 }
 
 /** Whoever is at work does it himself. Once he has gone, it is done for him. */
 export function letAbsentAct(world: World, trade: Trade): void {
   const here = trade.log.at(-1)
-  const [side, act] = world.part(absent).get(trade.order.state_order) ?? []
+  const [side, act] = world.part(absent).get(stateOf(trade.order)) ?? []
   if (!act) return
   const { id_buyer, id_saler } = trade.order
   const [holder, other] = side === 'buyer' ? [id_buyer, id_saler] : [id_saler, id_buyer]
@@ -135,16 +148,16 @@ export function letAbsentAct(world: World, trade: Trade): void {
 
 function tell(world: World, trade: Trade): void {
   const { order, log } = trade
-  const { state_order } = order
-  if (['seller', 'both'].includes(NEWS[state_order]?.[0] ?? '') || state_order === 1) trade.unread = true
-  tellState(world, trade, state_order)
-  if (state_order === -1 && log.at(-2)?.state_order === 11) tellOf(world, trade, 'buyer', '卖家已同意取消订单')
+  const [to = ''] = NEWS[stateOf(order)!] ?? []
+  if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
+  tellState(world, trade, order)
+  if (isCancelledByBuyer(order) && isCancelling(log.at(-2))) tellOf(world, trade, 'buyer', '卖家已同意取消订单')
 }
 
 /** Tells whom it concerns that an order has come into a state, now or in the past. */
-export function tellState(world: World, trade: Trade, state: number, past?: number): void {
-  const [to, title] = NEWS[state] ?? []
-  if (to && title) tellOf(world, trade, to, title, { type_msg: { 21: 85, 22: 86 }[state], past })
+export function tellState(world: World, trade: Trade, at: Pick<Order, 'state_order'>, past?: number): void {
+  const [to, title, type_msg] = NEWS[stateOf(at)!] ?? []
+  if (to && title) tellOf(world, trade, to, title, { type_msg, past })
 }
 
 /** Tells one side of an order, or both, that something has happened to it. */
@@ -169,9 +182,9 @@ const quotationOf = (world: World, { details }: Order): KeptQuotation | undefine
 export function settleStock(world: World, trade: Trade): void {
   const { order, log, ruling } = trade
   const { id_goods, quantity } = order.details[0]!
-  const shipped = log.some(({ state_order }) => state_order === 4)
-  const back = order.state_order === 35 || (order.state_order === -51 && ruling?.refund_to === 1)
-  const holds = [1, 22, 2, 3, 11].includes(order.state_order)
+  const shipped = log.some(isShipped)
+  const back = isReturned(order) || (isRuled(order) && ruling?.refund_to === 1)
+  const holds = is('unpaid', 'agreed', 'matching', 'paid', 'cancelling')(order)
   const [former, now] = [trade.goods, holds ? 'held' : shipped && !back ? 'gone' : 'free'] as const
   trade.goods = now
   const goods = world.part(market).goods.find(({ id }) => id === id_goods)
@@ -197,7 +210,7 @@ export function paid(world: World, trade: Trade): void {
   const days = Number(quotationOf(world, trade.order)?.day_delivery)
   const book = () => {
     Object.assign(trade.order, { type_pay: 2, ltm_receive: world.now() + days * DAY })
-    move(world, trade, 2)
+    move(world, trade, 'matching')
   }
   if (world.bankLead) world.after(world.bankLead, book)
   else book()
@@ -205,7 +218,7 @@ export function paid(world: World, trade: Trade): void {
 
 /** Whether a payment is on its way. Until the order knows how that ended, nothing pays, renews or cancels it. */
 export const isPaying = (world: World, { order }: Trade): boolean =>
-  [1, 22].includes(order.state_order) && ['20', '30'].includes(String(paymentOf(world, order.id_order)?.entry.status))
+  mayPay(order) && ['20', '30'].includes(String(paymentOf(world, order.id_order)?.entry.status))
 
 /** Takes so many hundredths of an order's amount from the seller's deposit, for the buyer, if he has an e-account. */
 export function punish(world: World, trade: Trade, percent: number): void {
@@ -277,6 +290,6 @@ export function createOrder(world: World, { buyer, quotation, quantity, to, barg
   trade.bargain = bargain
   trade.order.bargain = bargain ? 1 : 0
   priceOrder(world, trade)
-  move(world, trade, bargain ? 21 : 1)
+  move(world, trade, bargain ? 'proposed' : 'unpaid')
   return trade
 }

@@ -47,9 +47,9 @@ test('goods are put aside, leave the stock when they are shipped, and come back 
   const { world, trade, listing, quantity } = begin()
   const { stock, stock_withhold } = listing
   const moved = () => [listing.stock - stock, listing.stock_withhold - stock_withhold]
-  move(world, trade, 4)
+  move(world, trade, 'shipped')
   expect(moved()).toEqual([-quantity, -quantity])
-  for (const state of [32, 33, 34]) move(world, trade, state)
+  for (const state of ['returnAsked', 'returnAgreed', 'returnSent'] as const) move(world, trade, state)
   expect(moved()).toEqual([-quantity, -quantity])
   takeBack(world, trade)
   expect(moved()).toEqual([0, -quantity])
@@ -69,7 +69,7 @@ test('the bank knows of a payment before its order does, which can not expire me
 
 test('a delivery that may take longer counts as received only then', () => {
   const { world, trade } = begin()
-  move(world, trade, 4)
+  move(world, trade, 'shipped')
   trade.order.delay_days = 3
   const states = [0, 3].map((days) => {
     world.setClock(trade.order.ltm_receive + TASK_TIMES.LTM_RCV_END + days * DAY + 1_000)
@@ -83,7 +83,7 @@ test('who has no e-account gets no penalty, of which nobody is told, and his mon
   punish(world, trade, 3)
   expect([trade.order.forfeit, accountOf(world, SELLER).deposit, world.part(payments)]).toEqual([0, 9_000_000, []])
   const { entry } = bookPaid(world, purchaseOf(trade), '10', world.now())
-  for (const state of [3, 4, 34]) move(world, trade, state)
+  for (const state of ['paid', 'shipped', 'returnSent'] as const) move(world, trade, state)
   takeBack(world, trade)
   world.setClock(world.now() + 6_000)
   expect(entry.status).toBe('70')
@@ -105,7 +105,7 @@ test('both sides hear how a dispute ended, also when it is dismissed', () => {
   const told = (uid: number) => (world.part(notices).get(uid) ?? []).map(({ content_msg }) => content_msg)
   for (const ending of ['仲裁已结束', '争议不成立，订单继续进行']) {
     trade.disputes.push({ type: 1, detail: '', result: '', state: 1 })
-    move(world, trade, 31)
+    move(world, trade, 'disputedByBuyer')
     examine(world, trade)
     for (let n = 0; n < 3; n++) world.setClock(world.now() + 20_500)
     for (const uid of [5101, 5102]) expect(told(uid)).toContain(ending)
@@ -116,13 +116,13 @@ test('what somebody should do is done for him once he has gone, and only when th
   vi.useFakeTimers({ toFake: ['Date'] })
   const { world, trade } = begin()
   const acted = vi.fn()
-  world.part(absent).set(4, ['buyer', acted])
+  world.part(absent).set('shipped', ['buyer', acted])
   const ask = (as: string) => {
     const { session } = world.signIn(world.person(as))
     world.who({ req: { raw: { headers: new Headers({ cookie: `zolmek_zolmek=${session}` }) } } } as Context)
   }
   ask('buyer')
-  move(world, trade, 4)
+  move(world, trade, 'shipped')
   const pass = (minutes: number) => {
     vi.setSystemTime(Date.now() + minutes * 60_000)
     world.setClock(Date.now())

@@ -1,5 +1,5 @@
 import type { Dispute, Order, OrderPicture, Ruling, StateLog, TaxRequest } from '../../src/trade/order/record'
-import { checkState, type Side } from '../../src/trade/order/state'
+import { checkState, is, type Side } from '../../src/trade/order/state'
 import { piecesOf } from '../../src/trade/quotation/ladder'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { enquiries, type KeptQuotation } from './enquiries'
@@ -40,17 +40,14 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
 
 /** Whether the trade still goes on: who has one can neither close his account nor take back his deposit. */
 export const isOpen = ({ order }: Trade): boolean =>
-  checkState(order.state_order) && ![6, 7, 35].includes(order.state_order)
+  checkState(order.state_order) && !is('finished', 'done', 'returned')(order)
 
 /** What paid orders hold of a quotation, in its unit. What was sent back is free again. */
 export const heldOf = (world: World, id_quotation: number): number =>
   world
     .part(trades)
-    .filter(({ order: { details, state_order } }) => {
-      return (
-        details[0]!.id_quotation === id_quotation && checkState(state_order) && ![1, 21, 22, 35].includes(state_order)
-      )
-    })
+    .filter(({ order }) => order.details[0]!.id_quotation === id_quotation && checkState(order.state_order))
+    .filter(({ order }) => !is('unpaid', 'proposed', 'agreed', 'returned')(order))
     .reduce((sum, { order }) => sum + order.details[0]!.quantity, 0)
 
 export const HOUR = 3_600_000

@@ -11,8 +11,8 @@ const bench = () => ({ next: 'buyer' as Side })
 
 /** How an order goes on once nothing is held against it any more, by the dispute's type. */
 const GOES_ON: Record<Dispute['type'], (world: World, trade: Trade) => void> = {
-  1: (world, trade) => move(world, trade, 5),
-  2: (world, trade) => move(world, trade, 33),
+  1: (world, trade) => move(world, trade, 'received'),
+  2: (world, trade) => move(world, trade, 'returnAgreed'),
   3: takeBack,
 }
 
@@ -20,7 +20,7 @@ const GOES_ON: Record<Dispute['type'], (world: World, trade: Trade) => void> = {
 export function complain(world: World, trade: Trade, type: Dispute['type'], detail: string): void {
   trade.disputes.push({ type, detail, result: '', state: 1 })
   trade.order.flag_dispute = 1
-  move(world, trade, type === 1 ? 31 : 36)
+  move(world, trade, type === 1 ? 'disputedByBuyer' : 'disputedBySeller')
   examine(world, trade)
 }
 
@@ -43,7 +43,7 @@ export function examine(world: World, trade: Trade, ms = 20_000): void {
     if (turn(world) !== by)
       return settleDispute(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行')
     dispute.result = '双方协商未果，转入仲裁。'
-    move(world, trade, -5)
+    move(world, trade, 'arbitrating')
     arbitrate(world, trade, by)
   })
 }
@@ -57,7 +57,7 @@ export function arbitrate(world: World, trade: Trade, winner: Side, ms = 20_000)
     } else releaseOrder(world, trade.order.id_order)
     trade.ruling = { ...RULINGS[winner], has_forfeit: trade.order.forfeit ? 1 : 0 }
     trade.pictures.push(...photosOf(world, trade, [6], ['label'], winner === 'buyer'))
-    move(world, trade, -51)
+    move(world, trade, 'arbitrated')
   })
 }
 

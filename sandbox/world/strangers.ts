@@ -1,3 +1,4 @@
+import { isUnpaid } from '../../src/trade/order/state'
 import { piecesOf } from '../../src/trade/quotation/ladder'
 import { addEnquiry, type KeptEnquiry, type KeptQuotation, tellStores, type Written } from './enquiries'
 import type { Goods } from './market'
@@ -63,7 +64,7 @@ export function answerOffer(world: World, enquiry: KeptEnquiry, quotation: KeptQ
     const trade = createOrder(world, { buyer, quotation, quantity, to })
     if (typeof trade === 'string') return // taken back meanwhile, or out of stock
     world.after(6_000, () => {
-      if (trade.order.state_order !== 1) return
+      if (!isUnpaid(trade.order)) return
       bookPaid(world, purchaseOf(trade), '10', world.now())
       paid(world, trade)
     })

@@ -110,10 +110,15 @@ export const isTurn = (side: Side, code: number): boolean => known(code)?.turn =
 /** For requests that name a state. */
 export const codeOf = (name: StateName): number => STATES[name].code
 
+/** None, where the servers name one that isn't here. */
+export const stateOf = (order: Stands | undefined): StateName | undefined =>
+  (Object.keys(STATES) as StateName[]).find((name) => codeOf(name) === Number(order?.state_order))
+
 // ---- In which state an order is; as long as there is none, in none ----
 
 type Stands = { state_order: number }
-const is = (...names: StateName[]) => {
+/** Whether it is in one of these: `is('paid', 'shipped')(order)`. */
+export const is = (...names: StateName[]) => {
   const codes = names.map(codeOf)
   return (order: Stands | undefined): boolean => codes.includes(Number(order?.state_order))
 }
