@@ -48,10 +48,10 @@ test('data stay where they stand, and what is refused is told there', async () =
   }
   expect(seen).toEqual([
     [undefined, 'failed', '没有权限', undefined], // the first came to nothing while the screen was being built
-    [['a'], 'loading', '', undefined],
-    [['a'], 'failed', '请检查网络后重试', undefined],
-    [['a'], 'failed', '未知提示', '未知提示'],
-    [['a'], 'loading', '', undefined],
+    [['a'], 'empty', '', undefined],
+    [['a'], 'empty', '请检查网络后重试', undefined],
+    [['a'], 'empty', '未知提示', '未知提示'],
+    [['a'], 'empty', '', undefined],
   ])
 })
 

@@ -110,8 +110,8 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
 /** What `useLoad` gives, for parts of a screen that draw it. */
 export type Loaded<T> = ReturnType<typeof useLoad<T>>
 
-const stateOf = (data: unknown, why: string): ListState =>
-  data === null || (Array.isArray(data) && !data.length) ? 'empty' : why ? 'failed' : 'loading'
+/** A face that is drawn although the data are there has found nothing in them. */
+const stateOf = (data: unknown, why: string): ListState => (data !== undefined ? 'empty' : why ? 'failed' : 'loading')
 
 /**
  * For what is looked up for the rows of a list: where an answer got lost it is asked for again by itself, as long as somebody

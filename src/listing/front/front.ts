@@ -31,7 +31,7 @@ export function useFront(
   return reactive({
     store,
     /** Where there is no store, or it isn't open, there is nothing. */
-    face: computed(() => ({ ...record.face, state: record.data ? ('empty' as const) : record.face.state })),
+    face: computed(() => record.face),
     labels: useLoad(() => askLabels(by()!), { by, tell: 'banner' }),
     /** How many stores it follows. */
     follows: useLoad(() => askFollowedCount(by()!), { by, tell: 'banner' }),
@@ -47,6 +47,5 @@ export function useWares(size: number, company: () => Id | undefined, code: Ref<
     by: () => company() && `${company()} ${page.value} ${code.value}`,
   })
   const rows = computed(() => wares.data?.rows ?? [])
-  const face = computed(() => ({ ...wares.face, state: wares.data ? ('empty' as const) : wares.face.state }))
-  return reactive({ page, rows, face, all: computed(() => wares.data) })
+  return reactive({ page, rows, face: computed(() => wares.face), all: computed(() => wares.data) })
 }

@@ -22,7 +22,7 @@ export function useDispute(trade: LoadedTrade) {
   return {
     dispute,
     photos: computed(() => own.value.map(({ name_pic }) => name_pic)),
-    /** Both are still to come. */
+    /** One of them is still to come. */
     coming: computed(() => [dispute, pictures].some(({ face }) => face.state === 'loading')),
     whyClosed,
   }
