@@ -1,8 +1,8 @@
-import { computed, hasInjectionContext, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, hasInjectionContext, onScopeDispose, provide, type Ref, ref, shallowRef, watch } from 'vue'
 import { awaits } from './meant'
 import { LEFT, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
-import type { Message } from './speaking'
+import { inSight, type Message } from './speaking'
 
 /**
  * What is started by a tap runs once at a time: a second tap does nothing until the first one's work is done, the pause
@@ -235,9 +235,10 @@ export function useBack<T>(shown: Ref<T>, closed: T): void {
   onScopeDispose(() => leave())
 }
 
-/** The same for what dims the page: as long as it is open, the screen's messages stand above it. */
+/** The same for a component that dims the page: as long as it is open, the screen's messages stand above it. */
 export function usePopup<T>(shown: Ref<T>, closed: T): void {
   useBack(shown, closed)
+  provide(inSight, () => false)
   const { state } = useScreen()
   let open = false
   const count = (now: boolean) => {

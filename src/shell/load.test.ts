@@ -89,7 +89,7 @@ test('one cause that refuses several loads is told once, and not beside a face t
   await Promise.all([two[0].load(), two[1].load()])
   expect(said).toHaveBeenCalledTimes(1)
   two.screen.unsay(two.screen.told)
-  two.screen.faces.push(() => '暂停服务')
+  two.screen.faceSays('暂停服务')
   await two[0].load()
   expect(said).toHaveBeenCalledTimes(1)
 })

@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { type InjectionKey, nextTick } from 'vue'
 import { ask, type Question, toast } from './over'
 import { type Answer, reasonOf } from './server'
 
@@ -28,6 +28,9 @@ export interface Judging {
   lost?: string
 }
 
+/** Whether the part of the page on which a component stands is the one that shows. What stands in a popup is on no page. */
+export const inSight: InjectionKey<() => boolean> = Symbol('in sight')
+
 /**
  * How a screen speaks to its user: what went well or wrong is told once, where he can read it. That is in the banner, unless
  * a face on the page says it already; and who has gone on finds it when he comes back.
@@ -48,8 +51,15 @@ export abstract class Speaking {
   /** A refusal of the servers: the screen may give way before anybody has read it. */
   private refused?: Told
 
-  /** What each face on it says; one that can't be seen says nothing. */
-  readonly faces: (() => string | undefined)[] = []
+  /** What the faces on its page say. */
+  private readonly faces: string[] = []
+
+  /** A face says why something failed: the banner needn't. Gives a function that ends it. */
+  faceSays(why: string): () => void {
+    this.faces.push(why)
+    if (this.told?.mes === why && !this.state.popups) this.unsay(this.told)
+    return () => void this.faces.splice(this.faces.indexOf(why), 1)
+  }
 
   /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
   banner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
@@ -86,7 +96,7 @@ export abstract class Speaking {
   async refuse(mes: string): Promise<Message | undefined> {
     await nextTick()
     const stands = this.told?.mes === mes && Date.now() - this.told.at < BANNER
-    if (stands || (!this.state.popups && this.faces.some((says) => says() === mes))) return undefined
+    if (stands || (!this.state.popups && this.faces.includes(mes))) return undefined
     this.banner(mes)
     return this.told
   }
