@@ -118,6 +118,9 @@ test('members see each other and change nothing', async () => {
   await page.getByText('周启明').waitFor()
   expect(await page.getByText('禁止删除').count()).toBe(4)
   expect(await page.getByText('邀请成员').count()).toBe(0)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // from another app
+  await page.waitForTimeout(300)
+  expect(await phone.received('/member/list')).toHaveLength(1)
 })
 
 test('only who has taken out his money can leave, and his company leaves with him', async () => {

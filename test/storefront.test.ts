@@ -69,6 +69,12 @@ test('an owner looks at his store, page by page, and at what becomes of one that
     [1, 9],
     [2, 9],
   ])
+  await go(page, `${LIST}store_seller?code=3`)
+  await press(page, '点击加载更多...当前加载第1页')
+  await top(page).getByRole('button', { name: '点击加载更多...当前加载第2页' }).waitFor()
+  await press(page, '搜索本店商品')
+  await page.goBack()
+  await top(page).getByRole('button', { name: '点击加载更多...当前加载第1页' }).waitFor()
 
   await phone.open('lapsed', `${LIST}store_seller`).then((other) => on(other, '开通店铺'))
 })
