@@ -27,6 +27,7 @@ const find = async (page: Page, code: string) => {
 const figure = (page: Page, label: string) => top(page).locator('dl > div', { hasText: label }).locator('dd')
 
 test('offers of a part number lead to their supplier, and on to his store', async () => {
+  await phone.next('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the search asks again
   const page = await phone.open('buyer', SEARCH)
   await top(page).locator('.asked-for').nth(9).waitFor()
   await find(page, ' a b')

@@ -236,7 +236,10 @@ test('a company is called, kept, and seen as written to when one comes back to t
 
 test('a company with a store here leads to it, and one without a number says so', async () => {
   const stores = [...phone.world().part(prospects).values()].filter(({ name }) => name.includes('砚禾微'))
+  await phone.next('/cert/get/company/*', { body: { response_status: 'NO_ROLE', message: '您没有查看权限' } })
   const page = await phone.open('seller', `${DETAIL}?id=${stores[0]!.id}`)
+  await told(page, '您没有查看权限')
+  await page.reload()
   await press(page, '浏览店铺')
   await on(page, '店铺详情')
   const silent = [...phone.world().part(prospects).values()].find(({ tel }) => !tel)!

@@ -36,13 +36,13 @@ export const askSomeGoods = (id_company: Id, options?: Options) =>
 export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string; company_address?: string }>(at`/anon/company/get/companyname/${id_company}`)
 
-/** The company with this name, when it has a store here; `null`: there is none. */
+/** The company with this name, when it has a store here; `null`: there is none. Only who may not ask is refused. */
 export async function askCompanyWithStore(name: string): Promise<Answer<Id | null> | undefined> {
   const company = await server.get<{ id?: Id } | null>(at`/cert/get/company/${name}`)
   const id = company?.res === 's' && company.data?.id
-  if (!id) return company && { res: 's', data: null }
-  const store = await askStoreOf(id)
-  return store && { res: 's', data: store.res === 's' && store.data ? id : null }
+  const store = id ? await askStoreOf(id) : company
+  if (store?.response_status) return { res: 'f', msg: store.msg }
+  return store && { res: 's', data: id && store.res === 's' && store.data ? id : null }
 }
 
 /** What kind of company a seller is. */
