@@ -87,8 +87,9 @@ test('a label is paid once, though its answer gets lost', async () => {
   await page.getByText('Kalvo币不足，请先充值').waitFor()
   await answer(page, '确定')
   await on(page, '余额充值')
-  coins.money = 1_000_000
   await page.goBack()
+  await expect.poll(async () => (await phone.received('/company/balance/check')).length).toBe(3)
+  coins.money = 1_000_000 // a colleague has been quicker
   await press(page, '立即购买')
   await told(page, '请仔细阅读并同意协议')
   await top(page).getByRole('checkbox').click()

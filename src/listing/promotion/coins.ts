@@ -10,10 +10,12 @@ export function useCoins(tell: 'banner' | 'nobody' = 'nobody') {
   const coins = useLoad(askCompanyCoins, { tell })
   return reactive({
     money: computed(() => (coins.data ? Number(coins.data.money) : undefined)),
-    /** Whether what `money` says is true now. */
-    async read(): Promise<boolean> {
-      await coins.load()
-      return !coins.why
+    read: coins.load,
+    /** Whether there is less than that, also when it has been read again: a colleague may have topped up. */
+    async lack(cost: number): Promise<boolean> {
+      const short = () => coins.data && Number(coins.data.money) < cost
+      if (short()) await coins.load()
+      return !coins.why && !!short()
     },
   })
 }

@@ -9,7 +9,7 @@ import { askCompanyCoins, askOwnCoins } from '../../wallet/api'
 export function usePurse() {
   const screen = useScreen()
   let reading: ReturnType<typeof read>
-  /** Whenever the user comes back, perhaps from a top-up, and when it wasn't enough: others fill and empty it too. */
+  /** Whenever the user comes back, perhaps from a top-up. */
   const look = () => void (reading = read())
   screen.on('show', look)
 
@@ -31,9 +31,14 @@ export function usePurse() {
      * `useOnce`.
      */
     async holds(cost: number): Promise<boolean> {
-      const purse = await screen.here(during('加载中', reading))
-      if (!purse || !(purse.money < cost)) return true
-      look()
+      const short = async () => {
+        const purse = await screen.here(during('加载中', reading))
+        return purse && purse.money < cost && purse
+      }
+      if (!(await short())) return true
+      look() // a colleague may have topped it up
+      const purse = await short()
+      if (!purse) return true
       if (purse.filledByOthers) {
         // What he has already must be merged first: another top-up would help as little as the last one.
         const own = await screen.here(during('加载中', askOwnCoins()))
