@@ -33,5 +33,5 @@ test('a code that comes as text names its state, too', () => {
 test('the lists stress what their side has to do', () => {
   const codes = [1, 21, 22, 2, 3, 11, 4, 5, 6, 7, 8, -1, 31, 32, 33, 34, 35, 36, -5]
   expect(codes.filter((code) => isTurn('buyer', code))).toEqual([1, 22, 4])
-  expect(codes.filter((code) => isTurn('seller', code))).toEqual([2, 3])
+  expect(codes.filter((code) => isTurn('seller', code))).toEqual([3])
 })

@@ -53,7 +53,7 @@ const STATES = {
   unpaid: state(1, ['待付款', 'confirm_order_buyer'], [''], { turn: 'buyer', deletable: ['buyer'] }),
   proposed: state(21, ['等待卖家确认议价单', 'bargainingPage'], ['等待卖家确认议价单', 'seller_bargaining']),
   agreed: state(22, ['待付款', 'confirm_order_buyer'], ['卖家已确认议价单', 'seller_bargaining'], { turn: 'buyer' }),
-  matching: state(2, ['待发货', 'wait_ship_buyer'], ['货款匹配中', 'ship_seller'], { turn: 'seller' }),
+  matching: state(2, ['待发货', 'wait_ship_buyer'], ['货款匹配中', 'ship_seller']),
   paid: state(3, ['待发货', 'wait_ship_buyer'], ['待发货', 'ship_seller'], { turn: 'seller' }),
   cancelling: state(11, ['申请取消订单', 'wait_ship_buyer'], ['买家申请取消订单', 'ship_seller']),
   shipped: state(4, ['待收货', 'wait_receipt_buyer'], ['已发货', 'wait_receipt_seller'], { turn: 'buyer' }),
