@@ -180,7 +180,9 @@ test('answers are put away together, and what could not be stays', async () => {
 test('a proposal is made once, outlives the choice of an address, and waits for what is unpaid', async () => {
   const { id } = sent('AMS1117-3.3')
   const page = await phone.open('buyer', `${BARGAIN}?id=${id}`)
-  await fill(page, { 采购数量: '11000', '例如:0.01': '0.25' })
+  await fill(page, { '例如:0.01': '0.25' })
+  await press(page, '下一步')
+  await fill(page, { 请填写采购数量: '11000' })
   await top(page).getByText('高新南一道').waitFor()
   const other = addressesOf(phone.world(), phone.world().person('buyer'))[1]!
   await page.evaluate((hash) => (location.hash = hash), `${BARGAIN}?id=${id}&id_address=${other.id}`)

@@ -84,7 +84,7 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await press(seller, '同意')
   const sheet = seller.getByRole('dialog', { name: '议价确认' })
   await sheet.getByRole('button', { name: '同意' }).click()
-  await seller.getByText('单价不能超过两位小数，请重新修改单价').waitFor()
+  await sheet.getByText('单价不能超过两位小数，请重新修改单价').waitFor()
   await sheet.getByLabel('单价').fill('0.02')
   await sheet.getByText('8000').waitFor()
   await sheet.getByRole('button', { name: '同意' }).click()

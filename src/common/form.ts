@@ -138,6 +138,9 @@ export function useForm<Values extends object>(
   }
 }
 
+/** What `useForm` gives, for parts of a screen that draw its fields. */
+export type Form<Values extends object> = ReturnType<typeof useForm<Values>>
+
 /** 0 is a choice that hasn't been made. */
 const isEmpty = (given: unknown) => !given || (Array.isArray(given) && !given.length)
 

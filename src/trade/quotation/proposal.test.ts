@@ -12,8 +12,8 @@ test.each([
   ['100', '0.0123', undefined, undefined],
   ['100', '￥1,200。5元', undefined, undefined],
 ])('%s for %s yuan', (quantity, price, fault, nothing?) => {
-  expect(faultOf({ quantity, price })).toBe(fault)
-  if (!fault) expect(nothingOf({ quantity, price })).toBe(nothing)
+  expect(faultOf({ quantity, price })?.[1]).toBe(fault)
+  if (!fault) expect(nothingOf({ quantity, price })?.[1]).toBe(nothing)
 })
 
 test('a proposal is marked where the store has not offered it', () => {

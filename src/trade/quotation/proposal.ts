@@ -8,23 +8,26 @@ export interface Proposal {
   price: string
 }
 
-export function missingOf({ quantity, price }: Proposal): string | undefined {
-  if (!quantity) return '请填写采购数量'
-  if (!/^\d+$/.test(quantity)) return '采购数量应为整数'
-  if (!price) return '请填写价格'
+/** What is wrong, and where. */
+export type Fault = [field: keyof Proposal, words: string]
+
+export function missingOf({ quantity, price }: Proposal): Fault | undefined {
+  if (!quantity) return ['quantity', '请填写采购数量']
+  if (!/^\d+$/.test(quantity)) return ['quantity', '采购数量应为整数']
+  if (!price) return ['price', '请填写价格']
 }
 
 /** What is wrong with it before the buyer looks it over. */
-export function faultOf(proposal: Proposal): string | undefined {
+export function faultOf(proposal: Proposal): Fault | undefined {
   const missing = missingOf(proposal)
   if (missing) return missing
-  if ((plainAmount(proposal.price).split('.')[1] ?? '').length > 4) return '单价不能超过四位小数'
+  if ((plainAmount(proposal.price).split('.')[1] ?? '').length > 4) return ['price', '单价不能超过四位小数']
 }
 
 /** What keeps it from being sent: nothing is bought, and nothing for nothing. */
-export function nothingOf({ quantity, price }: Proposal): string | undefined {
-  if (!(Number(quantity) > 0)) return '请填写采购数量'
-  if (!(Number(plainAmount(price)) > 0)) return '请填写价格'
+export function nothingOf({ quantity, price }: Proposal): Fault | undefined {
+  if (!(Number(quantity) > 0)) return ['quantity', '请填写采购数量']
+  if (!(Number(plainAmount(price)) > 0)) return ['price', '请填写价格']
 }
 
 /** In 1/10,000 yuan. */
