@@ -32,7 +32,21 @@ const layers = {
   },
 }
 
-/** The addresses of the servers stand in `api.ts` alone, and a tap waits for its user by `screen.here`. */
+/** What a tap asks, and what it waits for with the indicator or as the latest of several. */
+const LEFT = {
+  selector:
+    ':matches(CallExpression[callee.name="useOnce"], CallExpression[callee.property.name="send"]) :matches(AwaitExpression, AwaitExpression > CallExpression[callee.name=/^(latest|during)$/]) > CallExpression[callee.name=/^ask($|[A-Z])/]',
+  message: 'Who has left ends the tap here: `await screen.here(ask…)`.',
+}
+
+/** Templates that put something behind a "/" or "=", and texts that are joined to a path. */
+const PUT_TOGETHER = [
+  ':not(TaggedTemplateExpression) > TemplateLiteral:has(> TemplateElement[tail=false][value.raw=/[/=]/])',
+  'BinaryExpression[operator="+"]:matches([left.value=/[/=]/], [right.value=/[/=]/])',
+  'CallExpression[callee.property.name=/^(get|list|post|put|upload|text)$/] > BinaryExpression:first-child',
+].map((selector) => ({ selector, message: 'What is put into an address is encoded there: at`…`.' }))
+
+/** The addresses of the servers stand in `api.ts` alone, and in few files below the rooms. */
 const asking = [
   {
     files: ['src/*/**'],
@@ -53,31 +67,10 @@ const asking = [
       ],
     },
   },
+  { files: ['src/*/**'], rules: { 'no-restricted-syntax': ['error', LEFT] } },
   {
-    files: ['src/*/**'],
-    rules: {
-      'no-restricted-syntax': [
-        'error',
-        {
-          selector:
-            ':matches(CallExpression[callee.name="useOnce"], CallExpression[callee.property.name="send"]) :matches(AwaitExpression, AwaitExpression > CallExpression[callee.name=/^(latest|during)$/]) > CallExpression[callee.name=/^ask($|[A-Z])/]',
-          message: 'Who has left ends the tap here: `await screen.here(ask…)`.',
-        },
-      ],
-    },
-  },
-  {
-    files: ['src/**/api.ts'], // where no tap begins
-    rules: {
-      'no-restricted-syntax': [
-        'error',
-        {
-          selector:
-            ':matches(:not(TaggedTemplateExpression) > TemplateLiteral[expressions.length>0][quasis.0.value.raw=/^\\//], BinaryExpression[operator="+"][left.value=/^\\//])',
-          message: 'What is put into an address is encoded there: at`…`.',
-        },
-      ],
-    },
+    files: ['src/**/api.ts', 'src/shell/{who,user,launch,configuration}.ts', 'src/auction/bidding/{channel,live_bids}.ts'],
+    rules: { 'no-restricted-syntax': ['error', LEFT, ...PUT_TOGETHER] },
   },
 ]
 

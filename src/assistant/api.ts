@@ -1,6 +1,7 @@
 import { aiServer, type Answer, orArrived } from '../shell/server'
 import type { UserAnswer } from '../shell/store'
 import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
+import { filePath } from './chat/api'
 import { chat } from './chat/chat'
 import { recordsOf } from './chat/read'
 import type { Agent, Balance } from './chat/records'
@@ -63,11 +64,9 @@ export const requestInvoice = (invoice: NewInvoice) =>
 
 // ---- Documents ----
 
-/** Its address follows as it stands. */
-const DOCUMENT = '/aifile/file?fileUrl='
 /** The whole of one, as markdown. */
 export const askDocument = async (url: string): Promise<Answer<string> | undefined> => {
-  const data = await aiServer.text(DOCUMENT + url)
+  const data = await aiServer.text(filePath(url))
   return data === undefined ? undefined : { res: 's', data: data || undefined }
 }
 

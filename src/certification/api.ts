@@ -43,9 +43,9 @@ export async function askCertState(header?: HeaderSet): Promise<Answer<CertState
   return answer && { ...answer, data: { company: answer.company, cert: withState(answer.cert) } }
 }
 
-/** Whether a name for a company is taken: `is_exist`. */
+/** Whether a name for a company, which may hold a slash, is taken: `is_exist`. */
 export const askCompanyName = (name: string) =>
-  server.get<never, { is_exist?: boolean }>(at`/cert/check/company/${name}`)
+  server.get<never, { is_exist?: boolean }>(at`/cert/check/company/${{ asIs: encodeURIComponent(name) }}`)
 
 /** The same again changes nothing: there is one draft. */
 export const saveDraft = (application: object) =>

@@ -28,8 +28,10 @@ export interface Page<Sent> {
  */
 const pageOf =
   <Sent>(path: string) =>
-  (page: number, code = '') =>
-    server.get<Page<Sent>>(`${path}?page=${page}&size=${SIZE}${code && `&code=${escape(code)}`}`)
+  (page: number, code = '') => {
+    const asIs = at`${{ asIs: path }}?page=${page}&size=${SIZE}`
+    return server.get<Page<Sent>>(code ? at`${{ asIs }}&code=${{ asIs: escape(code) }}` : asIs)
+  }
 
 /** What a buyer has asked, and the quotations that have run out since. */
 export const askSent = pageOf<SentEnquiry>('/enquiry/list')

@@ -57,20 +57,20 @@ test('a bare number is an answer', async () => {
   expect(await server.get('/get/biztime')).toBe(0)
 })
 
-test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./user/logout'])(
+test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./user/logout', 'del/92167'])(
   'an id that leads elsewhere asks for nothing: %j',
   async (id) => {
     const send = answers('{"res":"s"}')
-    expect(await server.post(`/hot/${id}`)).toBeUndefined()
+    expect(await server.post(at`/hot/${id}`)).toBeUndefined()
     expect(await server.get(`/a//b/c.d..e/f%2F..`, { code: 'A/../B' })).toBeDefined()
     expect(send).toHaveBeenCalledTimes(1)
   },
 )
 
 test('what is put into an address stays one value there', () => {
-  expect(at`/a/${'del/1?b=#'}/${'甲\ud83d@x.cn'}/${['user', 'recharge']}?${new URLSearchParams({ c: '乙 1' })}`).toBe(
-    '/a/del%2F1%3Fb%3D%23/%E7%94%B2%EF%BF%BD@x.cn/user/recharge?c=%E4%B9%99+1',
-  )
+  expect(
+    at`/a/${'1?b=#%2F'}/${'甲\ud83d@x.cn'}/${{ asIs: 'user/recharge' }}?${new URLSearchParams({ c: '乙 1' })}`,
+  ).toBe('/a/1%3Fb%3D%23%252F/%E7%94%B2%EF%BF%BD@x.cn/user/recharge?c=%E4%B9%99+1')
 })
 
 test('an answer that was asked under a former session counts for nothing', async () => {

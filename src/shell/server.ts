@@ -70,21 +70,29 @@ function headerOf(set: HeaderSet, type?: 'json' | 'form'): Record<string, string
 }
 
 /**
- * The address of a request. What is put into it stays one value there, with its slashes: an id can come from a link.
- * Several steps of a path are a list, and `URLSearchParams` are encoded already. The lint refuses an address that is put
- * together without it.
+ * The address of a request, also of a WebSocket. An id can come from a link: what is put in stays one value there. What is
+ * encoded already, or means its slashes, says so. The lint refuses an address that is put together without it.
  *
  *     server.get(at`/icorder/tax/${id}/detail`)
+ *     server.get(at`/payment/create/${{ asIs: 'user/recharge' }}/payment`)
  */
-export const at = (fixed: TemplateStringsArray, ...values: (string | number | string[] | URLSearchParams)[]): string =>
+export const at = (
+  fixed: TemplateStringsArray,
+  ...values: (string | number | URLSearchParams | { asIs: string })[]
+): string =>
   String.raw(
     { raw: fixed },
-    ...values.map((value) => (value instanceof URLSearchParams ? value : [value].flat().map(segment).join('/'))),
+    ...values.map((value) => (typeof value !== 'object' ? segment(value) : 'asIs' in value ? value.asIs : value)),
   )
 
-/** Half an emoji can't be encoded. "@" may stand in a path, and the servers want it so. */
+/**
+ * Some servers take an encoded slash for a real one, which would lead to another path: such a value becomes a step that
+ * `connect` doesn't take. Half an emoji can't be encoded, and the servers want "@" as it is typed.
+ */
 const segment = (value: string | number) =>
-  encodeURIComponent(String(value).replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
+  /[\\/]/.test(String(value))
+    ? '..'
+    : encodeURIComponent(String(value).replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
 
 /** Values as text, encoded once; what is missing is left out. */
 function encode(values: Values): string {

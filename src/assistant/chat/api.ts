@@ -138,8 +138,9 @@ export async function askSuppliers(codes: string[]): Promise<Suggestion['supplie
 
 // ---- Files ----
 
-/** Where a file of the service is shown from. */
-export const fileAddress = (url: string): string => `${ai}/aifile/file?fileUrl=${url}`
+/** A file of the service, and where it is shown from. The service wants its address as it stands. */
+export const filePath = (url: string): string => at`/aifile/file?fileUrl=${{ asIs: url }}`
+export const fileAddress = (url: string): string => ai + filePath(url)
 
 /** A picture for a question, as base64. */
 export const sendPicture = (session: string, file_data: string) =>

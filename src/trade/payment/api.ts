@@ -148,7 +148,7 @@ export type Ordered = Partial<PaymentRecord> & { id_ref: Id }
 export function makePayment(name: SaleName, { id_ref, money }: Ordered) {
   const { kind, header, money: told }: Sale = SALES[name]
   const record = { id_ref, money: told && money }
-  return server.post<PaymentRecord>(at`/payment/create/${kind.split('/')}/payment`, record, { header })
+  return server.post<PaymentRecord>(at`/payment/create/${{ asIs: kind }}/payment`, record, { header })
 }
 
 /** Asks for what WeChat wants to be opened with. `price` is in 1/1,000 yuan, `address` the device's. */
@@ -173,7 +173,7 @@ export function askPayment(name: SaleName, out_trade_no: Id) {
   const asked = { type: 'APP', out_trade_no }
   // With the cookie line alone, the servers are asked as by a form.
   const options: Options = { header, type: header && 'form' }
-  return serverOf(sale).get<PaymentRecord | null>(at`/wechat/pay/query/${query.split('/')}`, asked, options)
+  return serverOf(sale).get<PaymentRecord | null>(at`/wechat/pay/query/${{ asIs: query }}`, asked, options)
 }
 
 export function isPaid(payment: Partial<PaymentRecord> | null | undefined, { ai }: Partial<Sale> = {}): boolean {

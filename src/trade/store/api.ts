@@ -36,9 +36,12 @@ export const askSomeGoods = (id_company: Id, options?: Options) =>
 export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string; company_address?: string }>(at`/anon/company/get/companyname/${id_company}`)
 
-/** The company with this name, when it has a store here; `null`: there is none. Only who may not ask is refused. */
+/**
+ * The company with this name, which may hold a slash, when it has a store here; `null`: there is none. Only who may not ask is
+ * refused.
+ */
 export async function askCompanyWithStore(name: string): Promise<Answer<Id | null> | undefined> {
-  const company = await server.get<{ id?: Id } | null>(at`/cert/get/company/${name}`)
+  const company = await server.get<{ id?: Id } | null>(at`/cert/get/company/${{ asIs: encodeURIComponent(name) }}`)
   const id = company?.res === 's' && company.data?.id
   const store = id ? await askStoreOf(id) : company
   if (store?.response_status) return { res: 'f', msg: store.msg }
