@@ -33,7 +33,7 @@ async function writeTo(as: string, record: object): Promise<Page> {
   const page = await phone.open(as, '/gallery')
   await page.evaluate((text) => {
     const own = Object.keys(localStorage).find((key) => key.endsWith('userkey'))!
-    sessionStorage.setItem(own.replace('userkey', 'expand_group_email_linshi_data'), text)
+    localStorage.setItem(own.replace('userkey', 'expand_group_email_linshi_data'), text)
   }, JSON.stringify(record))
   await goTo(page, GROUP)
   await on(page, '邮件群发')

@@ -22,7 +22,7 @@ const rows = (page: Page) => page.locator('.screen:not(.under) article')
 
 /** What the enquiry form would find. */
 const handedOver = (page: Page, as: string) =>
-  page.evaluate((key) => JSON.parse(sessionStorage.getItem(key) ?? 'null'), `${as}/qp_linshi_data`)
+  page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null'), `${as}/qp_linshi_data`)
 
 test('from a part number in mind to its sellers in two taps, and on to an enquiry', async () => {
   const page = await phone.open('buyer', MALL)

@@ -97,7 +97,7 @@ test('an enquiry starts with this one seller, and only with one who trades here'
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await press(page, '立即询价下单')
   await on(page, '发起询价')
-  const record = JSON.parse((await page.evaluate(() => sessionStorage.getItem('buyer/qp_linshi_data')))!)
+  const record = JSON.parse((await page.evaluate(() => localStorage.getItem('buyer/qp_linshi_data')))!)
   expect(record).toMatchObject({ store_list: [{ id, id_company: 2111, org_type: 1 }], code: code_goods })
 
   const uncertified = await phone.open('buyer', `${GOODS}?id=${offerOf(2143).id}`)

@@ -61,7 +61,7 @@ test('a request is published once everything in it is sound', async () => {
     await on(page, 'IC元器件选择分类')
     if (record)
       await page.evaluate(
-        (text) => sessionStorage.setItem('buyer/seek_category_linshi_data', text),
+        (text) => localStorage.setItem('buyer/seek_category_linshi_data', text),
         JSON.stringify(record),
       )
     await page.goBack()

@@ -1,19 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { ofWindow } from '../platform/storage'
 import { forVisit, lasting, once } from './hand_over'
 
 const kept = new Map<string, string>()
-let full = false
-vi.stubGlobal('sessionStorage', {
-  getItem: (key: string) => kept.get(key) ?? null,
-  setItem(key: string, value: string) {
-    if (full) throw new Error('QuotaExceededError')
-    kept.set(key, value)
-  },
-  removeItem: (key: string) => kept.delete(key),
-})
-beforeEach(() => {
-  kept.clear()
-  full = false
+Object.assign(ofWindow, {
+  get: (key: string) => kept.get(key) ?? '',
+  set: (key: string, value: string) => kept.set(key, value),
+  remove: (key: string) => kept.delete(key),
 })
 
 test('what was left for a visit is found by that visit alone, each time it looks', () => {
@@ -33,15 +26,6 @@ test('what is read once is gone, what lasts stays', () => {
   draft.leave({ to: 2 })
   expect([mail.take(), mail.take()]).toEqual([{ to: 1 }, undefined])
   expect([draft.read(), draft.read()]).toEqual([{ to: 2 }, { to: 2 }])
-})
-
-test('what a full storage refuses is handed over all the same, and the former record never comes back', () => {
-  const [mail, draft] = [once<{ to: number }>('mail'), lasting<{ to: number }>('draft')]
-  draft.leave({ to: 1 })
-  full = true
-  draft.leave({ to: 2 })
-  mail.leave({ to: 2 })
-  expect([draft.read(), mail.take(), mail.take(), kept.size]).toEqual([{ to: 2 }, { to: 2 }, undefined, 0])
 })
 
 test.each(['', 'null', '5', '{"data":'])('%j is no record', (text) => {

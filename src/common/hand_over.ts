@@ -3,7 +3,7 @@ import { ofWindow } from '../platform/storage'
 /**
  * What a screen leaves for another of its window when it is too much for a query. Each has a key of its own, which stands
  * once, with the type of what lies under it. There are three kinds, by how it is found again; what can't be read is not
- * there. It goes with who is signed in.
+ * there. All goes when somebody else signs in.
  */
 
 const leave = (key: string, record: object): void => ofWindow.set(key, JSON.stringify(record))
@@ -17,8 +17,8 @@ function read<T>(key: string): T | undefined {
   }
 }
 
-/** By which a screen knows what was left for this one visit of it. */
-export const visitId = (): string => String(Math.ceil(Math.random() * 1e14))
+/** By which a screen knows what was left for this one visit of it. Drawn from its own id, it outlives a reload of the page. */
+export const visitId = (random = Math.random()): string => String(Math.ceil(random * 1e14))
 
 /** For one visit: only who names its id finds it, as often as he likes. */
 export const forVisit = <T extends object>(key: string) => ({

@@ -23,8 +23,7 @@ function browser(name: 'localStorage' | 'sessionStorage') {
       try {
         globalThis[name].setItem(room + key, value)
       } catch {
-        texts.remove(key) // the former text must not come back
-        refused.set(key, value)
+        refused.set(key, value) // the former text stays where it is: other windows would take its end for a sign-out
       }
     },
 
@@ -34,15 +33,6 @@ function browser(name: 'localStorage' | 'sessionStorage') {
         globalThis[name].removeItem(room + key)
       } catch {
         // Nothing lies there.
-      }
-    },
-
-    clear(): void {
-      refused.clear()
-      try {
-        globalThis[name].clear()
-      } catch {
-        // As above.
       }
     },
 
@@ -59,7 +49,7 @@ function browser(name: 'localStorage' | 'sessionStorage') {
 
 // The phone may clear a web view's storage when space runs short; there the values live in the system's preferences.
 const kept = new Map<string, string>()
-const phone: Omit<ReturnType<typeof browser>, 'clear'> = {
+const phone: ReturnType<typeof browser> = {
   async open() {
     const { Preferences } = await import('@capacitor/preferences')
     const { keys } = await Preferences.keys()
@@ -84,5 +74,34 @@ const phone: Omit<ReturnType<typeof browser>, 'clear'> = {
  */
 export const storage = device.native ? phone : browser('localStorage')
 
-/** The texts of this window alone, for as long as it is open: they are there when its page is loaded anew. */
-export const ofWindow = browser('sessionStorage')
+const own = browser('sessionStorage')
+/** Names all that any window has ever left. */
+const LEFT = 'left'
+const left = (): string[] => storage.get(LEFT).split(' ').filter(Boolean)
+
+/**
+ * Texts of this window, which are there when its page is loaded anew, whatever other windows write meanwhile. They lie among
+ * the shared ones too, for a window that has none of its own.
+ */
+export const ofWindow = {
+  get: (key: string): string => own.get(key) || storage.get(key),
+
+  set(key: string, value: string): void {
+    for (const texts of [own, storage]) {
+      texts.remove(key) // where this one is refused, the former must not come back
+      texts.set(key, value)
+    }
+    if (!left().includes(key)) storage.set(LEFT, [...left(), key].join(' '))
+  },
+
+  /** What another window has left under the same key stays. */
+  remove(key: string): void {
+    if (storage.get(key) === ofWindow.get(key)) storage.remove(key)
+    own.remove(key)
+  },
+
+  /** Whoever uses this browser next finds nothing of it. */
+  clear(): void {
+    for (const key of left()) for (const texts of [own, storage]) texts.remove(key)
+  },
+}

@@ -1,18 +1,17 @@
-import { watch } from 'vue'
 import { attribution } from '../platform/attribution'
 import { carrier } from '../platform/carrier'
 import { device } from '../platform/device'
 import { dragByMouse } from '../platform/mouse'
 import { push, type PushMessage } from '../platform/push'
-import { ofWindow, storage } from '../platform/storage'
+import { storage } from '../platform/storage'
 import { settings } from '../settings'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
-import { open, screens, showAgain, tellNews } from './navigation'
+import { closeFormer, open, screens, showAgain, tellNews } from './navigation'
 import { ask, over, settle } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
-import { clearSession, restoreSession, sessionTurn, store } from './store'
+import { clearSession, restoreSession, sessionTurn } from './store'
 import { renewSession } from './user'
 import { getuser } from './who'
 
@@ -86,44 +85,19 @@ function resume(): Promise<unknown> {
 
 const PATIENCE = 3_000
 
-/** Whose screens are open; after a sign-out they are nobody's. */
-let owner = ''
-
-/** Somebody else is here now, or nobody: what is open of the former user closes, and what he has left there goes. */
-function closeFormer(): void {
-  owner = ''
-  ofWindow.clear()
-  if (screens.over().length) open(screens.home()!)
-  else showAgain()
-}
-
 /** The screen on top looks again, but not with a session that is just being renewed: it would ask for a sign-in. */
 async function comeBack(): Promise<void> {
-  const turn = sessionTurn()
   restoreSession() // at the start this came first of all
-  if (turn !== sessionTurn()) closeFormer()
   await Promise.race([resume(), new Promise((done) => setTimeout(done, PATIENCE))])
   showAgain()
-}
-
-/** The app asks for a sign-in when a session has ended, and somebody else may come. */
-function watchUser(): void {
-  let turn = sessionTurn()
-  owner = storage.get('userkey') && storage.get('userId')
-  const signedIn = () => store.head.userkey && store.user.user?.id
-  const judge = (id: ReturnType<typeof signedIn>) => {
-    if (id === undefined) return // nobody knows yet
-    if (id && owner && owner !== String(id) && turn !== sessionTurn()) closeFormer()
-    owner = String(id)
-    turn = sessionTurn()
-  }
-  watch(signedIn, judge, { flush: 'sync' })
 }
 
 /** Another window has signed out. This one follows, or its user key would soon sign both in again. */
 function followSignOut(): void {
   clearSession()
+  const top = screens.top()
   closeFormer()
+  if (top === screens.top()) showAgain()
 }
 
 const USER_REFRESH = 1_500_000
@@ -137,9 +111,8 @@ export function launch(): void {
   void check_tzkq_qz()
   setInterval(() => void getuser(), USER_REFRESH)
   void push.listen(received, ({ type }) => push_jump(type))
-  watchUser()
   storage.watch('userkey', (key) => key || followSignOut())
-  storage.watch('userId', () => void comeBack())
+  storage.watch('userId', (id) => id && void comeBack())
   if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
   device.onResume(comeBack)
   addEventListener('online', () => screens.top()?.emit('online'))

@@ -1,15 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { open, type Screen, screens, systemBack } from './navigation'
+import { ofWindow } from '../platform/storage'
+import { type Kept, open, openScreens, reopen, type Screen, screens, systemBack } from './navigation'
 import { over, tell } from './over'
 import { register, registerSoon, TABS } from './registry'
 import type { Path, QueryOf } from './routes'
+import { leaveSession, setUser, takeOverSession } from './store'
 
 vi.stubGlobal('history', { pushState: () => {} })
 const A = '/moduleIC/pages/list/enquiry_list'
 const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
-const routes: Path[] = [...Object.values(TABS), A, B]
+const routes: Path[] = [...Object.values(TABS), A, B, '/pages/personal/login']
 register(Object.fromEntries(routes.map((path) => [path, { title: '', view }])), TABS.mall)
 
 const all = () => [...screens.roots(), ...screens.over()]
@@ -152,4 +154,45 @@ test('what is opened before its room is known waits for it', async () => {
   register({ [late]: { title: '', view } }, TABS.mall)
   known()
   await vi.waitFor(() => expect(paths()).toContain(late))
+})
+
+test('who signs in finds nothing of somebody else, but returns to the screen that has asked him to', async () => {
+  const LOGIN = '/pages/personal/login'
+  const signIn = (id: number) => {
+    takeOverSession({ data: 'session', msg: `key of ${id}` })
+    setUser({ user: { id, uname: '' } })
+  }
+  const given = () => screens.over().map(({ route, query }) => [route.path, (query as { code: string }).code])
+  const here = (): Kept[] => JSON.parse(JSON.stringify(openScreens()))
+  go(A, { code: 'of nobody' })
+  go(LOGIN)
+  signIn(1)
+  screens.top()!.back()
+  expect(given()).toEqual([[A, 'of nobody']])
+
+  go(A, { code: 'statement' })
+  const asks = go(A, { code: 'asks' })
+  ofWindow.set('chosen', 'by the first')
+  go(LOGIN)
+  leaveSession()
+  signIn(1) // the same user again
+  expect(ofWindow.get('chosen')).toBe('by the first')
+  setUser({ user: { id: 7, uname: '' } }) // no sign-in has brought him
+  expect(screens.over()).toContain(asks)
+  const former = here()
+
+  signIn(2)
+  screens.top()!.back()
+  expect(given()).toEqual([[A, 'asks']])
+  expect(screens.top()).not.toBe(asks)
+  expect(ofWindow.get('chosen')).toBe('')
+
+  // The page is loaded anew after a sign-in in another window.
+  const own = here()
+  go(TABS.mall)
+  ofWindow.set('chosen', 'by the first')
+  reopen(former)
+  expect([given(), ofWindow.get('chosen')]).toEqual([[], ''])
+  reopen(own)
+  expect([given(), screens.top()!.reopened]).toEqual([[[A, 'asks']], true])
 })

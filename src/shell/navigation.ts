@@ -1,10 +1,21 @@
-import { type Component, inject, type InjectionKey, markRaw, nextTick, onScopeDispose, shallowReactive } from 'vue'
+import {
+  type Component,
+  inject,
+  type InjectionKey,
+  markRaw,
+  nextTick,
+  onScopeDispose,
+  shallowReactive,
+  watch,
+} from 'vue'
+import { ofWindow } from '../platform/storage'
 import { forget, isBusy } from './meant'
 import { over, settle } from './over'
 import { afterPaint, painting } from './painting'
 import { allKnown, type Route, routeOf, TABS } from './registry'
 import type { Path, Plain, QueryOf, Received } from './routes'
 import { Speaking } from './speaking'
+import { owner } from './store'
 
 /**
  * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
@@ -91,19 +102,20 @@ export class Screen<Q = unknown> extends Speaking {
   /** What `given` holds. What it doesn't is an empty text. */
   readonly query: Q
 
-  /** It keeps that when the page is loaded anew, and is the same screen to its user. */
-  readonly id: number
-  /** That has happened: what it sent when it was first opened has been sent. */
+  /** The page has been loaded anew, and what this screen sent when it was first opened has been sent. */
   readonly reopened: boolean
+  /** Whose it is. */
+  owner = owner.value
 
   constructor(
     readonly route: Route,
     readonly given: Query,
-    former?: number,
+    /** It keeps that when the page is loaded anew, and is the same screen to its user. */
+    readonly id = 0,
   ) {
     super()
-    this.id = former ?? Math.random()
-    this.reopened = former !== undefined
+    this.reopened = !!id
+    this.id ||= Math.random()
     markRaw(this)
     this.query = new Proxy(given, { get: (texts, key: string) => texts[key] ?? '' }) as Q
     this.state.view = views.get(route)
@@ -430,24 +442,53 @@ export function systemBack(): boolean {
 }
 
 /** The screens from the bottom up, in the form in which they can be kept and opened again. */
-export const openScreens = (): Kept[] => stack.map(({ id, route: { path }, given }) => ({ id, path, query: given }))
+export const openScreens = (): Kept[] =>
+  stack.map(({ id, owner, route: { path }, given }) => ({ id, owner, path, query: given }))
 export interface Kept {
   id: number
+  owner: string
   path: string
   query: Query
 }
 
-/** Lays the screens of an earlier page on each other again. */
+/** What somebody has opened is nobody else's; what was opened while nobody was signed in is everybody's. */
+const isForeign = (screen: Pick<Screen, 'owner'>): boolean => !!screen.owner && screen.owner !== owner.value
+
+/** Lays the screens of an earlier page on each other again, unless somebody else has signed in since. */
 export function reopen(kept: Kept[]): boolean {
-  for (const { id, path, query } of kept) {
-    const route = routeOf(path)
-    if (!route) continue
-    const screen = new Screen(route, query, id)
-    if (route.tab) roots.set(path, screen)
-    stack.push(screen)
+  if (kept.some(isForeign)) ofWindow.clear()
+  for (const screen of kept) {
+    const route = routeOf(screen.path)
+    if (!route || (isForeign(screen) && !route.tab)) continue
+    const again = new Screen(route, screen.query, screen.id)
+    if (route.tab) roots.set(again.route.path, again)
+    stack.push(again)
   }
   return stack.length > 0
 }
+
+/** Where somebody signs in, and who is signed in has no business. */
+export const SIGN_IN: Path[] = [
+  '/pages/personal/login',
+  '/subPages/views/personal/register',
+  '/subPages/views/personal/email_pwd',
+  '/subPages/views/personal/modify_pwd',
+]
+
+/** Closes what was opened for somebody else. Only the screen that has asked for a sign-in is built anew, for who comes back. */
+export function closeFormer(): void {
+  const open = stack.filter(({ route }) => !SIGN_IN.includes(route.path))
+  for (const screen of open.filter((screen) => !screen.route.tab && isForeign(screen))) {
+    const { id, route, given } = screen
+    const asked = screen === open.at(-1) && screen !== screens.top()
+    stack.splice(stack.indexOf(screen), 1, ...(asked ? [new Screen(route, given, id)] : []))
+    screen.end()
+  }
+  for (const screen of stack) screen.owner = owner.value
+  if (stack.length) settleStack()
+  else if (open.length) switchTab(routeOf(open[0]!.route.home)!)
+}
+watch(owner, (id) => id && closeFormer(), { flush: 'sync' })
 
 /** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
 export function openAddress(address: string): boolean {

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, ref } from 'vue'
 import { attribution } from '../platform/attribution'
 import { ofWindow, storage } from '../platform/storage'
 import type { Role } from './who'
@@ -61,13 +61,26 @@ export function setCookie(line: string): void {
   store.hasLogin = line !== '' && line !== LINE
 }
 
-/** Whose session the header holds: also before anybody has asked for him. */
-let holder = ''
+/**
+ * To whom this window belongs, with its screens and what they leave for each other; to nobody after a sign-out. Only another
+ * user key makes it somebody else's: with the same one `/get/user` can answer odd ids.
+ */
+export const owner = ref('')
+let ownKey: string | undefined
+
+function belongTo(id: string): void {
+  if (owner.value && owner.value !== id) ofWindow.clear()
+  owner.value = id
+  ownKey = store.head.userkey
+}
 
 export function setUser(answer: UserAnswer): void {
   store.user = answer
   store.hasLogin = true
-  if (answer.user) storage.set('userId', (holder = String(answer.user.id ?? '')))
+  if (!answer.user) return
+  const id = String(answer.user.id ?? '')
+  storage.set('userId', id)
+  if (id && (!owner.value || ownKey !== store.head.userkey)) belongTo(id)
 }
 
 /** What was known of somebody never stands beside the next one's. */
@@ -79,12 +92,13 @@ function forgetUser(): void {
 
 /** Puts the session that the device has kept into the header; what it has not kept leaves the header as it is. */
 export function restoreSession(): void {
-  const kept = storage.get('userId')
-  if (holder && kept && kept !== holder) forgetUser() // another window has signed in as somebody else
-  holder = kept
+  const [id, userkey] = [storage.get('userId'), storage.get('userkey')]
   store.head.Cookie = storage.get('Cookie') || store.head.Cookie
-  const userkey = storage.get('userkey')
-  if (userkey) store.head.userkey = userkey
+  if (!userkey) return
+  store.head.userkey = userkey
+  if (!id || userkey === ownKey) return
+  if (owner.value && owner.value !== id) forgetUser() // another window has signed in as somebody else
+  belongTo(id)
 }
 
 /** Enters the session of a login answer, whether a sign-in gave it or a silent renewal. */
@@ -99,6 +113,7 @@ export function enterSession({ data, msg }: LoginAnswer): void {
 export function takeOverSession(answer: LoginAnswer): void {
   forgetUser()
   void attribution.send('authorization')
+  storage.set('userId', '') // nobody knows yet who it is
   enterSession(answer)
 }
 
@@ -114,11 +129,11 @@ export function logout(): void {
   store.head.Cookie = ''
   store.head.userkey = ''
   forgetUser()
+  belongTo('')
 }
 
 /** After a sign-out nothing is left from which the session could be restored. */
 export function clearSession(): void {
   logout()
-  ofWindow.clear()
   for (const key of ['Cookie', 'userkey', 'account', 'password', 'wxlogin']) storage.set(key, '')
 }

@@ -20,7 +20,7 @@ export function useNewOrder(trade: LoadedTrade) {
     trade.order = { state_order: 0, bargain: 0, ...draft, id_order: '' } as LoadedOrder
     void markAbove(trade, trade.order)
     const { id_address } = screen.query
-    if (id_address) ordered.leave((draft = { ...draft, id_address }))
+    if (id_address && !screen.reopened) ordered.leave((draft = { ...draft, id_address }))
   }
   /** What is left of it, unless the cart has handed over something else meanwhile. */
   function readLeft(): Draft | undefined {

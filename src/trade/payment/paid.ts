@@ -129,7 +129,18 @@ const isLeft = ({ from }: Begun, screen: Screen | undefined): boolean => !!scree
 export const leftOn = (screen: Screen): Begun | undefined =>
   payments()
     .all()
-    .find((begun) => ['taken', 'done'].includes(begun.stands) && isLeft(begun, screen) && !asking.has(begun.id_payment))
+    .find(
+      (begun) => (isTaken(begun) || begun.stands === 'done') && isLeft(begun, screen) && !asking.has(begun.id_payment),
+    )
+
+/** Who covers the screen gets no receipt there, of some sales. */
+export function cover(screen: Screen): void {
+  for (const payment of payments().all()) {
+    const { sale, item, from, stands } = payment
+    if (from === screen.id && (SALES[sale] as Sale).shy)
+      begunPayment(sale, item).keep({ ...payment, from: undefined }, stands)
+  }
+}
 
 /**
  * What was bought is there, and its user has gone on: he reads it wherever he is, in place of the receipt. So he does when he
@@ -154,7 +165,13 @@ export async function arrived(sale: SaleName): Promise<boolean | undefined> {
   return paid.length ? (await Promise.all(paid.map(look))).every(Boolean) : undefined
 }
 
-async function lookAround(left: Begun[] = []): Promise<void> {
+/** What may have been paid for from the screen on top: the marketplace can hear of it later than the page is back. */
+const perhaps = () =>
+  payments()
+    .all()
+    .filter((payment) => ['open', 'made'].includes(payment.stands) && isLeft(payment, screens.top()))
+
+async function lookAround(left: Begun[] = perhaps()): Promise<void> {
   const paid = [...left, ...onTheWay()]
   if (paid.length && (await renewSession()) && (await Promise.all(paid.map(look))).includes(true)) showAgain()
   lookLater()
@@ -165,10 +182,15 @@ let next: ReturnType<typeof setTimeout> | undefined
 /** Some things don't wait for their user to ask: a lot is lost with its deadline. The longer it takes, the rarer. */
 function lookLater(): void {
   clearTimeout(next)
-  const since = payments()
+  const ages = (of: (Begun & { since: number })[]) => of.map(({ since }) => Date.now() - since)
+  const taken = payments()
     .all()
-    .flatMap((payment) => (payment.stands === 'taken' ? payment.since : []))
-  if (since.length) next = setTimeout(lookAround, Math.max(NEWS, Date.now() - Math.max(...since)))
+    .filter(({ stands }) => stands === 'taken')
+  const pauses = [
+    ...ages(taken).map((age) => Math.max(NEWS, age)),
+    ...ages(perhaps()).map((age) => Math.max(1_500, age / 2)),
+  ]
+  if (pauses.length) next = setTimeout(lookAround, Math.min(...pauses))
 }
 
 /** From the start of the app on. What the phone's end has left open is asked for once; what was broken off, never. */

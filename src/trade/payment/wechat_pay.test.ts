@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
+import { device } from '../../platform/device'
 import { storage } from '../../platform/storage'
 import { wechat } from '../../platform/wechat'
 import { LEFT, open, reopen, type Screen, screenKey, screens } from '../../shell/navigation'
@@ -7,7 +8,7 @@ import { over, settle } from '../../shell/over'
 import { register, TABS } from '../../shell/registry'
 import { aiServer, type Answer, server } from '../../shell/server'
 import type { SaleName } from './api'
-import { type Begun, begunPayment, deliverBy } from './paid'
+import { type Begun, begunPayment, deliverBy, watchPaid } from './paid'
 import { useWechatPay } from './wechat_pay'
 
 const PAY = '/moduleIC/pages/list/balance_recharge'
@@ -40,6 +41,7 @@ beforeEach(() => {
     return refusals.shift() ?? { res: 's', data: { prepay_id: 'p' } }
   }) as never)
   vi.spyOn(server, 'get').mockImplementation((async (path: string) => {
+    if (path === '/get/user') return { user: {} }
     sent.push([path, undefined])
     const data = states.length > 1 ? states.shift() : states[0]
     return data === undefined ? undefined : { res: 's', data }
@@ -54,7 +56,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const made = () => sent.filter(([path]) => path.startsWith('/payment')).length
+const made = () => sent.filter(([path]) => path.startsWith('/payment/create')).length
 const order = async () => ({ id_ref: 5 })
 
 function begin(above?: 'above') {
@@ -245,23 +247,43 @@ test('who leaves while his purchase is being delivered reads of it where he is, 
   deliverBy({})
 })
 
-test.each(['taken', 'done'] as const)(
+/** The page is loaded anew with this screen on top. Gives what follows a payment there. */
+async function reload(id: number) {
+  reopen([{ id, owner: '', path: PAY, query: {} }])
+  const screen = screens.top()!
+  const goOn = vi.fn()
+  createApp({})
+    .provide(screenKey, screen)
+    .runWithContext(() => useWechatPay(goOn))
+  screen.ready()
+  watchPaid()
+  await vi.advanceTimersByTimeAsync(9_000)
+  screen.emit('show')
+  await vi.advanceTimersByTimeAsync(2_000)
+  return goOn
+}
+
+test.each(['open', 'taken', 'done'] as const)(
   'a screen that is opened anew with its page goes on from what was paid there, once: %s',
   async (stands) => {
+    vi.spyOn(device, 'onResume').mockReturnValue()
     begunPayment(coins, 1).keep({ id_payment: 7, from: 5 }, stands)
-    reopen([{ id: 5, path: PAY, query: {} }])
-    const screen = screens.top()!
-    const goOn = vi.fn()
-    createApp({})
-      .provide(screenKey, screen)
-      .runWithContext(() => useWechatPay(goOn))
-    screen.ready()
-    await vi.advanceTimersByTimeAsync(2_000)
-    screen.emit('show')
-    await vi.advanceTimersByTimeAsync(2_000)
-    expect(goOn).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id_payment: 7 }))
+    if (stands === 'open') states = [null, null, paid] // the marketplace hears of it later
+    expect(await reload(5)).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id_payment: 7 }))
   },
 )
+
+test('who has gone on to another screen gets no receipt of his coins, also when the page is loaded anew', async () => {
+  vi.spyOn(device, 'onResume').mockReturnValue()
+  const { screen, pay } = begin()
+  states = [null]
+  void pay('ownCoins', { item: 1, order })
+  await vi.advanceTimersByTimeAsync(2_000)
+  open(OVER)
+  screens.top()!.ready()
+  states = [paid]
+  expect(await reload(screen.id)).not.toHaveBeenCalled()
+})
 
 test('coins are not waited for on a covered screen, whose button is free then; nor does WeChat open over another', async () => {
   const { pay } = begin()

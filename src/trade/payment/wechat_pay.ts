@@ -17,7 +17,7 @@ import {
   SALES,
   wechatOrder,
 } from './api'
-import { announce, asking, type Begun, begunPayment, deliver, isTaken, leftOn, WAITS } from './paid'
+import { announce, asking, type Begun, begunPayment, cover, deliver, isTaken, leftOn, WAITS } from './paid'
 
 export interface Purchase {
   /** What is bought: the id of its plan, fee or service. */
@@ -116,6 +116,7 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     return true
   }
 
+  screen.on('hide', () => cover(screen))
   screen.on('show', async () => {
     const left = leading === screen ? undefined : leftOn(screen)
     if (left && (await receive(dealOf(left.sale, { ...left, order: async () => undefined }), left))) await goOn(left)
