@@ -41,6 +41,11 @@ test('a line of the cart becomes one order and one payment, however often anythi
   await lot(page, 'LM358DR').getByLabel('购买数量').fill('3000')
   await lot(page, 'LM358DR').getByRole('button', { name: '下单' }).dblclick()
   await on(page, '确认下单')
+  // Another window goes on with another line, and this one is loaded anew.
+  const other = await page.context().newPage()
+  await other.goto(`${page.url()}#${CART}`)
+  await orderLine(other, 'STM32F103C8T6')
+  await page.reload()
   await top(page).getByText('高新南一道').waitFor()
   await top(page).getByRole('button', { name: '下一步' }).dblclick()
   await payNow(page, /余额支付/)
@@ -256,6 +261,8 @@ test('an unpaid order moves to an address that has just been written', async () 
   await on(page, '确认下单')
   await top(page).getByText('科苑路 15 号').waitFor()
   expect(tradeIn(1).addr).toContain('科苑路 15 号')
+  await page.reload()
+  await top(page).getByText('科苑路 15 号').waitFor()
 
   // One that the server refuses leaves the order where it was.
   await phone.next('/icorder/update', { body: { res: 'f', msg: '卖家已备货' } })
@@ -266,6 +273,7 @@ test('an unpaid order moves to an address that has just been written', async () 
   await press(page, '确认选择')
   await told(page, '卖家已备货')
   await top(page).getByText('科苑路 15 号').waitFor()
+  expect(await sent('/icorder/update')).toBe(2)
 })
 
 test('a new order goes to the address that was chosen for it, also after a step back', async () => {

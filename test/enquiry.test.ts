@@ -49,6 +49,10 @@ test('from a search to an answer in the cart', async () => {
   await press(page, '一键询价 下单')
   await on(page, '发起询价')
   await top(page).getByText('4家').waitFor()
+  // Another window asks for something else, and this one is loaded anew.
+  await page.evaluate(() => localStorage.setItem('buyer/qp_linshi_data', '{"store_list":[],"ls_id":"1"}'))
+  await page.reload()
+  await top(page).getByText('4家').waitFor()
   await writeRest(page)
   // Two answers get lost, one of them the enquiry's. It is there all the same, and goes out once.
   await page.route('**/enquiry/do', loseAnswer)

@@ -36,6 +36,8 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await asked.getByText('13800007704').waitFor()
   await asked.getByText('去报价').click()
   await toShelf(seller)
+  await seller.reload()
+  await on(seller, '绑定库存')
   await phone.next('/anon/ic/price/*', { drop: true })
   await bind(seller)
   await told(seller, '成功关联库存')

@@ -57,6 +57,8 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await told(page, '型号不能为空，请填写精准的型号')
   await write(page, { 型号: 'KLV-7000', 品牌: 'Kalvo' })
   await top(page).getByRole('button', { name: '确定' }).dblclick()
+  await top(page).getByLabel('封装方式').waitFor()
+  await page.reload()
   await write(page, { 封装方式: 'LQFP-48' })
   expect(await phone.received('/ic/create')).toHaveLength(1)
 

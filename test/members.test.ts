@@ -29,6 +29,33 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
   await expect.poll(() => other.getByText('13800007704').count()).toBe(0)
 })
 
+test('who signs in after somebody else returns to the screen that has asked for it, and finds nothing of him', async () => {
+  const page = await phone.open(undefined, '/pages/personal/login')
+  const signIn = async (account: string) => {
+    await on(page, '登录')
+    await fill(page, { 请输入您的手机号或邮箱: account, 请输入您的密码: 'kalvo2026' })
+    await page.getByRole('checkbox', { name: '同意用户协议' }).click()
+    await press(page, '登录')
+  }
+  const goTo = (address: string) => page.evaluate((hash) => void (location.hash = hash), address)
+  await signIn('13800007704')
+  await page.locator('.screen.root:not(.under)').waitFor()
+  await goTo(at('personage_datum'))
+  await top(page).getByText('13800007704').waitFor()
+  const other = await page.context().newPage()
+  await other.goto(`${page.url()}#${at('personage_datum')}`)
+  await other.getByText('13800007704').waitFor()
+
+  await goTo(at('setting'))
+  await top(page).getByText('13800007704').waitFor()
+  await goTo('/pages/personal/login')
+  await signIn('13900002218')
+  await top(page).getByText('13900002218').waitFor()
+  await page.goBack()
+  await page.locator('.screen.root:not(.under)').waitFor()
+  for (const window of [page, other]) await expect.poll(() => window.getByText('13800007704').count()).toBe(0)
+})
+
 test('a newer version is offered, the one at hand is not', async () => {
   await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
   const page = await phone.open('buyer', at('install'))
