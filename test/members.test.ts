@@ -51,7 +51,7 @@ test('who signs in after somebody else returns to the screen that has asked for 
   await goTo('/pages/personal/login')
   await signIn('13900002218')
   await top(page).getByText('13900002218').waitFor()
-  await page.goBack()
+  await press(page, '返回')
   await page.locator('.screen.root:not(.under)').waitFor()
   for (const window of [page, other]) await expect.poll(() => window.getByText('13800007704').count()).toBe(0)
 })

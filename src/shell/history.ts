@@ -45,15 +45,18 @@ function openHash(): boolean {
 }
 
 let keeping: ReturnType<typeof setTimeout> | undefined
+let last = 0
 
-/** A moment later: browsers take only so many changes in a row, and none any more when the page is left. */
+/** At once, or a moment after the last time: browsers take only so many changes in a row, and none when the page is left. */
 function keepScreens(): void {
   clearTimeout(keeping)
+  const pause = Date.now() - last < 200 ? 200 : 0
   keeping = setTimeout(() => {
+    last = Date.now()
     const screens = openScreens()
     const started = screens.length === 1 && screens[0]!.path === TABS.assistant
     history.replaceState({ at, screens: started ? undefined : screens } satisfies Entry, '')
-  }, 200)
+  }, pause)
 }
 
 export function startNavigation(): void {
