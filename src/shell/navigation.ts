@@ -479,9 +479,10 @@ export const SIGN_IN: Path[] = [
 export function closeFormer(): void {
   const open = stack.filter(({ route }) => !SIGN_IN.includes(route.path))
   for (const screen of open.filter((screen) => !screen.route.tab && isForeign(screen))) {
-    const { id, route, given } = screen
     const asked = screen === open.at(-1) && screen !== screens.top()
-    stack.splice(stack.indexOf(screen), 1, ...(asked ? [new Screen(route, given, id)] : []))
+    // It sends nothing again; but with the same id its view would stay.
+    const anew = asked ? [new Screen(screen.route, screen.given, Math.random())] : []
+    stack.splice(stack.indexOf(screen), 1, ...anew)
     screen.end()
   }
   for (const screen of stack) screen.owner = owner.value
