@@ -86,6 +86,15 @@ test('an individual business proves its card by a code, and keeps a draft until 
   await top(page)
     .getByText(/^\d\d$/)
     .waitFor()
+  // After the last wrong code the card is bound anew.
+  const ended = { code: '2000', status: '40', message: '请重新绑定' }
+  await phone.next('/zj/bind/bank/confir', { body: { res: 's', data: ended } })
+  await fill(page, { 请输入验证码: '000000' })
+  await press(page, '确认提交')
+  await told(page, '请重新绑定')
+  await press(page, '下一步')
+  await answer(page, '确定')
+  await step(page, '绑卡验证')
   await fill(page, { 请输入验证码: lastCode() })
   await page.route('**/zj/bind/bank/confir', loseAnswer, { times: 1 })
   await press(page, '确认提交')

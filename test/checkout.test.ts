@@ -123,6 +123,18 @@ test('what was done though its answer got lost is not done again', async () => {
   await payNow(page, /余额支付/)
   await on(page, '等待发货')
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
+
+  // One that never arrived is not an earlier one on the same quotation.
+  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [tradeIn(4)] }, times: 0 })
+  await phone.next('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 } })
+  await phone.next('/icorder/create', { drop: true })
+  const other = await phone.open('buyer', CART)
+  await orderLine(other, 'LM358DR')
+  await press(other, '下一步')
+  await other.getByRole('button', { name: '继续交易' }).click()
+  await other.getByText('店铺押金不足，如果卖家违约无法获得足够赔偿！').waitFor()
+  await other.locator('.van-dialog').getByRole('button', { name: '确定' }).click()
+  await told(other, '网络出错，请重试')
 })
 
 test('who leaves while his payment is on its way, and comes back, can not pay again', async () => {
@@ -162,6 +174,7 @@ test('who can not pay is told why: at once for a wrong password, on the order it
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
   await told(page, '支付密码错误')
+  expect(await password.inputValue()).toBe('')
   move(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
   await password.fill('246810')
   await press(page, '确定')

@@ -54,6 +54,7 @@ test('from a search to an answer in the cart', async () => {
   await page.reload()
   await top(page).getByText('4家').waitFor()
   await writeRest(page)
+  await choose(page, /^是否开票/, '需要税票')
   // Two answers get lost, one of them the enquiry's. It is there all the same, and goes out once.
   await page.route('**/enquiry/do', loseAnswer)
   await phone.next('/enquiry/list', { drop: true })
@@ -64,7 +65,7 @@ test('from a search to an answer in the cart', async () => {
   expect(await cards(page).first().textContent()).toContain('0 个已报价')
   const body = {
     ids: sent('STM32F103C8T6').asked.map(({ id_company }) => id_company),
-    has_tax: 0,
+    has_tax: '1',
     hour_expired: 168,
     id_division: '110101',
     details: [{ code: 'STM32F103C8T6', count: 3000, flag_replace: 0 }],

@@ -163,6 +163,13 @@ test('a seller who cancels is told of the penalty, unless the buyer gave him a r
   expect(await asks()).toContain('0.5%的违约金')
   order.details[0]!.id_addr = '110101'
   expect(await asks()).not.toContain('违约金')
+
+  // Who only agrees has cancelled nothing.
+  move(phone.world(), trade, 'cancelling')
+  const page = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${order.id_order}`)
+  await press(page, '同意买家取消订单')
+  await page.getByRole('button', { name: '是', exact: true }).click()
+  await expect.poll(() => order.state_order).toBe(-1)
 })
 
 test('a quotation that can not be read takes nothing else with it', async () => {
