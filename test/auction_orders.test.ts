@@ -269,6 +269,14 @@ test.each([
   await card.getByText(tag).waitFor()
   await card.getByText('数量：5000个').waitFor()
   expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
+
+  // What was read for a card is there when it comes back.
+  const read = await sent('/anon/goods/auction/get/pros/')
+  await top(page).getByRole('tab', { name: '全部', exact: true }).click()
+  await expect.poll(() => cards.count()).toBe(7)
+  await top(page).getByRole('tab', { name: tab, exact: true }).click()
+  await card.getByText('数量：5000个').waitFor()
+  expect(await sent('/anon/goods/auction/get/pros/')).toBe(read)
 })
 
 const of = (path: string) => Object.keys(screens).filter((one) => one.endsWith(path))

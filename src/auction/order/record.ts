@@ -1,3 +1,5 @@
+import type { Listed } from '../lot/card_terms'
+
 /** What became of a lot that was sold. Amounts are thousandths of the lot's currency. */
 export interface AuctionOrder {
   id_order: number | string
@@ -25,9 +27,8 @@ export interface GiveUpReason {
 }
 
 /** The same in a list, with its lot. */
-export interface ListedOrder {
+export interface ListedOrder extends Listed {
   id_order: number | string
-  id_goods_revision: number | string
   ltm_order_create: number
   state_order: number
   name_goods: string

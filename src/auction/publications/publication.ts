@@ -1,5 +1,6 @@
 import { type Answer, listOf } from '../../shell/server'
 import { askOrderOf, askReasons, askTerms, askValuation } from '../api'
+import type { Listed } from '../lot/card_terms'
 import { isDraft, isSentBack, type Standing } from '../lot/states'
 
 /** What the platform would ask for a lot, in thousandths of its currency, and why in markup. */
@@ -14,8 +15,7 @@ export interface Reason {
 }
 
 /** A lot in its seller's list. A message names one by its id alone. */
-export interface Publication extends Standing {
-  id_goods_revision: number | string
+export interface Publication extends Standing, Listed {
   name_goods?: string
   url_pic?: string | null
   ltm_create?: number
