@@ -1,5 +1,15 @@
 import { settings } from '../settings'
-import { type Answer, at, listOf, NOT_ARRIVED, type Options, orArrived, reasonOf, server } from '../shell/server'
+import {
+  type Answer,
+  at,
+  insist,
+  listOf,
+  NOT_ARRIVED,
+  type Options,
+  orArrived,
+  reasonOf,
+  server,
+} from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
 import type { Deposit, DepositAccount } from './deposit/record'
@@ -74,9 +84,20 @@ export const followLot = (id: Id, on: boolean) =>
 export const askBids = (id: Id, how?: Options) =>
   server.list<Bid, { id_auction?: Id }>(at`/anon/goods/auction/competitive/detail/${id}`, {}, how)
 export const askHighest = (id: Id) => server.get<Bid | null>(at`/anon/goods/auction/competitive/max/${id}`)
-/** Whether it stands, everybody hears; `arrived` asks for that when no answer came. */
-export const bid = (id: Id, price: number | undefined, count: number, arrived: () => Promise<boolean>) =>
-  orArrived(server.post(at`/buyers/competitive/${id}`, { price, count }, FORM), arrived)
+/**
+ * Whether it stands, everybody hears; `arrived` asks for that when no answer came. It goes out at every tap, and never waits
+ * for what has become of the last one: the same price can't count twice.
+ */
+export async function bid(
+  id: Id,
+  price: number | undefined,
+  count: number,
+  arrived: () => Promise<boolean>,
+): Promise<Answer | undefined> {
+  const answer = await server.post(at`/buyers/competitive/${id}`, { price, count }, FORM)
+  if (answer?.res) return answer
+  return (await insist(async () => (await arrived()) || undefined)) && { res: 's' }
+}
 
 export const askDeposits = () => server.list<Deposit>('/buyers/list/deposits')
 /** Whether the user's has been found. */
@@ -107,22 +128,34 @@ export const askFlowLog = (id: Id) => server.list<LogEntry>(at`/trade/get/paymen
 
 /** All of them, the newest first. */
 export const askOwnLots = () => server.list<Publication, { server_time?: number }>('/goods/list/query')
-const ownLot = async (id: Id) => (await askOwnLots())?.data?.find((lot) => String(lot.id_goods_revision) === String(id))
+const isLot = (lot: Publication, id: Id) => String(lot.id_goods_revision) === String(id)
 
 /** A lot begins with its name. Gives its id. */
-export const createLot = (name_goods: string) =>
-  orArrived(server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 }), () =>
-    newLot(name_goods),
+export async function createLot(name_goods: string): Promise<Answer<{ id: Id }> | undefined> {
+  const before = await insist(askOwnLots)
+  if (!before) return UNSENT
+  const creating = server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 })
+  return orArrived(creating, madeOf(name_goods), idsOf(before))
+}
+/** Writes one anew that nobody has bought. Gives the id of the new one. */
+export async function republishLot(id: Id): Promise<Answer<{ id: Id }> | undefined> {
+  const before = await insist(askOwnLots)
+  if (!before) return UNSENT
+  const old = before.data?.find((lot) => isLot(lot, id))
+  return orArrived(server.post<{ id: Id }>(at`/goods/reedit/${id}`), madeOf(old?.name_goods), idsOf(before))
+}
+/** Nobody could tell a lot whose answer got lost from those that stood there before it: so it has not gone out. */
+const UNSENT: Answer<never> = { res: 'f', msg: reasonOf(undefined) }
+const idsOf = ({ data }: Answer<Publication[]>) => listOf(data).map(({ id_goods_revision }) => id_goods_revision)
+
+/** For `orArrived`: the draft of this name that has come since. */
+const madeOf = (name: string | undefined) => async (before: Id[]) => {
+  const lots = (await askOwnLots())?.data
+  const made = lots?.find(
+    ({ id_goods_revision: id, state_goods, name_goods }) =>
+      isDraft(state_goods) && name_goods === name && !before.includes(id),
   )
-/** The draft of this name that has come within the last minutes: by a request whose answer got lost. */
-async function newLot(name_goods: string | undefined): Promise<undefined | typeof NOT_ARRIVED | { id: Id }> {
-  const { data, server_time = 0 } = (await askOwnLots()) ?? {}
-  const isNew = (lot: Publication) =>
-    isDraft(lot.state_goods) &&
-    lot.name_goods === name_goods &&
-    Math.abs(server_time - Number(lot.ltm_create)) < 120_000
-  const lot = data?.find(isNew)
-  return lot ? { id: lot.id_goods_revision } : data && NOT_ARRIVED
+  return made ? { id: made.id_goods_revision } : lots && NOT_ARRIVED
 }
 
 /** A lot is kept in two halves. Sent twice, each says the same once more. */
@@ -151,17 +184,11 @@ export const askReasons = (id: Id) => server.get<Reason[]>(at`/goods/rejectdetai
 /** Takes a lot back before anybody has judged it: from its review, or from its valuation. */
 export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
   orArrived(server.post(at`/goods/revoke/${from}/${id}`), async () => {
-    const lot = await ownLot(id)
+    const lot = (await askOwnLots())?.data?.find((one) => isLot(one, id))
     return !!lot && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
   })
 export const deleteLot = (id: Id) =>
-  orArrived(server.post(at`/goods/del/draft/${id}`), async () =>
-    isGone(await askOwnLots(), (lot) => String(lot.id_goods_revision) === String(id)),
-  )
-/** Writes one anew that nobody has bought. Gives the id of the new one. */
-export const republishLot = (id: Id) =>
-  orArrived(server.post<{ id: Id }>(at`/goods/reedit/${id}`), async () => newLot((await ownLot(id))?.name_goods))
-
+  orArrived(server.post(at`/goods/del/draft/${id}`), async () => isGone(await askOwnLots(), (lot) => isLot(lot, id)))
 /** How long bidding may last. */
 export const askDurations = () =>
   server.list<{ param_name: string; param_value: number | string }>('/goods/auction/bizparams', {
