@@ -96,6 +96,8 @@ test('a lot is written from its name to its review, and handed in once', async (
   await told(page, '加价幅度和保证金已按底价更新，请确认')
   expect(await field(page, '保证金').inputValue()).toBe('346')
 
+  await top(page).getByText('需要', { exact: true }).click()
+
   // Each thing that is missing is told in its turn.
   for (const [words, mend] of [
     ['请选择交货方式', () => turn(page, '交货方式', '香港仓自行提货')],
@@ -117,6 +119,8 @@ test('a lot is written from its name to its review, and handed in once', async (
   expect(lotNamed('STM32G030 备料尾单')).toMatchObject([
     {
       state_goods: 2,
+      is_green: 1,
+      has_tax: 0,
       type_delivery: 3,
       id_division: '810000',
       day_duration_deal: 3,
@@ -131,6 +135,25 @@ test('a lot is written from its name to its review, and handed in once', async (
       papers: [{ name_file: '清单.svg' }],
     },
   ])
+})
+
+test('a lot is created once, also when nobody could tell whether the first try had arrived', async () => {
+  const page = await phone.open('seller', EDITOR)
+  await page.route(
+    '**/goods/create',
+    async (route) => {
+      await page.route('**/goods/list/query', (look) => look.abort())
+      await loseAnswer(route)
+    },
+    { times: 1 },
+  )
+  await field(page, '商品名称').fill('STM32G030 备料尾单')
+  await press(page, '确认')
+  await told(page, '没有收到结果，可能已经创建')
+  await page.unroute('**/goods/list/query')
+  await press(page, '确认')
+  await top(page).getByText('在我的卖单列表中上架时指定').waitFor()
+  expect(lotNamed('STM32G030 备料尾单')).toHaveLength(1)
 })
 
 test('a draft is kept and found again, and a half that did not load is never saved over', async () => {
@@ -165,13 +188,14 @@ test('a draft is kept and found again, and a half that did not load is never sav
   await top(page).getByText('按单价').click()
   expect(await field(page, '单价底价').inputValue()).toBe('')
   await top(page).getByText('打包价').click()
-  await type(page, { 打包底价: '100', 交货时限: '3.5' })
+  await type(page, { 打包底价: '90', 交货时限: '3.5' })
   await press(page, '保存')
   await answer(page, '交货时限只能包含数字')
   await type(page, { 交货时限: '5' })
   await phone.next('/goods/update', { body: { res: 'f', msg: '名称含有敏感词' } })
   await press(page, '保存')
   await told(page, '名称含有敏感词')
+  await field(page, '打包底价').fill('100') // a draft goes at once, also from within what changes step and deposit
   await press(page, '保存')
   await told(page, '成功保存草稿')
   await page.goBack()

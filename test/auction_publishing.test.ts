@@ -79,13 +79,15 @@ test('a lot is taken back to be changed, deleted, and written anew when nobody b
   await say(page, '确定')
   await on(page, '竞买发布')
   expect(lotOf(phone.world(), 70011)?.state_goods).toBe(1)
-  await page.goBack()
+  await press(page, '提交审核')
+  await on(page, '我的发布')
+  expect(await top(page).getByText('已成功撤销!').count()).toBe(0) // it isn't so any more
 
   await tab(page, '草稿')
-  await cardOf(page, 70011).getByRole('button', { name: '删除' }).click()
+  await cardOf(page, 70010).getByRole('button', { name: '删除' }).click()
   await say(page, '确定')
   await told(page, '已成功删除!')
-  expect(await cardOf(page, 70011).count()).toBe(0)
+  expect(await cardOf(page, 70010).count()).toBe(0)
 
   await tab(page, '未成交')
   await cardOf(page, 70009).getByRole('button', { name: '重新发布' }).dblclick()
