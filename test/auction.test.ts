@@ -37,9 +37,14 @@ test('who lacks everything to bid gets there', async () => {
   await page.goBack() // leads nowhere
   await on(page, '竞买商品详情')
   await say(page, '返回首页')
-  await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: 0 })
 
+  // Who waits there for the decision is not kept from his lot by it.
+  await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: -2 })
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
+  const waiting = page.locator('.van-dialog', { hasText: '正在审核中...' })
+  await waiting.waitFor()
+  await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: 0 })
+  await waiting.waitFor({ state: 'detached' })
   await reads(page, '提醒：先缴纳保证金再出价')
   await press(page, '缴纳保证金')
   await on(page, '<平台服务附加协议>')
@@ -65,6 +70,23 @@ test('who lacks everything to bid gets there', async () => {
   await say(page, '出价')
   await toasted(page, '您的报价成功')
   await head(page).getByText('我领先').waitFor()
+})
+
+test('who reads where to pay his deposit is told when none is taken any more, and what he has paid is found', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70002`)
+  await press(page, '缴纳保证金')
+  await press(page, '阅读并同意')
+  const account = top(page).locator('dt', { hasText: '收款账号' }).locator('+ dd')
+  await expect.poll(() => account.textContent()).toBe('755900012610102')
+  await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70002)!.ltm_auction_start - 24 * HOUR + 1_000 })
+  await phone.next('/buyers/deposit/info/70002', { body: { res: 's' } })
+  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await comeBack()
+  await reads(page, '请勿再汇款')
+  await reads(page, '如已汇款，请等待系统确认')
+  expect(await account.count()).toBe(0)
+  await comeBack()
+  await reads(page, '已缴保证金')
 })
 
 test('somebody bids against others, in the last minutes too, and wins', async () => {
@@ -163,13 +185,29 @@ test('an end that was put off unheard names no winner', async () => {
   expect(await head(page).textContent()).not.toContain('竞获该商品')
 })
 
-test('a lot that is withdrawn has no winner', async () => {
+test('a lot that is withdrawn has no winner, and who bids for it sees that', async () => {
   const lot = lotOf(phone.world(), 70001)!
   bid(phone.world(), lot, 2101, 9_000)
-  await phone.ask('/sandbox/auctions/withdraw', { id: 70001 })
   const page = await phone.open('buyer', `${LOT}?id=70001`)
+  await press(page, '点击报价')
+  await phone.ask('/sandbox/auctions/withdraw', { id: 70001 })
+  await press(page, '报价')
+  await say(page, '出价')
+  await toasted(page, '该商品不在竞买期间')
   await head(page).getByText('未成交').waitFor()
   await reads(page, '期待下次参与')
+})
+
+test('a bid that was made while the line was down shows as soon as it is back', async () => {
+  const page = await phone.open('buyer', `${LOT}?id=70001`)
+  const line = '/websocket/goodsdetail/70001'
+  await expect.poll(() => phone.world().lines.get(line)?.size).toBe(1)
+  await head(page).getByText('我出局').waitFor()
+  const lot = lotOf(phone.world(), 70001)!
+  lot.limit = 0 // nobody raises on the way
+  breakLines()
+  bid(phone.world(), lot, RIVALS[1]!, 6_100)
+  await head(page).getByText('6.100').waitFor({ timeout: 8_000 }) // the next look at the list comes after 15 s
 })
 
 test('a device whose clock is ahead names no winner before the end', async () => {

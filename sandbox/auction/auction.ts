@@ -81,8 +81,10 @@ export function auctions(app: Hono, world: World): void {
     }),
   )
   app.get('/buyers/deposit/account/:lot', (c) =>
-    signedIn(c, world, ({ user }) =>
-      withLot(c, ({ money_deposit }) => {
+    signedIn(c, world, ({ user, company }) =>
+      withLot(c, (lot) => {
+        const { money_deposit } = lot
+        if (company && !(Number(company.id_bank_member) < 0)) transfer(world, company, lot)
         const money_addition = (user.id % 97) * 10 + 120
         return ok(c, {
           name_bank_platform: settings.operator,
@@ -162,6 +164,14 @@ export function auctions(app: Hono, world: World): void {
     )
   app.post('/buysaler/store/goods/:lot', follow(true))
   app.post('/buysaler/unstore/goods/:lot', follow(false))
+}
+
+const reads = () => new Set<string>()
+/** Who comes back for the account, from the agreement, is taken to have transferred: it is found some seconds later. */
+function transfer(world: World, { company_id }: Company, lot: KeptLot): void {
+  const [before, read] = [world.part(reads), `${company_id} ${lot.id_goods_revision}`]
+  if (before.has(read)) world.after(8_000, () => registerDeposit(world, company_id, lot))
+  before.add(read)
 }
 
 /** A company may buy from now on. Nobody can transfer a deposit here: those for the auctions that run are paid for it. */

@@ -10,6 +10,8 @@ export interface Question {
   away?: () => void
   /** The system's back doesn't end it: its only button leads to where nobody wanted to go back. */
   stays?: true
+  /** Watches from then on, and ends it by itself, like a no, once what it tells no longer holds. */
+  until?: () => Promise<unknown>
   /** Words of the text that lead away from the question, and so end it like a no. */
   links?: Record<string, () => void>
 }
@@ -32,7 +34,12 @@ export function ask(question: Question | string): Promise<boolean> {
   const whole = typeof question === 'string' ? { text: question } : question
   // A second quick tap asks what is being asked already: that is no answer of the user's.
   if (over.questions.some(({ text }) => text === whole.text)) return Promise.resolve(false)
-  return new Promise((answer) => over.questions.push({ ...whole, id: ++count, answer }))
+  const id = ++count
+  void whole.until?.().then(() => {
+    const place = over.questions.findIndex((one) => one.id === id)
+    if (place >= 0) over.questions.splice(place, 1)[0]!.answer(false)
+  })
+  return new Promise((answer) => over.questions.push({ ...whole, id, answer }))
 }
 
 /** Tells something in a dialog that can only be confirmed. */

@@ -1,5 +1,5 @@
 import { during } from '../../shell/loading'
-import type { Screen } from '../../shell/navigation'
+import { type Screen, showAgain } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { TABS } from '../../shell/registry'
 import { askCompany, unknown } from '../../shell/who'
@@ -14,14 +14,30 @@ export async function checkQualification(screen: Screen): Promise<void> {
 async function offerQualification(screen: Screen, id_bank_member: number): Promise<void> {
   if (!(id_bank_member < 0)) return
   const home = () => screen.open(TABS.mall)
+  if (id_bank_member === -2) return awaitReview(screen, home)
+  const text = '要使用竞品买家功能，请先申请获取竞品买家资格'
   if (id_bank_member !== -1) {
-    const text =
-      id_bank_member === -2 ? '已申请竞品买家资格，正在审核中...' : '要使用竞品买家功能，请先申请获取竞品买家资格'
     if (await screen.ask({ text, confirm: '返回首页', cancel: false, stays: true })) home()
     return
   }
-  const text = '要使用竞品买家功能，请先申请获取竞品买家资格'
   if (!(await screen.here(ask({ text, confirm: '确认申请', cancel: '返回首页', away: home })))) return
   const answer = await during('申请中', applyToBuy()) // nothing else shows that the tap counted
   await offerQualification(screen, screen.took(answer) ? (answer.data ?? id_bank_member) : id_bank_member)
+}
+
+/** Its box closes alone once there is a decision. Who may buy now goes on with his lot. */
+async function awaitReview(screen: Screen, home: () => void): Promise<void> {
+  let standing = -2
+  async function until(): Promise<void> {
+    do {
+      await screen.wait(5_000)
+      const company = await askCompany()
+      if (company !== unknown && company) standing = Number(company.id_bank_member)
+    } while (standing === -2)
+  }
+  const text = '已申请竞品买家资格，正在审核中...'
+  if (await screen.ask({ text, confirm: '返回首页', cancel: false, stays: true, until })) return home()
+  if (standing === -2) return // nobody was there to read it
+  if (standing < 0) await offerQualification(screen, standing)
+  else showAgain()
 }
