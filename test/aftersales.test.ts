@@ -217,7 +217,11 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await press(buyer, '提交申请')
   await told(buyer, '申请服务费发票成功')
   await reads(buyer, '您的货物已发出')
-  expect(trade.tax).toMatchObject({ money: money_order, addr_company: '北京市 北京市 东城区高新南一道 66 号' })
+  expect(trade.tax).toMatchObject({
+    money: money_order,
+    bank_no: '755921010108801',
+    addr_company: '北京市 北京市 东城区高新南一道 66 号',
+  })
 
   // What one costs depends on how many were bought.
   const [{ id_quotation, price }] = trade.order.details as [OrderLine]
@@ -234,6 +238,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await seller.evaluate((hash) => (location.hash = hash), `${GOODS}wait_receipt_seller?id=${id_order}`)
   await press(seller, '开增值税票')
   await reads(seller, '91440300MA5FHT2101')
+  await reads(seller, '755921010108801')
   await expect
     .poll(() => top(seller).locator('.unit').allTextContents())
     .toEqual([expect.stringMatching(`¥${price / 10_000}`)])
