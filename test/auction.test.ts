@@ -78,6 +78,7 @@ test('who reads where to pay his deposit is told when none is taken any more, an
   await press(page, '阅读并同意')
   const account = top(page).locator('dt', { hasText: '收款账号' }).locator('+ dd')
   await expect.poll(() => account.textContent()).toBe('755900012610102')
+  await expect.poll(async () => (await phone.received('/buyers/deposit/account')).length).toBe(2)
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70002)!.ltm_auction_start - 24 * HOUR + 1_000 })
   await phone.next('/buyers/deposit/info/70002', { body: { res: 's' } })
   const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
