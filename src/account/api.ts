@@ -1,4 +1,4 @@
-import { type Answer, at, listOf, NOT_ARRIVED, type Options, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, type Options, orArrived, server, tells } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 
@@ -61,7 +61,14 @@ type NewPassword = {
   /** Typed once more. */
   password1: string
 }
-export const register = (account: NewPassword) => server.post('/user/register', account)
+/** An account that is there can't be made again. */
+export const register = (account: NewPassword) =>
+  orArrived(
+    server.post('/user/register', account),
+    async () => tells(await askRegistered(account.mobile), (there) => there === '1'),
+    undefined,
+    { same: account.mobile },
+  )
 
 /** Ends the session. The profile does it by a GET, as the servers have it. */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
@@ -158,12 +165,22 @@ export const grant = (uid: string, ids_permission: Permission['role_id'][]) =>
   })
 export const removeMember = (uid: string) =>
   orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
-/** Who has no account yet gets one with this name and password: by that it can be told whether he has been invited. */
-export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
-  orArrived(server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }), async () => {
-    const there = invited.init_psw && (await askRegistered(invited.account))?.data
-    return there === '1' || (there === '0' && NOT_ARRIVED)
-  })
+/** Who has no account yet gets one with this name and password. The invited stand among the members at once. */
+export async function inviteMember(
+  smsCode: string,
+  invited: { account: string; init_psw?: string; uname?: string },
+): Promise<Answer | undefined> {
+  const before = tells(await askMembers(), (data) => data!.members.map(({ uid }) => uid))
+  return orArrived(
+    server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
+    async (known) => {
+      const now = known && (await askMembers())
+      return tells(now, (data) => data!.members.some(({ uid }) => !known!.includes(uid)))
+    },
+    before,
+    { same: invited.account },
+  )
+}
 
 /** One of them; `null` when there is none, nothing when nobody tells. */
 async function memberOf(uid: string): Promise<Member | null | undefined> {

@@ -1,5 +1,5 @@
-import { type Answer, at, orArrived, server } from '../shell/server'
-import { orderSays } from '../trade/order/api'
+import { type Answer, at, orArrived, server, tells } from '../shell/server'
+import { askTax, orderSays } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
 import { earlierState, isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'
 
@@ -65,9 +65,12 @@ const sendApplicant = (
   whose: { type_tax: 1; id_applicant: string; id_order: string } | { type_tax: 2 },
 ) => server.post('/icorder/tax/create/detail', { ...applicant, money: '', ...whose })
 
-/** Sent twice, it says the same once more. */
 export const requestInvoice = (applicant: Applicant, order: { id_applicant: string; id_order: string }) =>
-  sendApplicant(applicant, { type_tax: 1, ...order })
+  orArrived(sendApplicant(applicant, { type_tax: 1, ...order }), async () =>
+    tells(await askTax(order.id_order), (asked) => !!asked && saysSame(asked, applicant)),
+  )
+const saysSame = (asked: Partial<Applicant>, applicant: Applicant) =>
+  (Object.keys(applicant) as (keyof Applicant)[]).every((name) => String(asked[name] ?? '') === applicant[name])
 
 /** The fees that no invoice has been asked for, over all orders, in fen. This endpoint says in `msg` that it went well. */
 export async function askFees(): Promise<Answer<number> | undefined> {
@@ -76,7 +79,9 @@ export async function askFees(): Promise<Answer<number> | undefined> {
 }
 /** For so many fen: what has been asked for is no longer open. */
 export const requestFeeInvoice = (applicant: Applicant, open: number | null | undefined) =>
-  orArrived(sendApplicant(applicant, { type_tax: 2 }), async () => !!open && Number((await askFees())?.data) === 0)
+  orArrived(sendApplicant(applicant, { type_tax: 2 }), async () =>
+    tells(await askFees(), (left) => !!open && Number(left) === 0),
+  )
 
 /** A link belongs to the buyer's request, a picture to the order. */
 export const deliverLink = (id_tax: number, tax_link: string) =>

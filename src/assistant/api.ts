@@ -78,11 +78,15 @@ export async function askCorrections(file_id = '', paragraph_id = ''): Promise<A
 }
 /** `earlier` are those that there were before. */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
-  orArrived(aiServer.post('/agent/document/annotation', { ...correction }), async () => {
-    const { file_id, paragraph_id, raw_content } = correction
-    const now = earlier && (await askCorrections(file_id, paragraph_id))?.data
-    return !!now?.some((one) => one.raw_content === raw_content && !earlier!.some(({ id }) => id === one.id))
-  })
+  orArrived(
+    aiServer.post('/agent/document/annotation', { ...correction }),
+    async (known) => {
+      const { file_id, paragraph_id, raw_content } = correction
+      const now = known && (await askCorrections(file_id, paragraph_id))?.data
+      return now?.some(({ id, ...one }) => one.raw_content === raw_content && !known!.includes(id))
+    },
+    earlier?.map(({ id }) => id),
+  )
 export const deleteCorrection = (
   id: number,
   { file_id, paragraph_id }: Pick<NewCorrection, 'file_id' | 'paragraph_id'>,

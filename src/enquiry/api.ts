@@ -1,4 +1,4 @@
-import { type Answer, at, listOf, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, orArrived, server, tells } from '../shell/server'
 import { askListing } from '../trade/listing/api'
 import type { Listing } from '../trade/listing/listing'
 import { askEnquiryOf, askQuotation } from '../trade/order/api'
@@ -71,16 +71,20 @@ interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'has_tax' | 'id_divisi
 export const sendEnquiry = (enquiry: NewEnquiry, earlier: SentEnquiry[] | undefined) =>
   orArrived(
     server.post('/enquiry/do', { ...enquiry }),
-    async (known) => {
-      const now = known && (await askSent(1, enquiry.details[0]!.code))
-      return listOf(now?.data?.list).some(
-        ({ id, desc_goods }) => !known!.includes(id) && desc_goods === enquiry.desc_goods,
-      )
-    },
+    isAsked(enquiry.details[0]!.code, ({ desc_goods }) => desc_goods === enquiry.desc_goods),
     earlier?.map(({ id }) => id),
   )
+/** For `orArrived`: whether an enquiry for a part number has joined those that were `known`. */
+const isAsked = (code: string, isIt: (one: SentEnquiry) => boolean) => async (known: number[] | undefined) => {
+  const now = known && (await askSent(1, code))
+  return tells(now, (data) => listOf(data?.list).some((one) => !known!.includes(one.id) && isIt(one)))
+}
 /** Asks the store of a quotation that has run out once more. */
-export const enquireAgain = (id: number) => server.post(at`/enquiry/reEnquiry/${id}`)
+export async function enquireAgain({ id, code }: Pick<Quotation, 'id' | 'code'>) {
+  const earlier = tells(await askSent(1, code), (data) => listOf(data?.list).map((one) => one.id))
+  const isIt = ({ details }: SentEnquiry) => details.some((line) => line.code === code)
+  return orArrived(server.post(at`/enquiry/reEnquiry/${id}`), isAsked(code, isIt), earlier)
+}
 export const markAnswersRead = (id: number) => server.post(at`/enquiry/read/quotations/${id}`)
 /** Puts a quotation out of the buyer's sight. */
 export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
@@ -145,7 +149,7 @@ export const addStock = (stock: NewStock) =>
   orArrived(server.post<Listing>('/quotation/add/stock', { ...stock }), async () => {
     const wanted = Object.entries(stock) as [keyof NewStock, string][]
     const shelf = (await askStock(stock.code_goods))?.data
-    return shelf?.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text))
+    return shelf && (shelf.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text)) ?? false)
   })
 export const countStock = (id: number, stock: number) =>
   orArrived(

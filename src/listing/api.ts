@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, at, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server } from '../shell/server'
+import { type Answer, at, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server, tells } from '../shell/server'
 import { askCompanyOrWhy } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
@@ -70,10 +70,14 @@ export const updatePrices = (id: Id, tiers: PriceTier[]) =>
   )
 /** It takes the place of the former one, and is stored under another address. */
 export async function uploadSample(id: Id, picture: File) {
-  const before = (await askListing(id))?.data
+  const before = tells(await askListing(id), (listing) => listing?.url_pic ?? '')
   return orArrived(
     server.upload(at`/ic/pic/${id}`, 'goods_img', picture),
-    listingSays(id, ({ url_pic }) => !!before && !!url_pic && url_pic !== before.url_pic),
+    async (former) => {
+      const now = former !== undefined && (await askListing(id))
+      return now ? tells(now, (listing) => !!listing?.url_pic && listing.url_pic !== former && listing) : undefined
+    },
+    before,
   )
 }
 export const deleteSample = (id: Id) =>
@@ -137,14 +141,17 @@ export const addToRefresh = (listings: Named[]) =>
   orArrived(server.post('/ic/refresh/add', idsOf(listings)), isOn(listings, true, refreshed))
 export const takeFromRefresh = (listings: Named[]) =>
   orArrived(server.post('/ic/refresh/del', idsOf(listings)), isOn(listings, false, refreshed))
-/** For so many coins, in 1/1,000 yuan. */
-export async function payRefresh(listings: Named[], sum: number): Promise<Answer | undefined> {
+/** For so many coins, in 1/1,000 yuan. `anew`: see `orArrived`. */
+export async function payRefresh(listings: Named[], sum: number, anew: () => Promise<boolean>) {
   const before = await askRefreshesPaid()
-  if (!before) return undefined // then nobody could tell after a lost answer whether it has been paid
   return orArrived(
     server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings)),
-    async (known) => (await askRefreshesPaid())?.find(({ id, money }) => money === sum && !known.includes(id)),
-    before.map(({ id }) => id),
+    async (known) => {
+      const now = known && (await askRefreshesPaid())
+      return now?.some(({ id, money }) => Number(money) === sum && !known!.includes(id))
+    },
+    before?.map(({ id }) => id),
+    { anew },
   )
 }
 
@@ -195,8 +202,13 @@ export async function orderLabel(id_category: string): Promise<Answer<{ id: numb
   if (added?.res !== 's') return added && { ...added, data: undefined }
   return server.post<{ id: number }>(at`/shoplabel/create/order/${added.data?.id_label ?? ''}`)
 }
-export const payLabel = (order: number, id_category: string) =>
-  orArrived(server.post(at`/shoplabel/pay/${order}/byBalance`), async () => (await askHeld(id_category))?.data)
+export const payLabel = (order: number, id_category: string, anew: () => Promise<boolean>) =>
+  orArrived(
+    server.post(at`/shoplabel/pay/${order}/byBalance`),
+    async () => (await askHeld(id_category))?.data,
+    undefined,
+    { same: id_category, anew },
+  )
 
 // ---- What a store shows ----
 

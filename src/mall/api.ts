@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { type Answer, at, orArrived, server } from '../shell/server'
+import { type Answer, at, listOf, orArrived, server, tells } from '../shell/server'
 import type { Offer } from '../trade/listing/listing'
 import { PUBLIC } from '../trade/store/api'
 import type { Store } from '../trade/store/store'
@@ -59,24 +59,30 @@ export const askRequest = (id: Id) => server.get<PurchaseRequest>(at`/anon/purch
 /** Counts a visit of it. */
 export const visitRequest = (id: Id) => server.post(at`/anon/purchase/increase/hot/${id}`)
 
-/** Whether something stands there now that didn't `before`. What nobody knew before can't be told apart. */
-const cameSince = async <T extends { id: number }>(
-  asking: Promise<Answer<T[]> | undefined>,
-  before: { id: number }[] | undefined,
-  isIt: (one: T) => boolean,
-): Promise<boolean> => {
-  const now = await asking
-  return !!before && !!now?.data?.some((one) => isIt(one) && !before.some(({ id }) => id === one.id))
+interface Kept {
+  id: number
 }
+const idsOf = (rows: Kept[] | undefined) => rows?.map(({ id }) => id)
+/** For `orArrived`: whether something has joined those that were `known`. What nobody knew before can't be told apart. */
+const cameSince =
+  <T extends Kept>(ask: () => Promise<Answer<T[]> | undefined>, isIt: (one: T) => boolean) =>
+  async (known: number[] | undefined) => {
+    const now = known && (await ask())?.data
+    return now?.some((one) => isIt(one) && !known!.includes(one.id))
+  }
 
 export const publishRequest = (request: NewRequest, earlier: PurchaseRequest[] | undefined) =>
   orArrived(
     server.post('/purchase/add', { ...request }),
-    (known) => {
-      const latest = askOwnRequests({ page: 1, size: 10 }).then((answer) => answer && { data: answer.data?.list })
-      return cameSince(latest, known, ({ code }) => code === request.code)
-    },
-    earlier?.map(({ id }) => ({ id })),
+    cameSince(
+      async () => {
+        const answer = await askOwnRequests({ page: 1, size: 10 })
+        return { data: tells(answer, (data) => listOf(data?.list)) }
+      },
+      ({ code, amount, desc }) =>
+        code === request.code && String(amount) === String(request.amount) && desc === request.desc,
+    ),
+    idsOf(earlier),
   )
 
 // ---- Messages under a request ----
@@ -90,12 +96,22 @@ export const leaveMessage = (
   message: { content: string; id_company: number },
   before: SellerMessage[] | undefined,
 ) =>
-  orArrived(server.post(at`/purchase/reply/${id}`, message), () =>
-    cameSince(askMessages(id), before, ({ content }) => content === message.content),
+  orArrived(
+    server.post(at`/purchase/reply/${id}`, message),
+    cameSince(
+      () => askMessages(id),
+      ({ content }) => content === message.content,
+    ),
+    idsOf(before),
   )
 export const reply = (id_message: Id, content: string, before: BuyerReply[] | undefined) =>
-  orArrived(server.post(at`/purchase/buyer/reply/${id_message}`, { content }), () =>
-    cameSince(askReplies(id_message), before, (one) => one.content === content),
+  orArrived(
+    server.post(at`/purchase/buyer/reply/${id_message}`, { content }),
+    cameSince(
+      () => askReplies(id_message),
+      (one) => one.content === content,
+    ),
+    idsOf(before),
   )
 
 export const markMessageRead = (id_message: Id) => server.post(at`/purchase/read/reply/${id_message}`)

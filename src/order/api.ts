@@ -72,13 +72,13 @@ export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[])
   const { id_quotation, quantity } = order.details[0]!
   const sending = server.post<{ id_order: number | string } | null>('/icorder/create', { ...order })
   isMaking(id_quotation, sending)
+  const isIt = ({ details }: Order) => Number(details?.[0]?.quantity ?? quantity) === quantity
   return orArrived(
     sending,
-    async (known) =>
-      (await askOrdersSoFar(id_quotation))?.data?.find(
-        ({ id_order, details }) =>
-          !known.includes(String(id_order)) && Number(details?.[0]?.quantity ?? quantity) === quantity,
-      ),
+    async (known) => {
+      const made = (await askOrdersSoFar(id_quotation))?.data
+      return made && (made.find((one) => !known.includes(String(one.id_order)) && isIt(one)) ?? false)
+    },
     earlier.map(({ id_order }) => String(id_order)),
   )
 }

@@ -1,5 +1,4 @@
-import { s_time } from '../common/time'
-import { type Answer, at, insist, listOf, orArrived, server } from '../shell/server'
+import { type Answer, at, insist, listOf, orArrived, server, tells } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
 import type { GroupMail, Industry, RegionFilter } from './companies/hand_over'
@@ -107,36 +106,54 @@ export const deleteMail = ({ id_task, ltm_create }: Task) =>
   })
 
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
-function send(how: '1' | '2' | 'random', { subject, body }: Letter, to: object, isIt: (mail: Task) => boolean) {
+async function send(
+  how: '1' | '2' | 'random',
+  { letter, anew }: Paid,
+  to: object,
+  isIt: (mail: Task) => boolean,
+): Promise<Answer | undefined> {
+  const { subject, body } = letter
+  const last = await askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 1 })
   return orArrived(
     server.post(at`/epcmail/send/mail/${how}`, { subject, body, ...to }),
     async (since) => {
-      for (const mail of (await mailsSince(since))?.list ?? [])
-        if (isIt(mail) && saysSame((await askMail(mail.id_task))?.data, { subject, body })) return true
-      return false
+      const mails = since === undefined ? undefined : (await mailsSince(since))?.list
+      for (const mail of listOf(mails)) {
+        if (Number(mail.ltm_create) <= since! || !isIt(mail)) continue
+        const told = await askMail(mail.id_task)
+        if (told?.res !== 's') return undefined
+        if (saysSame(told.data, { subject, body })) return true
+      }
+      return mails && false
     },
-    s_time(),
+    tells(last, (data) => Number(listOf(data?.list)[0]?.ltm_create ?? 0)),
+    { anew },
   )
 }
+/** A mail that costs money. `anew`: see `orArrived`. */
+export interface Paid {
+  letter: Letter
+  anew: () => Promise<boolean>
+}
 
-export const sendToCompanies = (letter: Letter, to: { companyIds: Id[]; prod?: string }) =>
-  send('1', letter, to, (mail) => !Number(mail.id_company_recv) && Number(mail.total_company) === to.companyIds.length)
-export const sendToContacts = (letter: Letter, id_company_recv: string, ids_contact: Id[]) =>
+export const sendToCompanies = (mail: Paid, to: { companyIds: Id[]; prod?: string }) =>
+  send('1', mail, to, (sent) => !Number(sent.id_company_recv) && Number(sent.total_company) === to.companyIds.length)
+export const sendToContacts = (mail: Paid, id_company_recv: string, ids_contact: Id[]) =>
   send(
     '2',
-    letter,
+    mail,
     { id_company_recv, ids_contact, prod: '' },
-    (mail) => String(mail.id_company_recv) === id_company_recv,
+    (sent) => String(sent.id_company_recv) === id_company_recv,
   )
 /** The servers draw so many companies. */
-export const sendToDrawn = (letter: Letter, { num, youxian, prod_1, prod_2, ...region }: Omit<GroupMail, 'list'>) => {
+export const sendToDrawn = (mail: Paid, { num, youxian, prod_1, prod_2, ...region }: Omit<GroupMail, 'list'>) => {
   const { state_1, state_2, id_division } = region
   const where = state_1 ? { state_1 } : state_2 ? { state_2 } : { id_division }
   return send(
     'random',
-    letter,
+    mail,
     { ...where, prod_1, prod_2, total: num, hasSend: youxian },
-    (mail) => !Number(mail.id_company_recv),
+    (sent) => !Number(sent.id_company_recv),
   )
 }
 

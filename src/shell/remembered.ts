@@ -1,33 +1,35 @@
 import { storage } from '../platform/storage'
 
 const DAY = 86_400_000
+const MOST = 100
 
 /**
- * What the device remembers for some days, thing by thing: of who is signed in now, whoever is when it changes. It outlives
- * the app, which the phone may end while the bank or WeChat is at work. One day is too short for money: the phone's clock
- * can have been wrong by as much, and is set right.
+ * What the device remembers, thing by thing: of who is signed in now, whoever is when it changes. It outlives the app, which
+ * the phone may end while the bank or WeChat is at work. No clock ends it, for a phone's can be wrong by days; only what is
+ * `passing` goes after one day. Of more than a hundred things the oldest go.
  */
-export function remembered<T extends object>(what: string, days = 7) {
+export function remembered<T extends object>(what: string, passing: (thing: T) => boolean = () => false) {
   const key = `${what} ${storage.get('userId')}`
-  const write = (all: object) => storage.set(key, JSON.stringify(all))
+  type Kept = T & { since: number }
 
-  function read(): Record<string, T & { since: number }> {
+  function read(): Record<string, Kept> {
     try {
-      const all = Object.entries<T & { since: number }>(JSON.parse(storage.get(key) || '{}'))
-      return Object.fromEntries(all.filter(([, { since }]) => Date.now() - since < days * DAY))
+      const all = Object.entries<Kept>(JSON.parse(storage.get(key) || '{}'))
+      return Object.fromEntries(all.filter(([, one]) => !passing(one) || Math.abs(Date.now() - one.since) < DAY))
     } catch {
       return {}
     }
   }
+  function write(thing: string, ...now: Kept[]): void {
+    const others = Object.entries(read()).filter(([name]) => name !== thing)
+    const all = [...others, ...now.map((one) => [thing, one] as const)]
+    storage.set(key, JSON.stringify(Object.fromEntries(all.slice(-MOST))))
+  }
 
   return {
     all: () => Object.values(read()),
-    get: (thing: string): (T & { since: number }) | undefined => read()[thing],
-    keep: (thing: string, value: T): void => write({ ...read(), [thing]: { ...value, since: Date.now() } }),
-    forget(thing: string): void {
-      const all = read()
-      delete all[thing]
-      write(all)
-    },
+    get: (thing: string): Kept | undefined => read()[thing],
+    keep: (thing: string, value: T): void => write(thing, { ...value, since: Date.now() }),
+    forget: (thing: string): void => write(thing),
   }
 }

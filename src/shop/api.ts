@@ -59,6 +59,8 @@ export const sendPicture = (id_company: Id, slot: number, picture: File, time = 
   orArrived(
     server.upload(time ? at`/icshop/pic/${slot}?time=${time}` : at`/icshop/pic/${slot}`, 'shop_img', picture),
     () => holds(id_company, slot),
+    undefined,
+    { same: `${slot} ${picture.size}` },
   )
 export const deletePicture = (id_company: Id, slot: number) =>
   orArrived(server.post(at`/icshop/delpic/${slot}`), async () => (await holds(id_company, slot)) === false)

@@ -7,8 +7,8 @@ import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
 // What is asked about money. `ask…` only reads; everything else changes something.
 
-/** So long a request can be on its way, in milliseconds. */
-export const ON_ITS_WAY = 60_000
+/** Whether a request can still be on its way: for a minute, and not for days when the phone's clock has been put back. */
+export const isFresh = ({ since }: { since: number }) => Math.abs(Date.now() - since) < 60_000
 
 // ---- The e-account at the partner bank. Amounts are in fen ----
 
@@ -106,21 +106,24 @@ async function askLast(log_index: number): Promise<Movement | null | undefined> 
   return answer?.res === 's' ? (answer.data?.list?.[0] ?? null) : undefined
 }
 export const askLastWithdrawal = () => askLast(WITHDRAWAL)
-/** `before` is the newest one until then: what has joined it since is this. */
+/** `before` is the newest one until then: what has joined it since is this. `anew`: see `orArrived`. */
 export async function withdraw(
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
   before: Promise<Movement | null | undefined>,
+  anew: () => Promise<boolean>,
 ) {
   const newest = await before
   return orArrived(
     server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }),
-    async (former) => {
+    async (former: Movement['id'] | null | undefined) => {
       const last = await askLastWithdrawal()
-      if (!last || former === undefined || last.id === former) return false
+      if (last === undefined || former === undefined) return undefined
+      if (!last || last.id === former) return false
       const { id, status, servFee = 0 } = last
       return Number(last.amount) + Number(servFee) === amount && { id, status }
     },
     newest && newest.id,
+    { anew },
   )
 }
 

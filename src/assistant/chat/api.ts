@@ -1,4 +1,4 @@
-import { ai, aiServer, type Answer, at, listOf, orArrived } from '../../shell/server'
+import { ai, aiServer, type Answer, at, listOf, orArrived, tells } from '../../shell/server'
 import { type Known, known, unknown } from '../../shell/who'
 import { recordsOf, textOf } from './read'
 import type { Agent, Conversation, Run, ServerRun, Status, Suggestion } from './records'
@@ -76,15 +76,27 @@ interface NewQuestion {
   reference_thread_ids: string[]
   reasoning_effort: string
 }
-/** Once the service has a question, it is answered and has been paid for. */
-export const sendQuestion = ({ id: session_id, list }: Pick<Conversation, 'id' | 'list'>, question: NewQuestion) =>
+/**
+ * Once the service has a question, it is answered and has been paid for. Gives the conversation in which it has found it:
+ * who asks again after the end of the app does so in another one.
+ */
+export const sendQuestion = (
+  { id: session_id, list }: Pick<Conversation, 'id' | 'list'>,
+  question: NewQuestion,
+  anew: () => Promise<boolean>,
+) =>
   orArrived(
-    aiServer.post('/agent/app/ask', { session_id, chat_source: 'APP', disable_clarification: 0, ...question }),
-    async () => {
-      const last = recordsOf((await askRuns(session_id))?.data).at(-1)
-      const isNew = last && list.every(({ run_id }) => run_id !== last.run_id)
-      return !!isNew && textOf(last.first_human_message).trim() === question.messages.trim()
+    aiServer.post<string>('/agent/app/ask', { session_id, chat_source: 'APP', disable_clarification: 0, ...question }),
+    async ({ id, known }) => {
+      const runs = await askRuns(id)
+      return tells(runs, (data) => {
+        const last = recordsOf(data).at(-1)
+        const isNew = last && !known.includes(last.run_id)
+        return !!isNew && textOf(last.first_human_message).trim() === question.messages.trim() && id
+      })
     },
+    { id: session_id, known: list.map(({ run_id }) => run_id) },
+    { same: JSON.stringify(question), anew },
   )
 
 /** What is new of an answer: it is given once. `msg` is the service's word for how things stand. */

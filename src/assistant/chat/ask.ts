@@ -1,12 +1,13 @@
 import { watch } from 'vue'
 import { toUUID } from '../../common/text'
-import { toast } from '../../shell/over'
+import { ask, toast } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
 import { askBeans } from '../api'
 import { openConversation, sendQuestion, stopRun } from './api'
 import { chat, cost, current, lastRun, maxLength } from './chat'
 import { signedIn, took } from './client'
+import { navChat } from './conversations'
 import { aiStream2, rest } from './loop'
 import type { Conversation, Run } from './records'
 import { newRun } from './run'
@@ -79,19 +80,33 @@ async function _aiAsk(asked: Question): Promise<void> {
   clear(asked)
   if (conversation === current.value) chat.autoScroll = true
 
-  const answer = await sendQuestion(conversation, {
+  const sent = {
     messages: text,
     model: agent.id,
     files: fileList.map(({ id }) => ({ id })),
     reference_thread_ids: quoteList.map(({ id }) => id),
     reasoning_effort: mode,
-  })
-  if (took(answer, { say: (why) => (run.error_content = why) })) return void aiStream2(conversation, run)
+  }
+  const answer = await sendQuestion(conversation, sent, () => ask(AGAIN))
+  if (took(answer, { say: (why) => (run.error_content = why) }))
+    return answer.earlier ? openEarlier(answer.data!, conversation, run) : void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
   // Nobody has it: one tap asks it again.
   if (!answer && conversation === current.value && !chat.iptValue)
     Object.assign(chat, { iptValue: text, fileList, quoteList })
+}
+
+const AGAIN = '上次提问的结果未知，可能已经扣除Kalvo豆。是否重新提问？'
+
+/** The question has been there since an earlier try: its answer is opened, which may lie in another conversation. */
+async function openEarlier(id: string, conversation: Conversation, run: Run): Promise<void> {
+  conversation.list = conversation.list.filter((one) => one !== run)
+  conversation.status = 'running' // as far as is known here: it is read anew when somebody opens it
+  if (id !== conversation.id && !conversation.list.length)
+    chat.historyDialogueData = chat.historyDialogueData.filter((one) => one !== conversation)
+  toast('上次的提问已收到，本次没有重复提问')
+  if (chat.currentChatId === conversation.id) await navChat({ id })
 }
 
 /** Takes what has been sent out of the entry. What has been changed or added since then stays. */

@@ -106,7 +106,7 @@ export async function getShareData(share_id: string): Promise<void> {
 }
 
 /** Opens a conversation that was quoted in a question. */
-export async function navChat({ id }: Quote): Promise<void> {
+export async function navChat({ id }: Pick<Quote, 'id'>): Promise<void> {
   const here = chat.historyDialogueData.find((conversation) => conversation.id === id)
   if (here) return itemClick(here)
   const record = await during('加载中', askListed(id))

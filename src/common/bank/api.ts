@@ -51,12 +51,16 @@ const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankRes
  * binding until then.
  */
 export const bindCard = (card: Partial<BankCard>, before: string) =>
-  orArrived(server.post<BankResult>('/zj/bind/bank', { ...card }), async () => {
-    const first = (await askCards())?.data?.[0]
-    const { bankAccountNumber } = card
-    const isNew = !!first && first.bindingTxSN !== before && String(first.status) !== DONE
-    return isNew && String(first.bankAccountNumber) === String(bankAccountNumber) && first
-  })
+  orArrived(
+    server.post<BankResult>('/zj/bind/bank', { ...card }),
+    async (former) => {
+      const cards = (await askCards())?.data
+      const first = cards?.[0]
+      const isNew = !!first && first.bindingTxSN !== former && String(first.status) !== DONE
+      return cards && isNew && String(first.bankAccountNumber) === String(card.bankAccountNumber) && first
+    },
+    before,
+  )
 export const unbindCard = (bindingTxSN: string) =>
   orArrived(server.post<BankResult>('/zj/bind/bank', { operationFlag: 20, bindingTxSN }), nowIs(bindingTxSN, false))
 /** By the code or the amount. The bank counts the tries. */

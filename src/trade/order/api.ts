@@ -14,8 +14,8 @@ export const askOrder = (side: Side, id: string) => server.get<Order>(at`/icorde
 
 /** For `orArrived`: whether the order itself shows that a change has happened. */
 export const orderSays = (side: Side, id: string, has: (order: Order) => boolean) => async () => {
-  const answer = await askOrder(side, id)
-  return answer?.res === 's' && !!answer.data && has(answer.data)
+  const order = (await askOrder(side, id))?.data
+  return order && has(order)
 }
 
 /** The buyer confirms that he has what he ordered. Nothing can be disputed after it. */

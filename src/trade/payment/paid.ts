@@ -32,7 +32,8 @@ export interface Begun extends PaymentRecord {
 export const isTaken = ({ stands }: Pick<Begun, 'stands'>): boolean => stands === 'taken' || stands === 'late'
 export const WAITS = '您已付款，正在等待支付结果，请勿重复支付'
 
-const payments = () => remembered<Begun>('wechat')
+/** What hasn't been paid, as far as anybody says, is begun anew after a day. */
+const payments = () => remembered<Begun>('wechat', ({ stands }) => stands === 'made')
 
 /** So long the news of a payment stands in the banner, and whoever buys the same again has only been too quick for it. */
 const NEWS = 10_000

@@ -335,7 +335,7 @@ test('one payment at a time: a second screen waits for the first, and begins whe
   expect([made(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])
 })
 
-test('a payment belongs to its user, also when somebody else has signed in since, and is forgotten after a week', () => {
+test('a payment belongs to its user, also when somebody else has signed in since, and stays until it is settled, whatever the clock says', () => {
   kept.set('userId', '1')
   const [mine, other] = [begunPayment('ownCoins', 1), begunPayment('ownCoins', 2)]
   kept.set('userId', '2')
@@ -344,11 +344,9 @@ test('a payment belongs to its user, also when somebody else has signed in since
   kept.set('userId', '1')
   expect(begunPayment('ownCoins', 1).get()?.stands).toBe('taken')
   mine.forget({ id_payment: 6 }) // an earlier one
-  vi.advanceTimersByTime(7 * 86_400_000 - 400_000)
-  other.keep({ id_payment: 8 }, 'open')
-  expect(mine.get()?.id_payment).toBe(7)
-  vi.advanceTimersByTime(400_000)
-  expect([mine.get(), other.get()?.id_payment]).toEqual([undefined, 8])
+  other.keep({ id_payment: 8 }, 'made') // nobody has paid this one
+  vi.setSystemTime(Date.now() + 400 * 86_400_000)
+  expect([mine.get()?.id_payment, other.get()]).toEqual([7, undefined])
 })
 
 test('a consulting fee whose record has grown old is ordered anew, twice at most, and never when it had been paid', async () => {
