@@ -161,54 +161,51 @@ test('a refused mail stays as it was written, and one without an answer is not s
   await told(page, '内容含有违禁词')
   expect(await top(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(LETTER.subject)
 
-  await phone.next('/epcmail/send/mail/2', { drop: true })
+  // It goes out, but its answer gets lost, and so does every look at what has gone out.
+  const there = sent('seller').length
+  await page.route('**/epcmail/send/mail/2', async (route) => {
+    await page.route('**/epcmail/mail', (look) => look.abort())
+    await loseAnswer(route)
+  })
   await press(page, '发送邮件')
   await told(page, '邮件可能已经发出')
   await press(page, '发送邮件')
-  await answer(page, '可能已经发出并扣费', '取消')
+  await page.getByText('正在发送...').waitFor()
+  await page.getByText('正在发送...').waitFor({ state: 'detached' })
+  expect(sent('seller')).toHaveLength(there + 1)
 
-  // Also from a new screen: the one that was left may have sent it.
-  const loading = top(page).getByRole('status', { name: '加载中' })
-  await page.route('**/epcmail/mail/*', (route) => loading.waitFor().then(() => route.continue()))
-  await goTo(page, `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
-  await expect.poll(() => top(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(sent('seller')[0]!.subject)
-  await press(page, '采购2')
+  // After the end of the app, and on a new screen, it is the same mail.
+  await page.unrouteAll()
+  await page.goto('about:blank')
+  await page.goBack()
+  await alive(page)
+  await goTo(page, `${SINGLE}?id=70005`)
+  await press(page, '采购1')
+  await write(page)
   await press(page, '发送邮件')
-  await answer(page, '可能已经发出并扣费', '继续发送')
+  await page.getByText('上一封邮件已经发出，本次没有重复发送').waitFor()
   await on(page, '邮件中心')
-  expect(await phone.received('/epcmail/send/')).toHaveLength(3)
+  expect(sent('seller')).toHaveLength(there + 1)
 })
 
-test('a mail without an answer is remembered, whatever becomes of another one, and after the app has been closed', async () => {
-  const send = async (page: Page, id: number) => {
-    await goTo(page, `${SINGLE}?id=${id}`)
-    await top(page).getByText(company(id).name).waitFor()
+test('who leaves with a mail on its way, and sends the same from a new screen, has sent it once', async () => {
+  const send = async (page: Page) => {
+    await goTo(page, `${SINGLE}?id=70005`)
+    await top(page).getByText(company(70005).name).waitFor()
     await top(page).getByRole('checkbox', { name: '全选收件人' }).click()
     await write(page)
     await press(page, '发送邮件')
   }
   const page = await phone.open('seller', TEMPLATES)
   await phone.next('/epcmail/send/mail/2', { delay: 4_000 })
-  await phone.next('/epcmail/send/mail/2', { delay: 5_000, drop: true })
-  await send(page, 70005)
+  await send(page)
   await page.getByText('正在发送...').waitFor()
   await page.goBack() // only from the indicator
   const locked = top(page).getByRole('button', { name: '移除采购1' }).click({ timeout: 500 })
   await expect(locked).rejects.toThrow('Timeout')
-
-  await send(page, 70003)
-  await answer(page, '可能已经发出并扣费', '继续发送')
-  await told(page, '邮件可能已经发出')
-  expect(sent('seller')[0]!.to[0]!.company.id).toBe(70005)
-  await press(page, '发送邮件')
-  await answer(page, '可能已经发出并扣费', '取消')
-
-  await page.goto('about:blank')
-  await page.goBack()
-  await alive(page)
-  await send(page, 70003)
-  await answer(page, '可能已经发出并扣费', '取消')
-  expect(await phone.received('/epcmail/send/')).toHaveLength(2)
+  await send(page)
+  await page.getByText('本次没有重复发送').waitFor()
+  expect(await phone.received('/epcmail/send/')).toHaveLength(1)
 })
 
 test('a letter that is too long to be pasted whole does not lose its end in silence', async () => {
