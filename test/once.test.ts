@@ -1,0 +1,133 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { addressesOf } from '../sandbox/world/addresses'
+import { enquiries } from '../sandbox/world/enquiries'
+import { alive, fill, loseAnswer, on, press, reads, toasted, told, top, usePhone } from './phone'
+
+const phone = usePhone()
+const BARGAIN = '/moduleIC/pages/goods/bargaining'
+
+const dialog = (page: Page, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name, exact: true }).last().click()
+const choose = async (page: Page, row: RegExp, name: string) => {
+  await top(page).getByRole('button', { name: row }).first().click()
+  await dialog(page, name)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+/** What somebody does, and the request that must go out once. */
+interface Story {
+  as: string
+  route: string
+  path: string
+  /** Once the page stands. */
+  write: (page: Page) => Promise<unknown>
+  tap: (page: Page) => Promise<unknown>
+  /** What he reads while nobody knows, and at the tap after it. */
+  lost: (page: Page) => Promise<unknown>
+  found: (page: Page) => Promise<unknown>
+}
+
+const offline = (page: Page) => told(page, '网络出错，请重试')
+
+const STORIES: Record<string, Story> = {
+  question: {
+    as: 'buyer',
+    route: '',
+    path: '/api/agent/app/ask',
+    write: (page) => page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 有什么替代料？'),
+    tap: (page) => page.getByRole('button', { name: '发送' }).click(),
+    lost: (page) => reads(page, '网络出错，请重试'),
+    found: (page) => toasted(page, '上次的提问已收到，本次没有重复提问'),
+  },
+  enquiry: {
+    as: 'buyer',
+    route: '/moduleIC/pages/list/ic_search?code=STM32F103C8T6',
+    path: '/enquiry/do',
+    async write(page) {
+      await top(page).locator('main > section article').nth(1).getByRole('checkbox').click()
+      await press(page, '一键询价 下单')
+      await on(page, '发起询价')
+      await fill(page, { 请输入品牌名称: 'ST', 请输入封装方式: 'LQFP-48', 请输入采购数量: '3000' })
+      await top(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
+      await choose(page, /^批号/, '2025+')
+      await choose(page, /^到货日期/, '确定')
+      await choose(page, /^询价有效期/, '7天')
+      await choose(page, /^收货地址/, '确定')
+    },
+    tap: (page) => press(page, '下一步'),
+    lost: offline,
+    found: (page) => told(page, '上次询价已成功，本次没有重复发送'),
+  },
+  address: {
+    as: 'buyer',
+    route: '/subPages/views/personal/shipping_address',
+    path: '/company/address/create',
+    async write(page) {
+      await press(page, '新增')
+      await top(page).getByLabel('收件人姓名').fill('周启明')
+      await fill(page, { 请输入收货人电话: '13800001234', 请输入详细地址: '科苑路 15 号' })
+      await top(page)
+        .getByRole('button', { name: /选择收货地址/ })
+        .click()
+      await page.getByRole('button', { name: '北京市' }).first().click()
+      await page.getByRole('button', { name: '完成' }).click()
+    },
+    tap: (page) => press(page, '确认添加'),
+    lost: offline,
+    found: (page) => on(page, '收货地址'),
+  },
+  bargain: {
+    as: 'buyer',
+    route: BARGAIN,
+    path: '/icorder/create',
+    async write(page) {
+      await fill(page, { 采购数量: '11000', '例如:0.01': '0.25' })
+      await press(page, '下一步')
+    },
+    tap: (page) => page.getByRole('button', { name: '确认创建议价单' }).click(),
+    lost: offline,
+    found: (page) => on(page, '我的订单'),
+  },
+  withdrawal: {
+    as: 'seller',
+    route: '/moduleIC/pages/bank/bank_account',
+    path: '/zjpay/withdraw',
+    async write(page) {
+      await press(page, '余额提现')
+      await top(page).getByRole('radio').first().click()
+      await top(page).getByLabel('提现金额').fill('100')
+    },
+    async tap(page) {
+      await press(page, '确定')
+      await dialog(page, '确定')
+    },
+    async lost(page) {
+      await page.getByRole('dialog').getByText('提现记录').waitFor()
+      await dialog(page, '确定')
+    },
+    found: (page) => page.getByText('上次提现已经发起，本次没有重复提现').waitFor(),
+  },
+}
+
+test.each(Object.entries(STORIES))(
+  'sent on a line that then is dead for long, it is there once: %s',
+  async (_, { as, route, path, write, tap, lost, found }) => {
+    const id = phone
+      .world()
+      .part(enquiries)
+      .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === 'AMS1117-3.3')!.id
+    const page = await phone.open(as, route === BARGAIN ? `${BARGAIN}?id=${id}` : route)
+    await write(page)
+    await page.route(`**${path}`, async (asked) => {
+      await page.route('**/*', (more) => (more.request().resourceType() === 'fetch' ? more.abort() : more.fallback()))
+      await loseAnswer(asked)
+    })
+    await tap(page)
+    await lost(page)
+    await page.unrouteAll()
+    await tap(page)
+    await found(page)
+    expect((await phone.received(path)).filter((one) => one.path === path)).toHaveLength(1)
+  },
+)
