@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { addressesOf } from '../sandbox/world/addresses'
 import { enquiries } from '../sandbox/world/enquiries'
-import { alive, fill, loseAnswer, on, press, reads, toasted, told, top, usePhone } from './phone'
+import { fill, loseAnswer, on, press, reads, toasted, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const BARGAIN = '/moduleIC/pages/goods/bargaining'
