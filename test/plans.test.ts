@@ -95,7 +95,9 @@ test('the prospecting plan opens prospecting, also when the servers are silent a
   await told(page, '支付成功')
   expect(phone.world().person('buyer').roles).toContain(10)
   expect((await phone.received('/wechat/pay/getapp'))[0]!.body).toMatchObject({ total_fee: 3_980_000 })
-  expect(await top(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true)
+  await page.reload()
+  await top(page).getByText('￥3980/年').waitFor()
+  expect(await top(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true) // it is paid once
 })
 
 test('a plan that is not there cannot be paid', async () => {
