@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { market } from '../sandbox/world/market'
+import { type Goods, market } from '../sandbox/world/market'
 import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/listing/screens'
 import { fill, loseAnswer, on, press, say, told, top, usePhone } from './phone'
@@ -143,6 +143,8 @@ test('a second tap sends no new listing to its review, and a picture that was sa
 })
 
 test('a listing that goes to its review while its owner is back in the list stands there as it is', async () => {
+  const isWritten = (one: Goods) => one.id_company === 2102 && one.state_goods === 1 && one.stock > 0
+  phone.world().part(market).goods.find(isWritten)!.ltm_create = phone.world().now() // it stands first
   const page = await phone.open('seller', OWN)
   const first = top(page).locator('article').first()
   await first.getByRole('button', { name: '编辑' }).click()
@@ -167,11 +169,11 @@ test('a listing that has left the list, or its filter, lets none of those behind
   await top(page).getByRole('tab', { name: '下架' }).click()
   const cards = top(page).locator('article')
   await expect.poll(() => cards.count()).toBe(8) // as many pages as fill the screen
-  const left = phone
+  const { length } = phone
     .world()
     .part(market)
     .goods.filter(({ id_company, state_goods }) => id_company === 2102 && state_goods === 5)
-  expect(left).toHaveLength(9)
+  expect(length).toBeGreaterThan(8)
   // It goes on sale, but the answer gets lost.
   await page.route('**/ic/puton/*', loseAnswer)
   await cards.nth(0).getByRole('button', { name: '上架' }).click()
@@ -183,9 +185,8 @@ test('a listing that has left the list, or its filter, lets none of those behind
     await expect.poll(async () => (await phone.received('/ic/delete')).length).toBe(count)
     await page.locator('.van-dialog').waitFor({ state: 'hidden' })
   }
-  await toEnd(page)
-  await top(page).getByText('到底了').waitFor()
-  expect(new Set(await cards.locator('.part').allTextContents()).size).toBe(7)
+  await expect.poll(() => toEnd(page).then(() => top(page).getByText('到底了').isVisible())).toBe(true)
+  expect(new Set(await cards.locator('.part').allTextContents()).size).toBe(length - 2)
   await cards.nth(0).getByText('在售').waitFor()
 })
 

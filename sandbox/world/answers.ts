@@ -55,7 +55,7 @@ export function answer(world: World, enquiry: KeptEnquiry, id_company: number, n
     const wanted = Number(line.count)
     const stock = Math.ceil(wanted * (manner.short ? 0.6 : 2 + n * 1.5))
     const enough = own && own.stock >= wanted && !manner.short
-    const listing = enough ? own : addListing(world, id_company, { ...line, stock })
+    const listing = enough ? own : Object.assign(addListing(world, id_company, { ...line, stock }), { ltm_create: at })
 
     const pieces = manner.thousands && wanted >= 100_000 ? 1_000 : 1
     const price = parts.find((part) => part.code.toUpperCase() === code)?.price ?? 20_000

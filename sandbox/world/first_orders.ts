@@ -12,7 +12,7 @@ import {
 } from '../../src/trade/order/state'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
-import { market } from './market'
+import { market, tiers } from './market'
 import { letTimeRun, priceOrder, purchaseOf, settleStock, takeBack } from './order_moves'
 import { addTrade, DAY, HOUR, isOpen, type Trade } from './orders'
 import { bookPaid } from './payments'
@@ -154,7 +154,7 @@ function quotationOf(
   given: { pieces: number; has_tax: number; day_delivery: number; qty_unit: number },
 ): KeptQuotation {
   const { goods, parts } = world.part(market)
-  const { brand = '', pack = '', price = 10_000 } = parts.find((part) => part.code === code) ?? {}
+  const { no = 0, brand = '', pack = '', price = 10_000, path = [] } = parts.find((part) => part.code === code) ?? {}
   const { pieces, has_tax, day_delivery, qty_unit } = given
   const line = {
     id: world.id(),
@@ -183,6 +183,17 @@ function quotationOf(
   }
   const own = goods.find((one) => one.id_company === id_company && one.code_goods === code)
   const listing = own ?? addListing(world, id_company, { ...line, stock: pieces * 3 })
+  if (!own)
+    // He had it on sale then, and has taken it off since.
+    Object.assign(listing, {
+      state_goods: 5,
+      ltm_create: at - 40 * DAY,
+      ltm_puton: at - 39 * DAY,
+      url_pic: `/app/goods/${no}.png`,
+      category_goods: path.map(({ val_catelog }) => val_catelog).join(':'),
+      prices: tiers(price, 1, false, false),
+      deliveries: [{ id_goods: listing.id, type_delivery: 1, day_delivery }],
+    })
   listing.stock = Math.max(listing.stock, listing.stock_withhold + pieces * 2)
   const unit = qty_unit === 2 ? 1_000 : 1
   const quotation: KeptQuotation = {
