@@ -5,7 +5,7 @@ import { device } from './platform/device'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
 import { startNavigation } from './shell/history'
-import { onlyMeant } from './shell/meant'
+import { awaited, onlyMeant } from './shell/meant'
 import { screens } from './shell/navigation'
 import { register, registerSoon, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
@@ -72,4 +72,4 @@ function wake(): void {
   window.early?.target!.dispatchEvent(window.early) // with its place: a second tap there is watched
 }
 
-void start()
+void awaited(start()) // what comes up has been waited for

@@ -70,15 +70,14 @@ function teach(page: Page): void {
   Object.assign(hand, {
     taught: true,
     async click(this: Locator, options?: Parameters<typeof click>[0]) {
-      const page = this.page()
       if (!options?.force && !options?.timeout) await look(this)
+      await click.call(this, options)
+      if (options?.force || options?.trial || options?.delay) return // who holds it means no tap
+      const page = this.page()
       const again = () => typeof ignored === 'boolean' && ignored
-      for (let tries = 0; tries < 4; tries++) {
-        await click.call(this, options)
-        if (options?.force || options?.delay) return // who holds it means no tap
-        if (!(await page.evaluate(again).catch(() => false))) return
-        await page.waitForTimeout(LOOKS)
-      }
+      if (!(await page.evaluate(again).catch(() => false))) return
+      await page.waitForTimeout(LOOKS)
+      await click.call(this, options)
     },
     async dblclick(this: Locator, options?: Parameters<typeof dblclick>[0]) {
       await look(this)

@@ -54,7 +54,7 @@ test('a second tap in the same place counts only for what could have been seen t
     await page.clock.runFor(2_000) // a slow answer
     await page.locator('#stage > *').evaluate(becomes as (it: Element) => void)
     await page.clock.runFor(ms)
-    await tap(10)
+    await tap(29)
     counted[situation] = (await taps()) === 2
   }
   expect(counted).toEqual(Object.fromEntries(SECOND_TAPS.map(([situation, , , counts]) => [situation, counts])))
@@ -73,7 +73,7 @@ test('a second tap in the same place counts only for what could have been seen t
 
   // At once it counts elsewhere, by key, and for what the user has moved there himself.
   const ways: (() => Promise<unknown>)[] = [
-    () => tap(40),
+    () => tap(31),
     () => page.locator('#stage > *').press('Enter'),
     () => page.mouse.wheel(0, 10).then(() => tap()),
   ]
@@ -93,6 +93,7 @@ const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean]
   ['<button>确定</button>', '<button>同意退货</button>', 800, true],
   ['<button>确定</button>', '<button role="checkbox">可以取消</button>', 50, true],
   ['<p>加载中</p>', '<button>确定</button>', 50, true],
+  ['<button disabled>缴纳保证金</button>', '<button>点击报价</button>', 50, true],
 ]
 
 test('a tap that is on its way hits nothing that has come by itself', async () => {

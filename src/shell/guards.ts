@@ -1,5 +1,5 @@
 import { computed, hasInjectionContext, onScopeDispose, provide, type Ref, ref, shallowRef, watch } from 'vue'
-import { awaits } from './meant'
+import { awaited } from './meant'
 import { LEFT, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
 import { inSight, type Message } from './speaking'
@@ -26,16 +26,14 @@ export function useOnce<Args extends unknown[]>(run: (...args: Args) => Promise<
   async function once(...args: Args): Promise<void> {
     if (busy.value) return
     busy.value = true
-    awaits(1)
     screen?.unsay(told)
     const before = screen?.told
     try {
-      await run(...args)
+      await awaited(run(...args))
     } catch (error) {
       if (error !== LEFT) throw error
     } finally {
       busy.value = false
-      awaits(-1)
       told = screen?.told === before ? undefined : screen?.told
     }
   }

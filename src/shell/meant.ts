@@ -1,32 +1,32 @@
 /**
  * The finger hits only what it could have seen. Where it has just tapped, something else may come to lie: at once, or when
- * a slow answer arrives. The next tap there is impatience. So the place of the last tap is watched for a while, and what
- * is new there takes no tap until it has stood still for a moment.
+ * a slow answer arrives. The next tap there is impatience. Elsewhere a tap can be on its way while the screen changes by
+ * itself: by a push message, a poll, a timer.
+ *
+ * So the page is looked at when it has changed, and a tap is compared with what lay in its place a moment ago. Near the last
+ * one whatever is new takes no tap; elsewhere only what has come by itself where something else could be tapped.
  *
  * New is another control, the same one with other words, and one whose work has just ended, for which its button is
  * `:disabled` meanwhile. Vue keeps elements: what means something else but reads the same needs a `:key`.
- *
- * Elsewhere a tap can be on its way while the screen changes by itself: by a push message, a poll, a late answer. There it
- * counts at once for what stood in that place before, and for what has come where nothing could be tapped.
  */
-const LOOK = 100
-const REST = 700 - LOOK / 2 // longer, and taps that were meant get lost
-const SHORT = 400 - LOOK / 2 // only the second half of a double tap
+const REST = 700 // longer, and taps that were meant get lost
+const SHORT = 400 // only the second half of a double tap
 const DRUM = 400 // the most between two taps of a finger that drums: it doesn't look at all
-const WATCHED = 10_000
-const OWN = 1_000 // so long after a touch, what changes is taken for its answer
-const KNOWN = 2_000 // so long ago, nobody is still on his way to it
-const NEAR = 24 // pixels between two taps that mean the same place
+const OWN = 1_000 // so long after the user has done something, what changes is taken for its answer
+const KNOWN = 2_000 // so long after it has gone, nobody is still on his way to something
+const LOOK = 100 // a look takes some milliseconds of a slow processor
+const NEAR = 30 // pixels between two taps that mean the same place
 const SLIP = 16 // a thumb moves as much while it taps
 
 const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // cards take taps too
 /** What is tapped on purpose. Most cards and rows can't be tapped, and the others only open something. */
 const BUTTON = 'button, a, input, textarea, label'
+const CLOSED = ':disabled, [aria-disabled=true]'
 /** The field that a tap opens, and the way back, do no harm. */
 const SAFE = 'input, textarea, label:has(input, textarea), [aria-label=返回]'
 /** What a tap does here is taken back by the next one. */
-const FREE = '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe'
-
+const FREE =
+  '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
 /** What it had covered could be seen before, and stands there from now on. */
 const LEAVING = ':is(.van-popup, .van-overlay)[class*=-leave-active]'
 
@@ -35,152 +35,132 @@ interface Place {
   y: number
 }
 /** The finger that is on the glass, or was last. It is judged once, though a label hands its click on to its field. */
-let finger: Place & { at: number; meant?: boolean; done?: boolean }
-let place: Place | undefined
-let control: Element | undefined
-let words = ''
-/** When something new was last seen in that place. */
+let finger: Place & { at: number; meant?: boolean; down?: boolean } = { x: 0, y: 0, at: 0 }
+/** What was tapped last, and since when that is new again: its work has ended, or it took no tap. */
+let last: (Place & { control: Element; words: string }) | undefined
 let since = -Infinity
-let watching: ReturnType<typeof setInterval> | undefined
 let work: MutationObserver | undefined
+/** A finger that drums has to pause until then. */
+let paused = -Infinity
 
-/** What could be tapped, where, and by which words; and when the screen has changed after that. */
+/** What could be tapped, and until when that stood so. */
 interface Sight {
-  stood: Map<Element, { box: DOMRect; words: string }>
+  stood: { control: Element; box: DOMRect; words: string }[]
   until: number
 }
 let sights: Sight[] = []
 let looking: ReturnType<typeof setTimeout> | undefined
-/** When the user has last done something, and how many of his taps are still at work: he waits for what comes of them. */
-let acted = 0
-let works = 0
-/** What he has opened is still on its way. */
-let loads = false
+
+/** What has changed until then is the user's doing. */
+let own = 0
 
 const apart = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 
-/** Figures run by themselves: a time that is left, a quantity, a sum. Those within a part number stay. */
-const wordsOf = (element: Element) => `${element.ariaLabel} ${element.textContent}`.replace(/\b\d[\d.,:]*/g, '')
-
-/** Only the words of a button say what it does. */
-const read = (control: Element) => (control.matches('button, a') ? wordsOf(control) : '')
+/** Only the words of a button say what it does. Figures run by themselves, but those within a part number stay. */
+const read = (control: Element) =>
+  control.matches('button, a') ? `${control.ariaLabel} ${control.textContent}`.replace(/\b\d[\d.,:]*/g, '') : ''
 
 function see(): void {
   looking = undefined
-  const stood: Sight['stood'] = new Map()
+  const stood: Sight['stood'] = []
   for (const control of document.querySelectorAll(CONTROL)) {
     // Rows out of sight have not been laid out, and cost nothing.
-    if (control.checkVisibility?.({ contentVisibilityAuto: true }) === false) continue
+    if (control.checkVisibility?.({ contentVisibilityAuto: true }) === false || control.matches(CLOSED)) continue
     const box = control.getBoundingClientRect()
     const hit = document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2)
-    if (hit && control.contains(hit)) stood.set(control, { box, words: read(control) })
+    if (hit && (control.contains(hit) || hit.closest(LEAVING))) stood.push({ control, box, words: read(control) })
   }
-  sights.push({ stood, until: Infinity })
+  const now = performance.now()
+  sights = [...sights.filter(({ until }) => until > now - KNOWN), { stood, until: Infinity }]
 }
 
 function changed(): void {
-  const now = performance.now()
-  if (works || loads || now < acted + OWN) {
-    if (loads) acted = now
-    loads = !!document.querySelector('.screen:not(.under) .bones')
-    sights = []
-  }
-  sights = sights.filter(({ until }) => until > now - KNOWN)
-  for (const sight of sights) sight.until = Math.min(sight.until, now)
+  const sight = sights.at(-1)
+  if (sight) sight.until = performance.now()
   looking ??= setTimeout(see, LOOK)
 }
 
-/** When this came to lie under the finger, if something else could be tapped there before. */
-function news(control: Element): number {
-  const here = ({ left, right, top, bottom }: DOMRect) =>
-    left <= finger.x && finger.x <= right && top <= finger.y && finger.y <= bottom
+/** When this came to lie there, as far as that is news. */
+function cameAt(place: Place, near: boolean, control: Element, words: string): number {
+  if (near && control === last!.control && words === last!.words) return since
   let came = -Infinity
-  let other = false
+  let news = near
   for (const { stood, until } of sights) {
-    const was = stood.get(control)
-    if (until === Infinity || (was && here(was.box) && was.words === read(control))) continue
-    came = Math.min(until, finger.at)
-    other ||= [...stood].some(
-      ([one, { box }]) => here(box) && (one === control || (one.matches(BUTTON) && !one.contains(control))),
-    )
+    const there = stood.filter(({ box }) => isIn(box, place))
+    const known = there.length
+      ? there.some((one) => one.control === control && one.words === words)
+      : !control.matches(CONTROL)
+    if (known || until === Infinity) continue
+    came = until
+    news ||= until > own && there.some((one) => isOther(one.control, control))
   }
-  return other ? came : -Infinity
+  return news ? came : -Infinity
 }
 
-function look(): void {
-  const hit = document.elementsFromPoint(place!.x, place!.y).find((one) => !one.closest(LEAVING))
-  const now = hit?.closest(CONTROL) ?? hit
-  const says = now ? read(now) : ''
-  if (now === control && says === words) return
-  since = performance.now()
-  if (now !== control) {
-    work?.disconnect()
-    if (now) work?.observe(now, { attributeFilter: ['disabled', 'aria-disabled'] })
-  }
-  control = now
-  words = says
-}
+const isIn = ({ left, right, top, bottom }: DOMRect, { x, y }: Place) =>
+  left <= x && x <= right && top <= y && y <= bottom
 
-/** A tap's work begins, or has ended. */
-export function awaits(more: 1 | -1): void {
-  works += more
-  acted = performance.now()
-}
+/** The same control with other words is another one; the label or the card around it isn't. */
+const isOther = (before: Element, control: Element) =>
+  before.matches(BUTTON) && (before === control || !before.contains(control))
 
-/** Whether the user has touched the screen a moment ago. */
-export const isBusy = (): boolean => performance.now() < acted + WATCHED
-
-function leave(): void {
-  clearInterval(watching)
+/** Judges a tap, which is the last one from now on. */
+function isMeant({ x, y, target }: MouseEvent): boolean {
+  const hit = target as Element
+  const control = hit.closest(CONTROL) ?? hit
+  const words = read(control)
+  const near = !!last && apart(last, { x, y }) <= NEAR
+  const came = cameAt({ x, y }, near, control, words)
+  const rest = control.matches(SAFE) ? SHORT : REST
+  const drums = near && rest === REST && finger.at < paused
+  const meant = !!hit.closest(FREE) || (came <= finger.at - rest && !drums)
+  last = { x, y, control, words }
+  since = meant ? -Infinity : came
+  paused = meant ? -Infinity : finger.at + DRUM
   work?.disconnect()
-  place = control = watching = undefined
+  work?.observe(control, { attributeFilter: ['disabled', 'aria-disabled'] })
+  return meant
 }
+
+/** The user has done something, or gets its answer. */
+function act(): void {
+  own = performance.now() + OWN
+}
+
+/** What he has begun is his doing, however late it ends. */
+export async function awaited<T>(work: Promise<T>): Promise<T> {
+  const his = performance.now() < own
+  try {
+    return await work
+  } finally {
+    if (his) act()
+  }
+}
+
+/** Whether somebody has the screen in his hand. */
+export const isTouched = (): boolean => !!finger.down || performance.now() < own
 
 /** What the user has moved or held into place, or gone back to, is no news to him. */
 export function forget(): void {
-  leave()
-  acted = performance.now()
-  if (work) changed()
-}
-
-function watch({ x, y }: Place, came = -Infinity): void {
-  finger.done = true
-  place = { x, y }
-  look()
-  since = came
-  watching ??= setInterval(() => (performance.now() > finger.at + WATCHED ? leave() : look()), LOOK)
-}
-
-function isMeant(target: Element): boolean {
-  const hit = target.closest(CONTROL)
-  if (!place || apart(place, finger) > NEAR) {
-    const came = hit ? news(hit) : -Infinity
-    if (came <= finger.at - REST) return true
-    watch(finger, came)
-  } else look()
-  const rest = target.closest(FREE) ? 0 : hit?.matches(SAFE) ? SHORT : REST
-  const meant = since <= finger.at - rest
-  if (!meant && rest === REST) since = Math.max(since, finger.at + DRUM - REST)
-  return meant
+  last = undefined
+  finger.down = false
+  act()
 }
 
 function tapped(event: MouseEvent): void {
   const target = event.target as Element
   const byFinger = event.detail > 0 // not by key, by a screen reader or by the app
-  if (byFinger) finger.meant ??= isMeant(target)
+  if (byFinger) finger.meant ??= isMeant(event)
   // Nor does a tap mean a screen that is just sliding away or being covered.
   if ((byFinger && !finger.meant) || target.closest('.screen-leave-active, .screen.under')) {
     event.stopPropagation()
     event.preventDefault()
-  } else if (event.type === 'click') {
-    acted = performance.now()
-    if (byFinger && !finger.done) watch(event)
-  }
+  } else if (event.type === 'click') act()
 }
 
-/** It rolls on for a while after the finger has left it. */
-function scrolled(): void {
-  acted = performance.now()
+/** The user moves the page, which rolls on for a while, or opens his keyboard. It is looked at when it stands still. */
+function moved(): void {
+  own = Math.max(own, performance.now())
   clearTimeout(looking)
   looking = undefined
   changed()
@@ -188,7 +168,7 @@ function scrolled(): void {
 
 /** From the first moment on, with native listeners: Vue's own take no tap while the phone's clock has been put back. */
 export function onlyMeant(): void {
-  finger = { x: 0, y: 0, at: performance.now() }
+  act()
   work = new MutationObserver(() => (since = performance.now()))
   new MutationObserver(changed).observe(document, {
     childList: true,
@@ -196,13 +176,21 @@ export function onlyMeant(): void {
     characterData: true,
     subtree: true,
   })
-  addEventListener('pointerdown', ({ x, y, timeStamp: at }) => (finger = { x, y, at }), true)
-  addEventListener('pointerup', (event) => apart(event, finger) > SLIP && forget(), true)
+  addEventListener('pointerdown', ({ x, y, timeStamp: at }) => (finger = { x, y, at, down: true }), true)
+  addEventListener(
+    'pointerup',
+    (event) => {
+      finger.down = false
+      if (apart(event, finger) > SLIP) forget()
+    },
+    true,
+  )
   addEventListener('pointercancel', forget, true)
-  addEventListener('scroll', scrolled, { capture: true, passive: true })
-  addEventListener('input', () => (acted = performance.now()), true)
-  for (const end of ['transitionend', 'animationend', 'resize']) addEventListener(end, changed, true)
   addEventListener('wheel', forget, { capture: true, passive: true })
+  addEventListener('input', act, true)
+  addEventListener('focus', act) // he is back from another app, or from what the system has asked him
+  for (const end of ['transitionend', 'animationend']) addEventListener(end, changed, true)
+  for (const move of ['scroll', 'resize']) addEventListener(move, moved, { capture: true, passive: true })
   addEventListener('mousedown', tapped, true) // a field would open its keyboard already now
   addEventListener('click', tapped, true)
 }

@@ -9,7 +9,7 @@ import {
   watch,
 } from 'vue'
 import { ofWindow } from '../platform/storage'
-import { forget, isBusy } from './meant'
+import { awaited, forget, isTouched } from './meant'
 import { over, settle } from './over'
 import { afterPaint, painting } from './painting'
 import { allKnown, type Route, routeOf, TABS } from './registry'
@@ -53,7 +53,7 @@ export const LEFT = Symbol('the user has left the place of his tap')
 const views = new Map<Route, Component>()
 
 export async function fetchView(route: Route): Promise<Component> {
-  const { default: view } = await route.view()
+  const { default: view } = await awaited(route.view())
   views.set(route, markRaw(view))
   return view
 }
@@ -286,15 +286,15 @@ export class Screen<Q = unknown> extends Speaking {
    */
   async still(change: () => unknown): Promise<void> {
     const { page } = this
-    const { x = 0, y = 0, width = 0, height = 0 } = page?.getBoundingClientRect() ?? {}
-    const there = document
-      .elementsFromPoint(x + width / 2, y + height / 2)
-      .find((one) => one !== page && page?.contains(one))
-    const before = there?.getBoundingClientRect().top
-    const holds = page?.scrollTop || isBusy()
+    const rows = page && (page.scrollTop || isTouched()) ? [...page.querySelectorAll('article')] : []
+    const topOf = (row: Element) => row.getBoundingClientRect().top
+    const row = rows.findLast(
+      (one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false && topOf(one) < innerHeight / 2,
+    )
+    const before = row && topOf(row)
     change()
     await nextTick()
-    if (holds && there?.isConnected) page!.scrollTop += there.getBoundingClientRect().top - before!
+    if (row?.isConnected) page!.scrollTop += topOf(row) - before!
   }
 
   scrollTo(top: number, smooth = true): void {

@@ -1,5 +1,6 @@
 import { http, type HttpRequest } from '../platform/http'
 import { settings } from '../settings'
+import { awaited } from './meant'
 import { toast } from './over'
 import { afterPaint } from './painting'
 import { remembered } from './remembered'
@@ -117,7 +118,7 @@ async function text(request: Request, headers: Record<string, string>, ofDevice 
   const turn = sessionTurn()
   await afterPaint()
   if ((await request.may) === false) return undefined
-  const answer = await http.send({ method, url, headers, body })
+  const answer = await awaited(http.send({ method, url, headers, body }))
   if (!answer || answer.status >= 500) lost++
   // Who has signed out or in since then must not see what the former session asked for.
   return answer && answer.status < 500 && (ofDevice || turn === sessionTurn()) ? answer : undefined
