@@ -196,3 +196,12 @@ test('who signs in finds nothing of somebody else, but returns to the screen tha
   reopen(own)
   expect([given(), screens.top()!.reopened]).toEqual([[[A, 'asks']], true])
 })
+
+test('a page that is loaded anew opens its screens again, but no form that has just been sent', () => {
+  go(A, { code: 'list' })
+  go(B).state.done = true
+  const kept: Kept[] = JSON.parse(JSON.stringify(openScreens()))
+  go(TABS.mall)
+  reopen(kept)
+  expect(paths()).toEqual([TABS.mall, A])
+})

@@ -96,6 +96,8 @@ export class Screen<Q = unknown> extends Speaking {
     kept: false,
     /** How much lies over the page and dims it. */
     popups: 0,
+    /** What its user has come for is sent, and it closes in a moment: a page that is loaded anew opens without it. */
+    done: false,
   })
   built = false
   readonly loaded: Promise<void>
@@ -443,10 +445,11 @@ export function systemBack(): boolean {
 
 /** The screens from the bottom up, in the form in which they can be kept and opened again. */
 export const openScreens = (): Kept[] =>
-  stack.map(({ id, owner, route: { path }, given }) => ({ id, owner, path, query: given }))
+  stack.map(({ id, owner, state, route: { path }, given }) => ({ id, owner, done: state.done, path, query: given }))
 export interface Kept {
   id: number
   owner: string
+  done?: boolean
   path: string
   query: Query
 }
@@ -459,7 +462,7 @@ export function reopen(kept: Kept[]): boolean {
   if (kept.some(isForeign)) ofWindow.clear()
   for (const screen of kept) {
     const route = routeOf(screen.path)
-    if (!route || (isForeign(screen) && !route.tab)) continue
+    if (!route || screen.done || (isForeign(screen) && !route.tab)) continue
     const again = new Screen(route, screen.query, screen.id)
     if (route.tab) roots.set(again.route.path, again)
     stack.push(again)
