@@ -15,14 +15,20 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
   expect(await other.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
 
   await press(page, '设置')
-  await page.route('**/user/logout', loseAnswer) // nobody stays signed in for want of an answer
+  await page.route('**/user/logout', loseAnswer, { times: 1 })
+  await press(page, '退出')
+  await told(page, '网络出错，请重试')
+  expect(await page.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
   await press(page, '退出')
   await page.getByText('已退出登录').waitFor()
   await on(other, '登录')
   await on(page, '登录')
   const kept = await page.evaluate(() => ['Cookie', 'userkey'].map((key) => localStorage.getItem(`buyer/${key}`)))
   expect(kept).toEqual(['zolmek_zolmek=', ''])
-  expect((await phone.received('/user/logout')).map(({ method, body }) => [method, body])).toEqual([['POST', {}]])
+  expect((await phone.received('/user/logout')).map(({ method, body }) => [method, body])).toEqual([
+    ['POST', {}],
+    ['POST', {}],
+  ])
 
   // What the two windows show is not the former user's any more.
   expect(await page.locator('.screen.root').getByText('13800007704').count()).toBe(0)

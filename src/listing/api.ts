@@ -1,6 +1,6 @@
 import { settings } from '../settings'
 import { type Answer, at, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server, tells } from '../shell/server'
-import { askCompanyOrWhy } from '../shell/who'
+import { askCompany, unknown } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
 import { askLabels, PUBLIC } from '../trade/store/api'
@@ -190,9 +190,10 @@ export const askLabelPrice = (id_category: string) => server.get<number>(at`/sho
 
 /** Whether the company has the label of a category already; the answer says why when that can't be had. */
 export async function askHeld(id_category: string): Promise<Answer<boolean> | undefined> {
-  const company = await askCompanyOrWhy()
-  if (!company?.data) return company && { ...company, data: false }
-  const answer = await askLabels(company.data.company_id)
+  const company = await askCompany()
+  if (company === unknown) return undefined
+  if (!company) return { res: 's', data: false }
+  const answer = await askLabels(company.company_id)
   return answer && { ...answer, data: !!answer.data?.some(({ id_catelog }) => String(id_catelog) === id_category) }
 }
 

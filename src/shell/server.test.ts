@@ -209,8 +209,7 @@ test.each([
   ['{"res":"s","company":{"company_id":0}}', null],
   ['{"res":"s","company":{"company_id":7}}', { company_id: 7 }],
   ['{"response_status":"NO_ROLE","message":"您没有权限查看"}', null],
-  ['{"res":"f","msg":"请先完成实名认证"}', null],
-  ['{"res":"f","msg":"系统繁忙"}', unknown],
+  ['{"res":"f","msg":"系统繁忙"}', null],
   ['<html>', unknown],
 ])('a company, none, or nobody knows: %s', async (text, company) => {
   answers(text)

@@ -22,13 +22,10 @@ async function renew(): Promise<boolean> {
   return true
 }
 
-/**
- * Signs out on the server, then here. Only a refusal keeps the session: when no answer comes it may have ended all the same,
- * and nobody who hands his phone on stays signed in for want of a network.
- */
-export async function signOut(asked: Promise<Answer | undefined> = server.post('/user/logout')): Promise<Answer> {
+/** Signs out on the server, then here. Unless it says that this is done, the session stays. */
+export async function signOut(asked: Promise<Answer | undefined> = server.post('/user/logout')) {
   const turn = sessionTurn()
-  const answer = (await asked) ?? { res: 's' }
-  if (answer.res === 's' && turn === sessionTurn()) clearSession()
+  const answer = await asked
+  if (answer?.res === 's' && turn === sessionTurn()) clearSession()
   return answer
 }

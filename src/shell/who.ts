@@ -52,16 +52,14 @@ export async function askUser(): Promise<Known<Person | null>> {
 }
 
 /**
- * What somebody is or has. `ask…OrWhy` gives the answer, for `useLoad` and for who tells why there is none. A refusal tells it
- * only where it says that there is nothing: for want of rights or of a certification.
+ * What somebody is or has. An answer that doesn't name it says that there is nothing, also when it is a refusal: only no
+ * answer leaves it unknown. `ask…OrWhy` are for who stops at a refusal, and tells it.
  */
-async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T): Promise<Answer<T> | undefined> {
+async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T) {
   const answer = await insist(() => server.get<never, Partial<Record>>(path))
-  if (answer?.res === 'f' && answer.response_status !== 'NO_ROLE' && !/实名|认证|[先未]登录/.test(answer.msg ?? ''))
-    return { res: 'f', msg: answer.msg }
-  return answer && { res: 's', data: tell(answer) }
+  return answer && { res: answer.res === 'f' ? ('f' as const) : ('s' as const), msg: answer.msg, data: tell(answer) }
 }
-const told = <T>(answer: Answer<T> | undefined): Known<T> => (answer?.res === 's' ? answer.data! : unknown)
+const told = <T>(answer: { data: T } | undefined): Known<T> => known(answer, ({ data }) => data)
 
 /** The company of who is signed in. Its codes can come as texts. */
 export const askCompanyOrWhy = () =>
@@ -85,11 +83,11 @@ const ROLES = {
 export type Role = (typeof ROLES)[keyof typeof ROLES]
 
 /** The roles of who is signed in. */
-export async function askRolesOrWhy(): Promise<Answer<Role[]> | undefined> {
+export async function askRolesOrWhy() {
   const answer = await read<{ roles: number[] | null }, Role[]>('/get/roles', ({ roles }) =>
     listOf(roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []),
   )
-  if (answer?.data) store.roles = answer.data
+  if (answer) store.roles = answer.data
   return answer
 }
 export const askRoles = async () => told(await askRolesOrWhy())

@@ -3,7 +3,7 @@ import { askCards } from '../../common/bank/api'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
-import { answerOf, askCompanyOrWhy } from '../../shell/who'
+import { answerOf, askCompany } from '../../shell/who'
 import { askFile, askSigned } from '../api'
 import { type Answers, type Question, standing, type State } from './standing'
 
@@ -32,7 +32,7 @@ export function useRun(enter: (state: State, known: Answers) => Promise<boolean>
       signed: () => (signed ??= answerOf(askSigned())),
       company: async () => {
         if (state.value === 'signing') await signed // it brings the company's record up to date
-        return askCompanyOrWhy()
+        return answerOf(askCompany())
       },
       file: () => answerOf(askFile()),
       cards: askCards,

@@ -5,7 +5,8 @@ import { askPayer } from './payer'
 test.each([
   ['{"res":"s"}', { org_type: 0 }],
   ['{"res":"s","company":{"company_id":7,"org_type":2}}', { org_type: 2 }],
-  ['{"res":"f","msg":"系统繁忙"}', '系统繁忙'], // that makes nobody uncertified
+  ['{"res":"f","msg":"系统繁忙"}', { org_type: 0 }],
+  ['<html>', '网络出错，请重试'], // that makes nobody uncertified
 ])('who pays, when his company is answered for by %s', async (company, payer) => {
   vi.spyOn(http, 'send').mockImplementation(async ({ url }) => ({
     status: 200,

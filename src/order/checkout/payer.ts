@@ -4,7 +4,7 @@ import type { Screen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
 import { reasonOf } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
-import { askCompanyOrWhy } from '../../shell/who'
+import { askCompany, unknown } from '../../shell/who'
 
 /** Who pays, and how he can. */
 export interface Payer {
@@ -20,10 +20,9 @@ export interface Payer {
 
 /** A text says why nobody knows. Who has a balance can do without his cards. */
 export async function askPayer(): Promise<Payer | string> {
-  const [company, all] = await Promise.all([askCompanyOrWhy(), askCards()])
-  if (!company || !all) return LOST
-  if (company.res !== 's') return reasonOf(company)
-  const org_type = Number(company.data?.org_type ?? 0)
+  const [company, all] = await Promise.all([askCompany(), askCards()])
+  if (company === unknown || !all) return LOST
+  const org_type = company?.org_type ?? 0
   if (all.res !== 's' && !org_type) return reasonOf(all)
   const cards = boundOf(all.data ?? [])
   const bangka_gong = cards.some(({ bankAccountType }) => String(bankAccountType) === '12')

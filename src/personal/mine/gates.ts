@@ -4,7 +4,7 @@ import { ask, tell, toast } from '../../shell/over'
 import type { Plain } from '../../shell/routes'
 import { LOST } from '../../shell/speaking'
 import { certifiedAs, store } from '../../shell/store'
-import { askRolesOrWhy, askUser, type Known, type Role, unknown } from '../../shell/who'
+import { askRoles, askUser, type Known, type Role, unknown } from '../../shell/who'
 import { askStore } from '../../shop/api'
 import { arrived, WAITS } from '../../trade/payment/paid'
 import { standingOf } from '../../trade/store/state'
@@ -79,10 +79,10 @@ export function useGates(standing: Standing) {
   /** A no is asked for anew: what he has paid for may have come while he was looking at the tab. */
   async function has(role: Role): Promise<Known<boolean>> {
     if (standing.roles?.includes(role)) return true
-    const answer = await latest(askRolesOrWhy())
-    if (!screen.state.shown || !screen.took(answer)) return unknown
-    standing.roles = answer.data!
-    return standing.roles.includes(role)
+    const roles = await look(askRoles())
+    if (roles === unknown) return unknown
+    standing.roles = roles
+    return roles.includes(role)
   }
 
   async function checkAuthority(key: keyof typeof path): Promise<void> {

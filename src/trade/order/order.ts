@@ -3,7 +3,7 @@ import { useLoad } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
 import type { Judging } from '../../shell/speaking'
-import { askCompanyOrWhy } from '../../shell/who'
+import { answerOf, askCompany } from '../../shell/who'
 import { askBargains, askOrder, askVoucher } from './api'
 import { type LoadedOrder, useLines } from './lines'
 import { useParty } from './party'
@@ -42,7 +42,7 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     by: () => order.value?.bargain && order.value,
     tell: 'banner',
   })
-  const viewer = useLoad(askCompanyOrWhy, { by: () => side === 'buyer', tell: 'nobody' })
+  const viewer = useLoad(() => answerOf(askCompany()), { by: () => side === 'buyer', tell: 'nobody' })
 
   async function ask(): Promise<Answer<LoadedOrder> | undefined> {
     const id = id_order.value
