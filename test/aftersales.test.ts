@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { enquiries } from '../sandbox/world/enquiries'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { accountOf } from '../sandbox/world/purses'
+import { complain } from '../sandbox/world/rulings'
 import { screens } from '../src/aftersales/screens'
 import type { OrderLine } from '../src/trade/order/record'
 import { fill, loseAnswer, press, reads, told, top, usePhone } from './phone'
@@ -173,6 +174,13 @@ test('either side ends a dispute by itself, once', async () => {
   await other.goBack()
   await reads(other, '【争议结束】')
   expect(await top(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
+
+  const own = tradeIn(32)
+  complain(phone.world(), own, 2, '标签批号与订单一致')
+  const seller = await opened('seller', 'dispute_result', own)
+  await press(seller, '撤销争议，并同意退货')
+  await agree(seller, '确定')
+  await expect.poll(() => own.order.state_order).toBe(33)
 })
 
 test('a photo whose answer was lost stands there all the same', async () => {
