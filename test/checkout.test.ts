@@ -125,7 +125,8 @@ test('what was done though its answer got lost is not done again', async () => {
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
 
   // One that never arrived is not an earlier one on the same quotation.
-  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [tradeIn(4)] }, times: 0 })
+  const former = { ...tradeIn(4), details: [{ ...tradeIn(4).details[0], quantity: 5_000 }] }
+  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [former] }, times: 0 })
   await phone.next('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 } })
   await phone.next('/icorder/create', { drop: true })
   const other = await phone.open('buyer', CART)
