@@ -292,6 +292,9 @@ test('conversations are renamed, deleted, and read by others', async () => {
 
   await page.getByLabel('历史记录').first().click()
   const row = page.getByRole('button', { name: 'CH340G 和 CH340C' })
+  await row.hover()
+  await page.mouse.wheel(0, 5_000)
+  await page.getByRole('button', { name: '4.7 kΩ 上拉适合多快的 I2C' }).waitFor() // of the second page
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '编辑标题' }).click()
   await page.getByLabel('标题', { exact: true }).fill('串口芯片')

@@ -279,6 +279,12 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await top(page).getByText('1260.380').waitFor()
   await told(page, '刷新商品成功')
   expect(coins.money).toBe(1_260_380)
+
+  // One that never went out isn't taken for the last one, which cost as much.
+  await page.unroute('**/ic/refresh/pay/fresh*')
+  await phone.next('/ic/refresh/pay/fresh', { drop: true })
+  await press(page, '确认刷新')
+  await told(page, '可能已经支付成功')
   expect(await firstFound(page, CODE)).toContain('澜朵')
 })
 

@@ -4,7 +4,7 @@ import { mailingsOf, templatesOf } from '../sandbox/prospecting/mail_book'
 import { addressesOf, prospects } from '../sandbox/prospecting/prospects'
 import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/prospecting/screens'
-import { alive, fill, loseAnswer, on, press, told, top, usePhone } from './phone'
+import { alive, fill, loseAnswer, on, press, type Received, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -98,6 +98,19 @@ test('a draw from an industry is written to as many as were found, and charged f
   expect([sent('seller')[0]!.to.length, money - coins('seller').money]).toEqual([reached, reached * 50])
 })
 
+test.each([
+  ['a province', { state_1: '440000' }],
+  ['a city', { state_2: '440300' }],
+  ['a district', { id_division: '440305' }],
+])('a draw from %s goes to nobody elsewhere', async (_, region) => {
+  const page = await writeTo('seller', { list: [], type: 'suiji', num: 10, prod_1: '', prod_2: '', ...region })
+  await write(page)
+  await press(page, '发送邮件')
+  await on(page, '邮件中心')
+  const [{ body }] = (await phone.received('/epcmail/send/mail/random')) as [Received]
+  expect(body).toMatchObject({ total: 10, ...region })
+})
+
 test('nobody is written to twice, nor at a price that was not shown', async () => {
   await phone.next('/epc/get/70001', { drop: true, times: 2 })
   await phone.next('/epc/get/70003', { delay: 2_000 })
@@ -153,9 +166,12 @@ test('a mail goes to the chosen contacts of one company', async () => {
 })
 
 test('a refused mail stays as it was written, and one without an answer is not sent again unasked', async () => {
-  const page = await phone.open('seller', `${SINGLE}?id=70005`)
+  await phone.next('/epcmail/mail/*', { drop: true, times: 2 })
+  const page = await phone.open('seller', `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
+  await top(page).getByText('上次的邮件加载失败').waitFor()
   await press(page, '采购1')
   await write(page)
+  await top(page).getByText('上次的邮件加载失败').waitFor({ state: 'detached' }) // it has come after all, too late
   await phone.next('/epcmail/send/mail/2', { body: { res: 'f', msg: '内容含有违禁词' } })
   await press(page, '发送邮件')
   await told(page, '内容含有违禁词')

@@ -91,6 +91,7 @@ test('a member name is checked here, then there, and is the new one everywhere',
 
 test('an administrator invites somebody new, grants him rights and removes him', async () => {
   const page = await phone.open('admin', at('member_index'))
+  await expect.poll(() => page.getByText('禁止删除').count()).toBe(1) // himself
   await press(page, '邀请成员')
   await fill(page, { 请输入新成员手机号: '18600001234' })
   await press(page, '获取验证码')

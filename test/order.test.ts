@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { letTimeRun, move } from '../sandbox/world/order_moves'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
+import { TABS } from '../src/shell/registry'
 import { loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
@@ -35,7 +36,8 @@ async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
 
 test('the buyer filters his orders, opens one, and deletes what he may', async () => {
   const [unpaid, paid, bargained] = [tradeIn(1), tradeIn(3), tradeIn(22)]
-  const page = await phone.open('buyer', BOUGHT)
+  const page = await phone.open('buyer', TABS.mall)
+  await page.evaluate((hash) => (location.hash = hash), BOUGHT)
   await card(page, unpaid).getByText('待付款').waitFor()
   // A transfer is recognised by some fen more. The list goes on at its end.
   const { money_order, money_verify } = tradeIn(2).order
@@ -79,6 +81,8 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await press(page, '返回')
   // The list is as it was left.
   await top(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
+  await page.goBack() // not to the mall, where he came from
+  await on(page, '个人资料')
 })
 
 test('the seller sees which orders are new, until he has opened them', async () => {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { auctionOrders } from '../sandbox/auction/order_book'
 import { services } from '../sandbox/auction/service_book'
+import { TABS } from '../src/shell/registry'
 import type { SaleName } from '../src/trade/payment/api'
-import { on, press, reads, type Received, told, top, usePhone } from './phone'
+import { fill, on, press, reads, type Received, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleIC/pages/list/'
@@ -28,24 +29,46 @@ interface Sold {
   route: string | (() => Promise<string>)
   /** The taps that pay for it. */
   taps: string[]
+  /** What WeChat is told that it costs, as each sale counts. */
+  fee?: number
   done: string
 }
 
 const SOLD: Record<SaleName, Sold> = {
-  companyCoins: { as: 'admin', route: `${LIST}balance_recharge`, taps: ['立即充值', '微信支付'], done: '支付成功！' },
-  ownCoins: { as: 'buyer', route: `${LIST}balance_recharge`, taps: ['立即充值', '微信支付'], done: '支付成功！' },
-  storePackage: { as: 'starter', route: `${LIST}store_pay?id=502`, taps: ['微信支付'], done: '交易成功！' },
-  storeDeposit: { as: 'seller', route: `${LIST}store_deposit_pay`, taps: ['立即充值'], done: '交易成功！' },
+  companyCoins: {
+    as: 'admin',
+    route: `${LIST}balance_recharge`,
+    taps: ['立即充值', '微信支付'],
+    fee: 100,
+    done: '支付成功！',
+  },
+  ownCoins: {
+    as: 'buyer',
+    route: `${LIST}balance_recharge`,
+    taps: ['立即充值', '微信支付'],
+    fee: 50,
+    done: '支付成功！',
+  },
+  storePackage: {
+    as: 'starter',
+    route: `${LIST}store_pay?id=502`,
+    taps: ['微信支付'],
+    fee: 3_000_000,
+    done: '交易成功！',
+  },
+  storeDeposit: { as: 'seller', route: `${LIST}store_deposit_pay`, taps: ['立即充值'], fee: 3_000, done: '交易成功！' },
   priceIndex: {
     as: 'admin',
     route: `${PLANS}buy_set_meal?id=901`,
     taps: ['确定购买', '微信支付'],
+    fee: 198_000,
     done: '支付成功！',
   },
   prospecting: {
     as: 'buyer',
     route: `${PLANS}took_set_meal?id=911`,
     taps: ['确定购买', '微信支付'],
+    fee: 3_980_000,
     done: '支付成功',
   },
   auctionService: {
@@ -54,7 +77,13 @@ const SOLD: Record<SaleName, Sold> = {
     taps: ['微信支付'],
     done: '订单状态',
   },
-  beans: { as: 'buyer', route: '/subPages/views/aiQA/topUp', taps: ['立即充值', '微信支付'], done: '充值成功' },
+  beans: {
+    as: 'buyer',
+    route: '/subPages/views/aiQA/topUp',
+    taps: ['立即充值', '微信支付'],
+    fee: 9.9,
+    done: '充值成功',
+  },
   consulting: {
     as: 'buyer',
     route: async () => `${ORDER}order?id=${wonOrder()}`,
@@ -64,7 +93,7 @@ const SOLD: Record<SaleName, Sold> = {
 }
 
 test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays once', async (_, sold) => {
-  const { as, route, taps, done } = sold
+  const { as, route, taps, fee, done } = sold
   const page = await phone.open(as, typeof route === 'string' ? route : await route())
   const tap = async () => {
     for (const name of taps) await top(page).getByRole('button', { name, exact: true }).first().click()
@@ -86,12 +115,37 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   ]
   const [first, second] = prepared
   expect(second!.body.out_trade_no).toBe(first!.body.out_trade_no)
+  expect(first!.body.total_fee).toBe(fee)
   await phone.ask(`/sandbox/paid/${first!.body.out_trade_no}`, {})
   await page.reload()
 
   // The money has gone.
   await top(page).getByText(done).first().waitFor()
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
+})
+
+test('what somebody has begun to pay for is not asked of the next user of his phone', async () => {
+  const page = await phone.open('buyer', `${LIST}balance_recharge`)
+  const begin = async () => {
+    await top(page).getByRole('button', { name: '立即充值' }).first().click()
+    await press(page, '微信支付')
+    await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
+    await page.getByRole('dialog', { name: '微信支付' }).waitFor()
+  }
+  await begin()
+  await page.reload()
+  const go = (address: string) => page.evaluate((hash) => (location.hash = hash), address)
+  await go(TABS.personal)
+  await press(page, '设置')
+  await press(page, '退出')
+  await on(page, '登录')
+  await fill(page, { 请输入您的手机号或邮箱: '17600006638', 请输入您的密码: 'kalvo2026' })
+  await top(page).getByRole('checkbox', { name: '同意用户协议' }).click()
+  await press(page, '登录')
+  await on(page, '个人资料')
+  await go(`${LIST}balance_recharge`)
+  await begin()
+  expect(await sent('/payment/create/')).toBe(2)
 })
 
 test('a store that was paid for and left at once is not offered again, and opens as soon as the servers know', async () => {

@@ -131,8 +131,11 @@ test('what could not be asked is neither yes nor no', async () => {
 })
 
 test('what has come since the tab was shown opens its entries', async () => {
+  await phone.next('/biz/msg/count', { body: { res: 's', data: 0 }, times: 0 })
+  await phone.next('/purchase/reply/unread/list', { body: { res: 's', data: [{ id: 1 }] }, times: 0 })
   const page = await phone.open('newcomer', MINE)
   await page.getByText('未实名').waitFor()
+  await page.getByRole('button', { name: '我的消息 new' }).waitFor() // it leads to the answers to his requests too
   await press(page, '切换卖家')
   const person = phone.world().person('newcomer')
   Object.assign(person, { company: phone.world().person('trader').company, roles: [1, 9] })

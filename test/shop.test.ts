@@ -112,6 +112,15 @@ test('a payment whose receipt nobody has seen is found before another one is mad
   expect(await phone.received('/payment/create/')).toHaveLength(1)
 })
 
+test('a year that has been paid for and has passed is paid for anew', async () => {
+  const last = { id_payment: 7, id_use: 2, state_pay: 2, pay_no: '1', ltm_pay: 1, ltm_expire: 2 }
+  for (const path of ['/anon/icshop/last/panyment/*', '/wechat/pay/query/icshop'])
+    await phone.next(path, { body: { res: 's', data: last } })
+  const page = await phone.open('starter', `${LIST}store_pay?id=502`)
+  await press(page, '微信支付')
+  await expect.poll(async () => (await phone.received('/payment/create/')).length).toBe(1)
+})
+
 test('who leaves while the last payment is looked up begins no other one', async () => {
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   await phone.next('/anon/icshop/last/panyment/2151', { delay: 1_000 })

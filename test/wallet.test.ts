@@ -48,6 +48,14 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   await top(page).getByText('12803.45').waitFor()
   const [sent] = await phone.received('/zjpay/deposit')
   expect(sent!.body).toMatchObject({ type: 0, amount: 12_345, servFee: 37, paymentWay: '10', bindingTxSN: 'BD88046' })
+
+  await press(page, '保证金充值')
+  await top(page).getByRole('radio').first().click()
+  await top(page).getByLabel('充值金额').fill('100')
+  await press(page, '确定')
+  await answer(page, '确定')
+  await page.getByLabel('6位数字').waitFor()
+  expect((await phone.received('/zjpay/deposit')).at(-1)!.body).toMatchObject({ type: 1, amount: 10_000 })
 })
 
 test('a top-up whose code was given rests on a screen that is opened anew; one without a code blocks nothing', async () => {
@@ -113,6 +121,16 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   expect(await top(page).getByText('实收').locator('..').innerText()).toContain('98.00')
   await on(page, '电子账户')
   await top(page).getByText('85174.30').waitFor()
+
+  // The next one of the same sum is lost on its way out: it isn't the last one.
+  await page.unroute('**/zjpay/withdraw')
+  await phone.next('/zjpay/withdraw', { drop: true })
+  await press(page, '余额提现')
+  await top(page).getByRole('radio').first().click()
+  await top(page).getByLabel('提现金额').fill('100')
+  await press(page, '确定')
+  await answer(page, '确定')
+  await page.getByRole('dialog').getByText('提现记录').waitFor()
 })
 
 test('no second withdrawal starts before the first one has its answer, also when its screen has been left', async () => {
