@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type KeptLot, lotOf, lots } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
@@ -139,14 +139,11 @@ test('a lot is written from its name to its review, and handed in once', async (
 
 test('a lot is created once, also when nobody could tell whether the first try had arrived', async () => {
   const page = await phone.open('seller', EDITOR)
-  await page.route(
-    '**/goods/create',
-    async (route) => {
-      await page.route('**/goods/list/query', (look) => look.abort())
-      await loseAnswer(route)
-    },
-    { times: 1 },
-  )
+  const deadLine = async (route: Route) => {
+    await page.route('**/goods/list/query', (look) => look.abort())
+    await loseAnswer(route)
+  }
+  await page.route('**/goods/create', deadLine, { times: 1 })
   await field(page, '商品名称').fill('STM32G030 备料尾单')
   await press(page, '确认')
   await told(page, '没有收到结果，可能已经创建')
@@ -222,6 +219,22 @@ test('what a server refuses on the way to a valuation is told, and nothing is cl
   await told(page, '成功提交估价')
   await on(page, '我的发布')
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({ state_goods: 1, flag_evaluate: 1 })
+})
+
+test('a lot that was handed in on a dead line is found there by the next tap', async () => {
+  const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
+  const draft = `**/goods/getdraft/${DRAFT}`
+  const deadLine = async (route: Route) => {
+    await page.route(draft, (look) => look.abort())
+    await loseAnswer(route)
+  }
+  await page.route(`**/goods/submission/${DRAFT}`, deadLine, { times: 1 })
+  await press(page, '提交审核')
+  await told(page, '没有收到结果，可能已经提交')
+  await page.unroute(draft)
+  await press(page, '提交审核')
+  await told(page, '成功提交审核')
+  expect(await phone.received('/goods/submission')).toHaveLength(1)
 })
 
 test('pictures and papers come, are cut, and go', async () => {

@@ -9,13 +9,14 @@ import {
   orArrived,
   reasonOf,
   server,
+  tells,
 } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
 import type { Deposit, DepositAccount } from './deposit/record'
 import type { Bill, Flow, LogEntry } from './flows/record'
 import type { Bid, Follow, Found, Lot, Terms } from './lot/record'
-import { isApproved, isDraft, isInReview, isOnShelf, isSentBack } from './lot/states'
+import { isApproved, isDraft, isInReview, isOnShelf, isSentBack, type Standing } from './lot/states'
 import type { AuctionOrder, GiveUpReason, ListedOrder } from './order/record'
 import { isGivenUp, isWon, type Side } from './order/states'
 import type { Publication, Reason, Valuation } from './publications/publication'
@@ -73,10 +74,9 @@ export const askFollows = (currentPage: number) =>
 export const askFollowed = (id: Id) => server.get<boolean>(at`/buysaler/has/stored/goods/${id}`)
 /** Or no longer. */
 export const followLot = (id: Id, on: boolean) =>
-  orArrived(server.post(at`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () => {
-    const now = await askFollowed(id)
-    return now?.res === 's' && !!now.data === on
-  })
+  orArrived(server.post(at`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () =>
+    tells(await askFollowed(id), (followed) => !!followed === on),
+  )
 
 // ---- Bidding ----
 
@@ -96,7 +96,7 @@ export async function bid(
 ): Promise<Answer | undefined> {
   const answer = await server.post(at`/buyers/competitive/${id}`, { price, count }, FORM)
   if (answer?.res) return answer
-  return (await insist(async () => (await arrived()) || undefined)) && { res: 's' }
+  return (await insist(arrived)) ? { res: 's' } : undefined
 }
 
 export const askDeposits = () => server.list<Deposit>('/buyers/list/deposits')
@@ -112,8 +112,9 @@ export const askDepositAccount = (id: Id, how?: Options) =>
 export async function applyToBuy(): Promise<Answer<number> | undefined> {
   const answer = await orArrived(server.get<number, { id_bank_member?: Id }>('/company/apply/bankmember'), async () => {
     const company = await askCompany()
-    const standing = company !== unknown && company ? Number(company.id_bank_member) : -1
-    return standing !== -1 && standing
+    if (company === unknown) return undefined
+    const standing = company ? Number(company.id_bank_member) : -1
+    return standing !== -1 && (standing || 1) // it can be 0, and a text
   })
   return answer && { ...answer, data: answer.data ?? Number(answer.id_bank_member) }
 }
@@ -162,21 +163,24 @@ const madeOf = (name: string | undefined) => async (before: Id[]) => {
 export const saveDraft = (draft: Half) => server.post('/goods/update', draft)
 export const saveTerms = (id: Id, terms: Half) => server.post(at`/goods/auction/update/pros/${id}`, terms)
 
-/** Hands a lot in for review. That may have ended when somebody looks; `before` is the state in which it was. */
-export const submitLot = (id: Id, before: unknown) =>
-  orArrived(server.post(at`/goods/submission/${id}`), async () => {
-    const lot = (await askDraft(id))?.data
-    const state = lot?.state_goods
-    const judged = (isApproved(state) || isSentBack(state)) && Number(state) !== Number(before)
-    return isInReview(state) || judged || (lot && NOT_ARRIVED)
-  })
-/** Has a lot valued; `before` is what its `flag_evaluate` was. */
-export const valueLot = (id: Id, before: unknown) =>
-  orArrived(server.post(at`/goods/evaluate/${id}`), async () => {
-    const lot = (await askDraft(id))?.data
-    const flag = Number(lot?.flag_evaluate)
-    return flag === 1 || (flag === 2 && flag !== Number(before)) || (lot && NOT_ARRIVED)
-  })
+/** Whether a lot has been handed in for review. That may have ended when somebody looks; `before` is how it stood. */
+export async function askSubmitted(id: Id, before: Standing): Promise<true | undefined | typeof NOT_ARRIVED> {
+  const lot = (await askDraft(id))?.data
+  const state = lot?.state_goods
+  const judged = (isApproved(state) || isSentBack(state)) && Number(state) !== Number(before.state_goods)
+  return isInReview(state) || judged || (lot && NOT_ARRIVED)
+}
+export const submitLot = (id: Id, before: Standing) =>
+  orArrived(server.post(at`/goods/submission/${id}`), () => askSubmitted(id, before))
+
+/** The same of a valuation. */
+export async function askValued(id: Id, before: Standing): Promise<true | undefined | typeof NOT_ARRIVED> {
+  const lot = (await askDraft(id))?.data
+  const flag = Number(lot?.flag_evaluate)
+  return flag === 1 || (flag === 2 && flag !== Number(before.flag_evaluate)) || (lot && NOT_ARRIVED)
+}
+export const valueLot = (id: Id, before: Standing) =>
+  orArrived(server.post(at`/goods/evaluate/${id}`), () => askValued(id, before))
 export const askValuation = (id: Id) => server.get<Valuation>(at`/goods/evaluate/${id}`)
 /** Why it was sent back. */
 export const askReasons = (id: Id) => server.get<Reason[]>(at`/goods/rejectdetail/${id}`)
@@ -184,8 +188,8 @@ export const askReasons = (id: Id) => server.get<Reason[]>(at`/goods/rejectdetai
 /** Takes a lot back before anybody has judged it: from its review, or from its valuation. */
 export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
   orArrived(server.post(at`/goods/revoke/${from}/${id}`), async () => {
-    const lot = (await askOwnLots())?.data?.find((one) => isLot(one, id))
-    return !!lot && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
+    const taken = (lot: Publication) => isLot(lot, id) && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
+    return tells(await askOwnLots(), (lots) => listOf(lots).some(taken))
   })
 export const deleteLot = (id: Id) =>
   orArrived(server.post(at`/goods/del/draft/${id}`), async () => isGone(await askOwnLots(), (lot) => isLot(lot, id)))
@@ -198,8 +202,9 @@ export const shelveLot = (id: Id, ltm_auction_start: number, ltm_auction_end: nu
   orArrived(
     server.post(at`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
     async () => {
-      const lot = (await askLot(id))?.data
-      return isOnShelf(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
+      const answer = await askLot(id) // refused as long as it isn't there
+      const lot = answer?.data
+      return answer && isOnShelf(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
     },
   )
 
@@ -211,13 +216,16 @@ export const mainPicturePath = (id: Id, index: number) => at`/goods/pic/${id}/${
 export const sendMainPicture = (id: Id, index: number, picture: File, before: string) =>
   orArrived(
     server.upload<unknown, { error_type?: string }>(mainPicturePath(id, index), 'goods_img', picture),
-    async () => !!(await askPictures(id))?.data?.some((one) => Number(one.index) === index && one.url_pic !== before),
+    async () =>
+      tells(await askPictures(id), (all) =>
+        listOf(all).some((one) => Number(one.index) === index && one.url_pic !== before),
+      ),
   )
 export const sendSample = (id: Id, index: number, picture: File, before: string) =>
-  orArrived(
-    server.upload(at`/goods/auction/attachment/pic/${id}/${index}`, 'attachment_img', picture),
-    async () =>
-      !!(await askSamples(id))?.data?.some((one) => Number(one.index_pic) === index && one.url_pic !== before),
+  orArrived(server.upload(at`/goods/auction/attachment/pic/${id}/${index}`, 'attachment_img', picture), async () =>
+    tells(await askSamples(id), (all) =>
+      listOf(all).some((one) => Number(one.index_pic) === index && one.url_pic !== before),
+    ),
   )
 export const deleteMainPicture = (id: Id, index: number) =>
   orArrived(server.post(at`/goods/delpic/${id}/${index}`, {}), async () =>
@@ -229,18 +237,17 @@ export const deleteSample = (id: Id, index: number) =>
   )
 /** `before`: how many there were. */
 export const sendPaper = (id: Id, paper: File, before: number) =>
-  orArrived(
-    server.upload(at`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper),
-    async () => ((await askPapers(id))?.data?.length ?? 0) > before,
+  orArrived(server.upload(at`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper), async () =>
+    tells(await askPapers(id), (all) => listOf(all).length > before),
   )
 export const deletePaper = (id: Id, { md5_file, name_file }: Paper) =>
   orArrived(server.post(at`/goods/auction/attachment/del/${id}`, { md5_file, name_file }), async () =>
     isGone(await askPapers(id), (one) => one.md5_file === md5_file && one.name_file === name_file),
   )
 
-/** Whether a list has come that no longer holds something. */
+/** Whether a list no longer holds something. */
 const isGone = <T>(answer: Answer<T[]> | undefined, is: (one: T) => boolean) =>
-  answer?.res === 's' && !listOf(answer.data).some(is)
+  tells(answer, (all) => !listOf(all).some(is))
 
 // ---- Orders ----
 
@@ -249,7 +256,7 @@ export const askAuctionOrder = (id_order: Id) =>
 /** Sends a step, and finds out whether it was taken when no answer came: the order stands in one of these states then. */
 const step = (path: string, id_order: Id, states: number[], more = {}) =>
   orArrived(server.post(path, { id_order, ...more }, FORM), async () =>
-    states.includes(Number((await askAuctionOrder(id_order))?.data?.state_flow)),
+    tells(await askAuctionOrder(id_order), (order) => states.includes(Number(order?.state_flow))),
   )
 
 /** The order that came of a lot. */
@@ -310,10 +317,11 @@ export const askServicePaid = (out_trade_no: Id) =>
   server.get<Pick<ServiceOrder, 'pay_flag' | 'id_serv'>>('/wechatpay/query', { out_trade_no, type: 'APP' })
 
 /** The service at a lot that counts, when it is of this kind. */
-const current = async (lot: Id, id_serv: number) => {
-  const now = currentOf((await askServices(lot, id_serv === PICK_UP ? 2 : 1))?.data ?? [])
-  return !!now && Number(now.id_serv) === id_serv && now
-}
+const current = async (lot: Id, id_serv: number) =>
+  tells(await askServices(lot, id_serv === PICK_UP ? 2 : 1), (all) => {
+    const now = currentOf(listOf(all))
+    return !!now && Number(now.id_serv) === id_serv && now
+  })
 export const addService = (id_serv: number, order_ref: Id, id_contact: Id) =>
   orArrived(server.post<ServiceOrder>('/serv/order/add', { id_serv, order_ref, id_contact, type_pay: 2 }), () =>
     current(order_ref, id_serv),
@@ -330,8 +338,8 @@ export const changeToViewing = ({ id_serv_order, order_ref }: ServiceOrder, how?
   )
 export const deleteService = (id_serv_order: Id) =>
   orArrived(server.post(at`/serv/order/${id_serv_order}/delete`, { id_serv_order }), async () => {
-    const { res, data } = (await askOwnServices()) ?? {}
-    return res === 's' && !listOf(data?.list).some((one) => String(one.id_serv_order) === String(id_serv_order))
+    const isIt = (one: ServiceOrder) => String(one.id_serv_order) === String(id_serv_order)
+    return tells(await askOwnServices(), (page) => !listOf(page?.list).some(isIt))
   })
 
 // ---- Whom the platform speaks to about a service ----
@@ -342,27 +350,28 @@ export const askDefaultContact = () => server.get<Contact | null>('/contact/defa
 export const askContact = (id: Id) => server.get<Contact | null>(at`/contact/query/${id}`)
 
 type Written = Omit<Contact, 'id_contact'>
-const isSame = (one: Written | null | undefined, other: Written) =>
-  !!one &&
-  (['name', 'sex', 'phone', 'email'] as const).every((name) => String(one[name]) === String(other[name])) &&
-  (Number(one.is_default) === 1) === (Number(other.is_default) === 1)
+const isSame = (one: Written, other: Written) =>
+  (['name', 'sex', 'phone', 'email'] as const).every((name) => String(one[name]) === String(other[name]))
+const isDefault = ({ is_default }: Written) => Number(is_default) === 1
+/** The first one is the default contact, whatever is sent. */
 export const addContact = (contact: Written) =>
-  orArrived(
-    server.post('/contact/add', contact),
-    async () => !!(await askContacts())?.data?.some((one) => isSame(one, contact)),
+  orArrived(server.post('/contact/add', contact), async () =>
+    tells(await askContacts(), (all) => listOf(all).some((one) => isSame(one, contact))),
   )
 /** Sent twice, it says the same once more. */
 export const changeContact = (contact: Contact) =>
   orArrived(server.post('/contact/update', { ...contact }), async () =>
-    isSame((await askContact(contact.id_contact))?.data, contact),
+    tells(
+      await askContact(contact.id_contact),
+      (now) => !!now && isSame(now, contact) && isDefault(now) === isDefault(contact),
+    ),
   )
 export const deleteContact = (id: Id) =>
-  orArrived(server.post(at`/contact/del/${id}`), async () => {
-    const answer = await askContact(id)
-    return answer?.res === 's' && !answer.data
-  })
+  orArrived(server.post(at`/contact/del/${id}`), async () => tells(await askContact(id), (contact) => !contact))
 export const chooseContact = (id_serv_order: Id, id_contact: Id) =>
-  orArrived(server.post<ServiceOrder>('/serv/order/update', { id_contact, id_serv_order }), async () => {
-    const service = (await askService(id_serv_order))?.data
-    return !!service && String(service.id_contact) === String(id_contact) && service
-  })
+  orArrived(server.post<ServiceOrder>('/serv/order/update', { id_contact, id_serv_order }), async () =>
+    tells(
+      await askService(id_serv_order),
+      (service) => !!service && String(service.id_contact) === String(id_contact) && service,
+    ),
+  )
