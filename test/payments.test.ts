@@ -124,6 +124,19 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })
 
+test('the first beans are bought on the tab, although its page was dropped behind WeChat', async () => {
+  await phone.next('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
+  const page = await phone.open('buyer')
+  await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 有什么替代料？')
+  for (const name of ['发送', '立即充值体验', '微信支付']) await press(page, name)
+  await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
+  await page.getByRole('dialog', { name: '微信支付' }).waitFor()
+  const [{ body }] = (await phone.received('/api/wechat/pay/getapp')) as [Received]
+  await phone.ask(`/sandbox/paid/${body.out_trade_no}`, {})
+  await page.reload()
+  await page.getByRole('dialog').getByText('充值成功').waitFor()
+})
+
 test('what somebody has begun to pay for is not asked of the next user of his phone', async () => {
   const page = await phone.open('buyer', `${LIST}balance_recharge`)
   const begin = async () => {

@@ -6,8 +6,10 @@ import { allKnown, TABS } from './registry'
 /** What an entry of the browser's history holds. */
 interface Entry {
   at: number
-  /** What to open when the page is loaded again; nothing while only the start screen is open. */
+  /** What to open when the page is loaded again. */
   screens?: Kept[]
+  /** The start screen isn't all of it (`index.html`). */
+  elsewhere?: boolean
 }
 const entry = (): Entry | null => history.state
 
@@ -54,8 +56,8 @@ function keepScreens(): void {
   keeping = setTimeout(() => {
     last = Date.now()
     const screens = openScreens()
-    const started = screens.length === 1 && screens[0]!.path === TABS.assistant
-    history.replaceState({ at, screens: started ? undefined : screens } satisfies Entry, '')
+    const elsewhere = screens.some(({ path }) => path !== TABS.assistant)
+    history.replaceState({ at, screens, elsewhere } satisfies Entry, '')
   }, pause)
 }
 

@@ -117,10 +117,12 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   }
 
   screen.on('hide', () => cover(screen))
-  screen.on('show', async () => {
+  async function goOnAfterReload(): Promise<void> {
     const left = leading === screen ? undefined : leftOn(screen)
     if (left && (await receive(dealOf(left.sale, { ...left, order: async () => undefined }), left))) await goOn(left)
-  })
+  }
+  screen.on('show', goOnAfterReload)
+  if (screen.state.shown) void goOnAfterReload() // a part that comes after its screen
 
   /** Until what was paid for is there. False when that isn't to be waited for here: it has been told. */
   async function receive(deal: Deal, payment: Begun): Promise<boolean> {
