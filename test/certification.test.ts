@@ -148,6 +148,17 @@ test.each([
     .toMatchObject({ bankAccountNumber: 62218860001133, bankAccountType: kind })
 })
 
+test('a link among the reasons of a refusal opens outside the app', async () => {
+  const refuse_details = '<a href="https://kalvo.example/help">重新填写</a>'
+  await phone.next('/cert/state', { body: { res: 's', cert: { id: 1, identify_state: -1, refuse_details } }, times: 9 })
+  const page = await phone.open('newcomer', '/moduleAuction/pages/cert/cert_apply_process')
+  await page.context().route('https://kalvo.example/**', (route) => route.fulfill({ body: '' }))
+  const opened = page.context().waitForEvent('page')
+  await page.getByRole('link', { name: '重新填写' }).click()
+  expect((await opened).url()).toContain('kalvo.example')
+  await page.getByText('审核被拒！').waitFor()
+})
+
 test('a refused file tells why, and goes in again with new pictures', async () => {
   const page = await phone.open('returned', RUN)
   await top(page).getByText('审核失败原因：营业执照照片不清晰，请重新拍摄后上传').waitFor()

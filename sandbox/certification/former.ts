@@ -92,7 +92,8 @@ export function formerCertification(app: Hono, world: World): void {
 
 export function refuse(application: Kept): void {
   application.identify_state = -1
-  application.refuse_details = '<p>公司名称与<b>开户许可证</b>不一致，请核对后重新填写。</p>'
+  application.refuse_details =
+    '<p>公司名称与<b>开户许可证</b>不一致，请核对后<a href="https://kalvo.example/help">重新填写</a>。</p>'
 }
 
 /** The review has ended well: a small amount is on its way to the company's account. */

@@ -2,6 +2,7 @@ import { BarChart, LineChart, PieChart, ScatterChart } from 'echarts/charts'
 import { GridComponent, LegendComponent, TitleComponent, TooltipComponent } from 'echarts/components'
 import { type EChartsCoreOption, init, use } from 'echarts/core'
 import { SVGRenderer } from 'echarts/renderers'
+import { type Given, safe } from './chart_options'
 
 const KINDS = { bar: BarChart, line: LineChart, pie: PieChart, scatter: ScatterChart }
 use([...Object.values(KINDS), GridComponent, LegendComponent, TitleComponent, TooltipComponent, SVGRenderer])
@@ -12,19 +13,9 @@ const LOOK = {
   grid: { left: 4, right: 12, top: 40, bottom: 28, containLabel: true },
 }
 
-interface Axis {
-  type?: string
-}
-interface Given {
-  title?: { text?: string }
-  xAxis?: Axis
-  yAxis?: Axis
-  series: { type: string }[] | { type: string }
-}
-
 /**
- * Draws the chart whose options an element holds as JSON, and gives what ends it. Only data and words are taken from
- * the options: they come from outside, and the library can draw markup and open addresses.
+ * Draws the chart whose options an element holds as JSON, and gives what ends it. They come from outside, and the library can
+ * draw markup, open addresses, and work for as long as it is told to: only what a chart needs is taken from them.
  */
 export function drawChart(element: HTMLElement): () => void {
   const source = element.textContent
@@ -48,19 +39,20 @@ export function drawChart(element: HTMLElement): () => void {
   }
 }
 
-function optionsOf({ title, xAxis, yAxis, series }: Given): EChartsCoreOption {
-  const kinds = [series].flat().map(({ type }) => type)
+function optionsOf(given: Given): EChartsCoreOption {
+  const { title, xAxis, yAxis, series } = safe(given)
+  const kinds = series.map(({ type }) => String(type))
   if (!kinds.length || !kinds.every((kind) => Object.hasOwn(KINDS, kind))) throw new Error(`No chart: ${kinds}`)
   const round = kinds.includes('pie')
   return {
     ...LOOK,
     title: {
-      text: String(title?.text ?? ''),
+      text: title,
       textStyle: { fontSize: 14, fontWeight: 600, color: '#1d2129' },
     },
     legend: { bottom: 0, itemWidth: 12, itemHeight: 8 },
     tooltip: { trigger: round ? 'item' : 'axis', renderMode: 'richText', confine: true },
-    xAxis: round ? undefined : (xAxis ?? { type: yAxis?.type === 'category' ? 'value' : 'category' }),
+    xAxis: round ? undefined : (xAxis ?? { type: yAxis?.[0]?.type === 'category' ? 'value' : 'category' }),
     yAxis: round ? undefined : (yAxis ?? { type: 'value' }),
     series,
   }

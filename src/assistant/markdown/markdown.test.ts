@@ -34,6 +34,17 @@ test.each([
   ['a chart', '```echarts\n{"a":"<b>"}\n```', '<div data-chart>{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>'],
 ])('%s', async (_, text, html) => expect(await draw(read(text))).toBe(html))
 
+test.each(['\\[', '\\(', '\\[\n', '\\(\n', '$$\n', '$a', '*', '[', '![a](', '[cit', '<a ', '|a', '`', '> ', ' ', '- '])(
+  'time grows with the text, and not with its square: %j',
+  (piece) => {
+    const start = performance.now()
+    const text = piece.repeat(100_000 / piece.length) + ']x\n\\)'
+    read(text)
+    readOn([], text)
+    expect(performance.now() - start).toBeLessThan(4_000)
+  },
+)
+
 const ANSWER = `这是 TI 的 **LM358DR**，双路运放[citation:12]。
 
 | 数量 | 含税单价 |

@@ -23,19 +23,52 @@ md.inline.State = class extends md.inline.State {
   }
 }
 
-/** $x$ and \(x\) within a line, $$x$$ and \[x\] on their own. Prices such as $5 are no formulas. */
-const FORMULA = /\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|\\\((.+?)\\\)|\$((?:\\.|[^\\$\s])(?:[^$\n]*[^\\$\s])?)\$(?!\d)/y
+/** For each mark that a text has in vain: from where to where nothing closes it. It is looked for once, not from each. */
+const barren = new WeakMap<object, Record<string, [from: number, to: number]>>()
+
+/** Where a mark that stands at `from` is closed; -1: nowhere. `find` looks for it, and tells how far when there is none. */
+function closing(state: object, mark: string, from: number, find: () => { at: number; end: number }): number {
+  const known = barren.get(state) ?? {}
+  const [start, stop] = known[mark] ?? [0, 0]
+  if (start <= from && from < stop) return -1
+  const { at, end } = find()
+  if (at < 0) barren.set(state, { ...known, [mark]: [from, end] })
+  return at
+}
+
+/** $x$ within a line, $$x$$ on its own. Prices such as $5 are no formulas. */
+const DOLLARS = /\$\$([^$]+)\$\$|\$((?:\\.|[^\\$\s])(?:[^$\n]*[^\\$\s])?)\$(?!\d)/y
+
+/** \(x\) within a line, \[x\] on its own. */
+const BRACKETS: Record<string, string> = { '\\(': '\\)', '\\[': '\\]' }
+
+function formulaAt(state: StateInline): { content: string; block: boolean; end: number } | undefined {
+  const { src, pos } = state
+  const open = src.slice(pos, pos + 2)
+  const close = BRACKETS[open]
+  if (!close) {
+    DOLLARS.lastIndex = pos
+    const [whole, block, inline] = DOLLARS.exec(src) ?? []
+    return whole ? { content: (block ?? inline)!, block: !!block, end: DOLLARS.lastIndex } : undefined
+  }
+  const block = open === '\\['
+  const at = closing(state, open, pos, () => {
+    const line = block ? -1 : src.indexOf('\n', pos)
+    const end = line < 0 ? src.length : line
+    return { at: src.slice(pos, end).indexOf(close, 3), end }
+  })
+  return at < 0 ? undefined : { content: src.slice(pos + 2, pos + at), block, end: pos + at + 2 }
+}
 
 function formula(state: StateInline, silent: boolean): boolean {
-  FORMULA.lastIndex = state.pos
-  const [whole, ...parts] = FORMULA.exec(state.src) ?? []
-  if (!whole || FORMULA.lastIndex > state.posMax) return false
+  const found = formulaAt(state)
+  if (!found || found.end > state.posMax) return false
   if (!silent) {
     const token = state.push('formula', '', 0)
-    token.content = parts.find((part) => part !== undefined)!
-    token.markup = (parts[0] ?? parts[1]) ? 'block' : 'inline'
+    token.content = found.content
+    token.markup = found.block ? 'block' : 'inline'
   }
-  state.pos = FORMULA.lastIndex
+  state.pos = found.end
   return true
 }
 md.inline.ruler.before('escape', 'formula', formula)
@@ -43,22 +76,25 @@ md.inline.ruler.before('escape', 'formula', formula)
 /** A formula over several lines, which could otherwise be taken for a list or a heading. */
 function formulaLines(state: StateBlock, start: number, end: number, silent: boolean): boolean {
   const textOf = (line: number) => state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line]).trim()
-  const close = { $$: '$$', '\\[': '\\]' }[textOf(start).slice(0, 2)]
+  const open = textOf(start).slice(0, 2)
+  const close = { $$: '$$', '\\[': '\\]' }[open]
   if (!close || textOf(start).includes(close, 2)) return false
-  for (let line = start + 1; line < end; line++) {
-    if (!textOf(line).endsWith(close)) continue
-    if (silent) return true
-    const token = state.push('formula', '', 0)
-    token.content = state
-      .getLines(start, line + 1, state.blkIndent, false)
-      .trim()
-      .slice(2, -2)
-    token.markup = 'block'
-    token.map = [start, line + 1]
-    state.line = line + 1
-    return true
-  }
-  return false
+  const last = closing(state, open, start, () => {
+    let line = start + 1
+    while (line < end && !textOf(line).endsWith(close)) line++
+    return { at: line < end ? line : -1, end }
+  })
+  if (last < 0) return false
+  if (silent) return true
+  const token = state.push('formula', '', 0)
+  token.content = state
+    .getLines(start, last + 1, state.blkIndent, false)
+    .trim()
+    .slice(2, -2)
+  token.markup = 'block'
+  token.map = [start, last + 1]
+  state.line = last + 1
+  return true
 }
 md.block.ruler.before('fence', 'formula', formulaLines, { alt: ['paragraph', 'reference', 'blockquote', 'list'] })
 
@@ -106,14 +142,25 @@ function mend(text: string): string {
   const lines = text.trimEnd().split('\n')
   let last = lines.pop()!
   // A list, a heading or a rule without words yet, and the head of a table before its rule
-  if (/^[\s>]*([-=#*+|:`~\s]+|\$|\d+[.)]?)$/.test(last)) last = lines.pop() ?? ''
+  if (/^(?:[-=#*+|:`~\s]*|\$|\d+[.)]?)$/.test(last.replace(/^[\s>]+/, ''))) last = lines.pop() ?? ''
   if (last.startsWith('|') && !lines.at(-1)?.startsWith('|')) last = ''
 
-  last = last
-    .replace(/\[(c|ci|cit[^\]]*)?$/, '')
-    .replace(/(!?)\[([^\]]*)(\](\([^)]*)?)?$/, (_, picture, words) => (picture ? '' : words))
-    .replace(/[*`]+$/, '')
+  last = withoutLink(last).replace(/(?<![*`])[*`]+$/, '')
   if (last.split('`').length % 2 === 0) last += '`'
   if (last.split('**').length % 2 === 0) last += '**'
   return [...lines, last].join('\n')
+}
+
+/** Of a link that has been begun at the end of a line only the words, of a source or a picture nothing. */
+function withoutLink(line: string): string {
+  const source = line.lastIndexOf('[')
+  if (/^\[(c|ci|cit[^\]]*)?$/.test(line.slice(source))) line = line.slice(0, source)
+  // The words of a link hold no "]": it begins behind the last one, or behind the one before when its address is on the way.
+  const close = line.lastIndexOf(']')
+  const isOn = close > 0 && /^(\([^)]*)?$/.test(line.slice(close + 1))
+  const open = line.indexOf('[', (isOn ? line.lastIndexOf(']', close - 1) : close) + 1)
+  if (open < 0) return line
+  return line[open - 1] === '!'
+    ? line.slice(0, open - 1)
+    : line.slice(0, open) + line.slice(open + 1, isOn ? close : undefined)
 }
