@@ -1,4 +1,5 @@
-import { type Answer, at, listOf, type Options, orArrived, server, tells } from '../shell/server'
+import { orArrived, tells } from '../shell/changes'
+import { type Answer, at, listOf, type Options, server } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 

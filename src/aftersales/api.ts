@@ -1,4 +1,5 @@
-import { type Answer, at, orArrived, server, tells } from '../shell/server'
+import { orArrived, tells } from '../shell/changes'
+import { type Answer, at, server } from '../shell/server'
 import { askTax, orderSays } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
 import { earlierState, isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'

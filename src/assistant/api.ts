@@ -1,4 +1,5 @@
-import { aiServer, type Answer, orArrived } from '../shell/server'
+import { orArrived } from '../shell/changes'
+import { aiServer, type Answer } from '../shell/server'
 import type { UserAnswer } from '../shell/store'
 import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
 import { filePath } from './chat/api'

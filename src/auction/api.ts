@@ -1,16 +1,6 @@
 import { settings } from '../settings'
-import {
-  type Answer,
-  at,
-  insist,
-  listOf,
-  NOT_ARRIVED,
-  type Options,
-  orArrived,
-  reasonOf,
-  server,
-  tells,
-} from '../shell/server'
+import { NOT_ARRIVED, orArrived, tells } from '../shell/changes'
+import { type Answer, at, insist, listOf, type Options, reasonOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
 import type { Deposit, DepositAccount } from './deposit/record'

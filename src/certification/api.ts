@@ -1,4 +1,5 @@
-import { type Answer, at, type HeaderSet, orArrived, server } from '../shell/server'
+import { orArrived } from '../shell/changes'
+import { type Answer, at, type HeaderSet, server } from '../shell/server'
 import { type Company, type Known, known, unknown } from '../shell/who'
 import type { CertFile } from './materials/fields'
 

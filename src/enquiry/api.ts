@@ -1,4 +1,5 @@
-import { type Answer, at, listOf, orArrived, server, tells } from '../shell/server'
+import { orArrived, tells } from '../shell/changes'
+import { type Answer, at, listOf, server } from '../shell/server'
 import { askListing } from '../trade/listing/api'
 import type { Listing } from '../trade/listing/listing'
 import { askEnquiryOf, askQuotation } from '../trade/order/api'

@@ -1,5 +1,6 @@
 import { settings } from '../settings'
-import { type Answer, at, connect, fileHost, listOf, NOT_ARRIVED, orArrived, server, tells } from '../shell/server'
+import { NOT_ARRIVED, orArrived, tells } from '../shell/changes'
+import { type Answer, at, connect, fileHost, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'

@@ -1,5 +1,6 @@
 import { settings } from '../settings'
-import { type Answer, at, listOf, orArrived, server, tells } from '../shell/server'
+import { orArrived, tells } from '../shell/changes'
+import { type Answer, at, listOf, server } from '../shell/server'
 import type { Offer } from '../trade/listing/listing'
 import { PUBLIC } from '../trade/store/api'
 import type { Store } from '../trade/store/store'

@@ -1,5 +1,6 @@
 import type { BankResult } from '../common/bank/result'
-import { at, listOf, orArrived, server } from '../shell/server'
+import { orArrived } from '../shell/changes'
+import { at, listOf, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
 import { askAddress, askAddresses, askOrdersSoFar, isMaking, orderSays, WIRE } from '../trade/order/api'
 import type { Order } from '../trade/order/record'

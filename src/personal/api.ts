@@ -1,4 +1,5 @@
-import { type Answer, at, orArrived, server } from '../shell/server'
+import { orArrived } from '../shell/changes'
+import { type Answer, at, server } from '../shell/server'
 import type { Order } from '../trade/order/record'
 import type { Notice } from './notices/notice'
 

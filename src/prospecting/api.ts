@@ -1,4 +1,5 @@
-import { type Answer, at, insist, listOf, orArrived, server, tells } from '../shell/server'
+import { orArrived, tells } from '../shell/changes'
+import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
 import type { GroupMail, Industry, RegionFilter } from './companies/hand_over'

@@ -1,4 +1,5 @@
-import { type Answer, at, insist, orArrived, server } from '../shell/server'
+import { orArrived } from '../shell/changes'
+import { type Answer, at, insist, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import { type FeePayment, orderStoreFee } from '../trade/payment/api'
 import { arrived, WAITS } from '../trade/payment/paid'

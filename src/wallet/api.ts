@@ -1,5 +1,6 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { type Answer, at, listOf, orArrived, server } from '../shell/server'
+import { orArrived } from '../shell/changes'
+import { type Answer, at, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
 import { badgeOf, type CoinEntry, type CoinPlan } from './coins/coins'

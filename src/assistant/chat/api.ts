@@ -1,4 +1,5 @@
-import { ai, aiServer, type Answer, at, listOf, orArrived, tells } from '../../shell/server'
+import { orArrived, tells } from '../../shell/changes'
+import { ai, aiServer, type Answer, at, listOf } from '../../shell/server'
 import { type Known, known, unknown } from '../../shell/who'
 import { recordsOf, textOf } from './read'
 import type { Agent, Conversation, Run, ServerRun, Status, Suggestion } from './records'

@@ -1,4 +1,5 @@
-import { type Answer, at, orArrived, server } from '../../shell/server'
+import { orArrived } from '../../shell/changes'
+import { type Answer, at, server } from '../../shell/server'
 import { type Branch, get_bank_name } from './bank'
 import { type BankResult, DONE } from './result'
 

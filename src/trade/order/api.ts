@@ -1,4 +1,5 @@
-import { type Answer, at, orArrived, server } from '../../shell/server'
+import { orArrived } from '../../shell/changes'
+import { type Answer, at, server } from '../../shell/server'
 import type { Bargain, Enquiry, Quotation } from '../quotation/record'
 import type { Address } from './address'
 import type { Order, OrderPicture, StateLog, TaxRequest } from './record'

@@ -1,4 +1,5 @@
-import { type Answer, at, type Options, orArrived, server } from '../../shell/server'
+import { orArrived } from '../../shell/changes'
+import { type Answer, at, type Options, server } from '../../shell/server'
 import { type Known, known } from '../../shell/who'
 import type { Found } from '../listing/api'
 import type { Category } from '../listing/category'
