@@ -41,7 +41,7 @@ const screens = new Map(
     const table = `src/${room}/screens.ts`
     if (!existsSync(table)) return []
     return readFileSync(table, 'utf8')
-      .split(/^ {2}(?='\/)/m)
+      .split(/(?='\/[^']*':)/)
       .slice(1)
       .map((entry) => [
         /'(.*?)'/.exec(entry)![1]!,

@@ -78,6 +78,7 @@ export function waysOf(world: World): Record<string, Way[]> {
       }),
       way('buyer', '个人资料', '旧版的设置', '/subPages/views/personal/setting'),
       way('', '忘记密码', '用密保问题找回，只能填写账号', '/subPages/views/personal/secret_phone'),
+      way('', '用邮箱找回密码', '验证码显示在终端里', '/subPages/views/personal/email_pwd'),
       way('newcomer', '注册成功', '去实名认证的引导', '/subPages/views/personal/register_way'),
       way('seller', '商品发布', '发布中心的旧地址', '/subPages/views/publish/publish'),
       way('buyer', '举报信息填写', '还不能提交', '/subPages/views/personal/do_complain'),
