@@ -227,20 +227,21 @@ test('a figure that is cut never looks whole', async () => {
   const page = await phone.open('buyer')
   const cells = (row: string, count: number) => `| ${Array(count).fill(row).join(' | ')} |\n`
   const table = (count: number) => cells('ABCDE-12', count) + cells('---', count) + cells('¥4.35', count)
+  const long = `$\\frac{${'V_{out} \\times '.repeat(24)}V_{in}}{f}$` // within a line, and longer than any
   const formula =
     '$$ L = \\frac{V_{out} \\times (V_{in} - V_{out})}{\\Delta I_L \\times f} = \\frac{5 \\times 7}{500000 \\times 12} \\approx 9.7 $$'
-  const content = [table(4), table(9), formula].join('\n')
+  const content = [table(4), table(9), `电感 ${long} 如下：\n`, formula].join('\n')
   const run = { run_id: 'r', status: 'success', events: [{ id: 'a', event_type: 'text_message_content', content }] }
   await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
   await openTalk(page, 'CH340G 和 CH340C')
-  await page.locator('[data-formula].drawn').waitFor()
+  await expect.poll(() => page.locator('[data-formula=block].drawn').count()).toBe(2)
   const cut = () =>
     page
       .locator('.md :is([data-table], [data-formula])')
       .evaluateAll((all) =>
         all.map((one) => (one.scrollWidth > one.clientWidth ? one.className.includes('more') : 'whole')),
       )
-  await expect.poll(cut).toEqual(['whole', true, 'whole'])
+  await expect.poll(cut).toEqual(['whole', true, true, 'whole'])
 })
 
 test('a stop waits for the run to have a name', async () => {

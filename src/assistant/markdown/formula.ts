@@ -9,7 +9,7 @@ export function drawFormula(element: HTMLElement): void {
   element.classList.add('drawn')
   // Within a line it breaks between its parts; one part that is too long for any line gets a line of its own.
   const line = element.closest('p, li, td')?.clientWidth || Infinity
-  const long = [...element.querySelectorAll<HTMLElement>('.base')].some(({ offsetWidth }) => offsetWidth > line)
+  const long = [...element.querySelectorAll<HTMLElement>('.katex-base')].some(({ offsetWidth }) => offsetWidth > line)
   if (long) element.dataset.formula = 'block'
   if (displayMode || long) keepFitting(element)
 }
