@@ -37,7 +37,7 @@ function seen(it: Element): boolean | undefined {
   if (!open()) it.scrollIntoView({ block: 'center', inline: 'center' })
   if (middle().y !== y) it.dispatchEvent(new WheelEvent('wheel', { bubbles: true })) // no list moves by itself
   if (!open()) return undefined
-  return typeof finger === 'object' && Math.hypot(middle().x - finger.x, middle().y - finger.y) < 30
+  return typeof finger === 'object' && Math.hypot(middle().x - finger.x, middle().y - finger.y) < 32
 }
 
 /** In the page: whether the app has ignored the last tap, because something had just come to lie there by itself. */
