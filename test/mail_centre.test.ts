@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { addMailing, mailingsOf, midnight } from '../sandbox/prospecting/mail_book'
 import { addressesOf, type Kept, prospects } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
+import { listen } from './group_mail'
 import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
@@ -31,18 +32,6 @@ function sent(companies: Kept[], daysAgo: number, prod = ''): void {
   const to = companies.map((company) => ({ company, mails: addressesOf(company) }))
   const mail = { subject: '现货', body: '您好', many: companies.length > 1, prod, to }
   addMailing(world, world.person('buyer'), mail, world.now() - daysAgo * DAY)
-}
-
-/** Whom the screen is told to write to where a mail to many is written: it takes that out of the storage at once. */
-async function listen(page: Page): Promise<() => Promise<unknown>> {
-  await page.evaluate(() => {
-    const set = Storage.prototype.setItem
-    Storage.prototype.setItem = function (key, value) {
-      if (key.endsWith('expand_group_email_linshi_data')) Object.assign(window, { handed: value })
-      set.call(this, key, value)
-    }
-  })
-  return async () => JSON.parse(await page.evaluate(() => (window as unknown as { handed: string }).handed))
 }
 
 sweep(

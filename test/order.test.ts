@@ -56,7 +56,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await top(page).getByRole('tab', { name: '待付款' }).click()
   await card(page, bargained).getByText('待付款').waitFor()
   await press(page, '更多')
-  await top(page).locator('.all').getByRole('button', { name: '议价订单' }).click()
+  await top(page).locator('.fall').getByRole('button', { name: '议价订单' }).click()
   await card(page, bargained).waitFor()
   await expect.poll(() => card(page, unpaid).count()).toBe(0)
   await top(page).getByRole('tab', { name: '全部' }).click()

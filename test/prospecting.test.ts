@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { favouritesOf, lastMails, prospects, prospectsIn } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
+import { listen } from './group_mail'
 import { on, press, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
@@ -29,18 +30,6 @@ const mailed = (as: string) => lastMails(phone.world(), person(as))
 async function find(page: Page, text: string): Promise<void> {
   await top(page).getByLabel('搜索内容').fill(text)
   await page.keyboard.press('Enter')
-}
-
-/** What the screen where the mail is written is given: it takes it out of the storage at once. */
-async function listen(page: Page): Promise<() => Promise<Record<string, unknown> & { list: { id: number }[] }>> {
-  await page.evaluate(() => {
-    const set = Storage.prototype.setItem
-    Storage.prototype.setItem = function (key, value) {
-      if (key.endsWith('expand_group_email_linshi_data')) Object.assign(window, { handed: value })
-      set.call(this, key, value)
-    }
-  })
-  return async () => JSON.parse(await page.evaluate(() => (window as unknown as { handed: string }).handed))
 }
 
 sweep(

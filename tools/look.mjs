@@ -16,7 +16,7 @@ await page.locator('.screen:not(.under) > .page > *').first().waitFor()
 await page.waitForTimeout(800)
 
 /** Of what is called so, the one that lies on top. */
-const named = (one, other) => one.or(other).and(page.locator(':not(.under *)')).last()
+const named = (one, other) => one.or(other).and(page.locator(':not(.screen.under *)')).last()
 const steps = {
   '--tap': (name) =>
     named(page.getByRole('button', { name, exact: true }), page.getByText(name, { exact: true })).click(),

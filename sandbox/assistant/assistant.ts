@@ -153,17 +153,13 @@ export function assistant(app: Hono, world: World): void {
       products: run.products?.map((one) => ({ ...one, quantity_available: stockOf(goods, one.product_number) })),
     }
   }
+  const runsOf = (c: Context, talk: Talk) => {
+    const runs = talk.runs.map((kept) => told(talk, kept))
+    return inner(c, absolute(c, runs))
+  }
   ai.post('/agent/chat/session', async (c) => {
     const talk = talkOf(c, (await fieldsOf(c)).session_id)
-    return talk
-      ? inner(
-          c,
-          absolute(
-            c,
-            talk.runs.map((kept) => told(talk, kept)),
-          ),
-        )
-      : refused(c)
+    return talk ? runsOf(c, talk) : refused(c)
   })
   ai.post('/agent/chat/detail', async (c) => {
     const { session_id, chat_run_id } = await fieldsOf(c)
@@ -205,15 +201,7 @@ export function assistant(app: Hono, world: World): void {
   })
   ai.post('/anon/agent/share/:id', (c) => {
     const talk = shares.get(c.req.param('id'))
-    return talk
-      ? inner(
-          c,
-          absolute(
-            c,
-            talk.runs.map((kept) => told(talk, kept)),
-          ),
-        )
-      : refused(c)
+    return talk ? runsOf(c, talk) : refused(c)
   })
 
   ai.post('/agent/upload/file/app/:session', async (c) => {
