@@ -7,13 +7,13 @@ test('what a chart needs is taken, within limits, and nothing that opens an addr
   const { series, yAxis } = safe({
     yAxis: { type: 'value', splitNumber: 1e9, interval: 1e-9, axisLabel: { formatter: '{value} 元', rich: {} } },
     series: {
-      ...{
-        type: 'line',
-        name: '整盘',
-        smooth: true,
-        data: [1, [2, 3], { value: 4, itemStyle: { color: '#fa5400' } }, '-'],
-      },
-      ...{ symbol: 'image://https://a.example/b.png', symbolSize: 1e9, markPoint: {} },
+      type: 'line',
+      name: '整盘',
+      smooth: true,
+      data: [1, [2, 3], { value: 4, itemStyle: { color: '#fa5400' } }, '-'],
+      symbol: 'image://https://a.example/b.png',
+      symbolSize: 1e9,
+      markPoint: {},
       itemStyle: { color: { image: 'https://a.example/b.png' } },
       lineStyle: { color: 'url(https://a.example/b.svg)', type: [1e-9], width: 2.5 },
     },
@@ -21,13 +21,13 @@ test('what a chart needs is taken, within limits, and nothing that opens an addr
   expect(yAxis).toEqual([{ type: 'value', splitNumber: 20, axisLabel: { formatter: '{value} 元' } }])
   expect(series).toEqual([
     {
-      ...{
-        type: 'line',
-        name: '整盘',
-        smooth: true,
-        data: [1, [2, 3], { value: 4, itemStyle: { color: '#fa5400' } }, '-'],
-      },
-      ...{ symbolSize: 100, itemStyle: { color: {} }, lineStyle: { width: 2.5 } },
+      type: 'line',
+      name: '整盘',
+      smooth: true,
+      data: [1, [2, 3], { value: 4, itemStyle: { color: '#fa5400' } }, '-'],
+      symbolSize: 100,
+      itemStyle: { color: {} },
+      lineStyle: { width: 2.5 },
     },
   ])
 })
