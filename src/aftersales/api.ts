@@ -2,16 +2,16 @@ import { orArrived, tells } from '../shell/changes'
 import { type Answer, at, server } from '../shell/server'
 import { askTax, orderSays } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
-import { earlierState, isDisputed, isReturnAgreed, isReturnSent, type Side } from '../trade/order/state'
+import { checkState, earlierState, hasBeen, isDisputed, isReturnSent, type Side } from '../trade/order/state'
 
 // What is asked about returns, disputes and invoices. `ask…` only reads; everything else changes something.
 
 // ---- Returns ----
 
 export const agreeToReturn = (id: string) =>
-  orArrived(server.post(at`/icorder/agree/return/${id}`), orderSays('seller', id, isReturnAgreed))
+  orArrived(server.post(at`/icorder/agree/return/${id}`), orderSays('seller', id, hasBeen('returnAgreed')))
 export const sendReturn = (id: string) =>
-  orArrived(server.post(at`/icorder/send/return/${id}`), orderSays('buyer', id, isReturnSent))
+  orArrived(server.post(at`/icorder/send/return/${id}`), orderSays('buyer', id, hasBeen('returnSent')))
 /** What comes after it depends on how the order was paid; in any case it no longer waits for its goods. */
 export const receiveReturn = (id: string) =>
   orArrived(
@@ -40,10 +40,17 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
     side === 'buyer'
       ? server.post('/icorder/dispute', { id_order, detail })
       : server.post('/icorder/saler/dispute', { id_order, detail, type }),
-    orderSays(side, id_order, isDisputed),
+    orderSays(side, id_order, hasBeen('disputedByBuyer')),
+    undefined,
+    { same: `dispute ${id_order}` }, // who has found better words since can't dispute it twice
   )
+/** Not by the platform, which may have taken it up meanwhile. */
 const isOver = (side: Side, id: string) =>
-  orderSays(side, id, (order) => !isDisputed(order) && earlierState(order) !== 'disputed')
+  orderSays(
+    side,
+    id,
+    (order) => !isDisputed(order) && earlierState(order) !== 'disputed' && checkState(order.state_order),
+  )
 export const withdrawDispute = (id: string) =>
   orArrived(server.post(at`/icorder/cancel/dispute/${id}`), isOver('buyer', id))
 export const withdrawObjection = (id: string) =>

@@ -1,4 +1,4 @@
-import { orArrived } from '../shell/changes'
+import { orArrived, tells } from '../shell/changes'
 import { type Answer, at, type HeaderSet, server } from '../shell/server'
 import { type Company, type Known, known, unknown } from '../shell/who'
 import type { CertFile } from './materials/fields'
@@ -52,9 +52,8 @@ export const askCompanyName = (name: string) =>
 export const saveDraft = (application: object) =>
   server.post<{ id?: number } | null>('/cert/draft', { ...application }, { header: 'cookie' })
 export const applyForCert = (application: object) =>
-  orArrived(
-    server.post('/cert/apply', { ...application }, { header: 'cookie' }),
-    async () => (await askCertState())?.data?.cert?.identify_state === 2,
+  orArrived(server.post('/cert/apply', { ...application }, { header: 'cookie' }), async () =>
+    tells(await askCertState(), (now) => !!now!.company || [2, 3].includes(now!.cert?.identify_state ?? 0)),
   )
 
 type Proved = Pick<Application, 'identify_state' | 'at_ltm_commit'>
@@ -98,7 +97,7 @@ export const askPhotos = (serial: string) =>
 export const submitFile = (txSN: string) =>
   orArrived(server.post<{ code?: string; message?: string } | string | null>('/zj/submit/cert', { txSN }), async () => {
     const file = await askFile()
-    return file !== unknown && String(file?.status) === '20' && 'ok'
+    return file !== unknown && ['20', '30'].includes(String(file?.status)) && 'ok'
   })
 
 /** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */

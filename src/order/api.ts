@@ -4,15 +4,7 @@ import { at, listOf, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
 import { askAddress, askAddresses, askOrdersSoFar, isMaking, orderSays, WIRE } from '../trade/order/api'
 import type { Order } from '../trade/order/record'
-import {
-  isAgreed,
-  isCancelledByBuyer,
-  isCancelledBySeller,
-  isCancelling,
-  isReturnAsked,
-  isShipped,
-  type Side,
-} from '../trade/order/state'
+import { hasBeen, isCancelledByBuyer, isCancelledBySeller, isCancelling, type Side } from '../trade/order/state'
 import type { CartLine } from './cart/item'
 
 // What is asked about the cart, the address book and orders. `ask…` only reads; everything else changes something.
@@ -145,7 +137,7 @@ export const extendReceipt = (id_order: string, delay_days: number) =>
 export const applyToReturn = (id: string, reason: string) =>
   orArrived(
     server.post(at`/icorder/apply/return/${id}?${new URLSearchParams({ reason })}`),
-    orderSays('buyer', id, isReturnAsked),
+    orderSays('buyer', id, hasBeen('returnAsked')),
   )
 
 // ---- What the seller does ----
@@ -155,12 +147,13 @@ export const cancelOrder = (id: string) =>
 export const agreeToCancel = (id: string) =>
   orArrived(server.post(at`/icorder/agree/cancel/${id}`), orderSays('seller', id, isCancelledByBuyer))
 export const sendGoods = (id_order: string) =>
-  orArrived(server.post('/icorder/send/goods', { id_order }), orderSays('seller', id_order, isShipped))
+  orArrived(server.post('/icorder/send/goods', { id_order }), orderSays('seller', id_order, hasBeen('shipped')))
 /** To a price that the buyer has proposed, or with figures of his own. */
 export const agreeToBargain = (
   id_order: string,
   details: { id: number; id_goods: number; id_quotation: number; price: number; quantity: number }[],
-) => orArrived(server.post('/icsaller/bargain', { id_order, details }), orderSays('seller', id_order, isAgreed))
+) =>
+  orArrived(server.post('/icsaller/bargain', { id_order, details }), orderSays('seller', id_order, hasBeen('agreed')))
 
 /** Where the platform pays a company what it has earned. */
 export interface Receiver {

@@ -122,6 +122,14 @@ export const is = (...names: StateName[]) => {
   const codes = names.map(codeOf)
   return (order: Stands | undefined): boolean => codes.includes(Number(order?.state_order))
 }
+/**
+ * Whether it is in this state, or has gone on from there: the other side may have acted before anybody looks for a lost
+ * answer. What was closed before its time never says so.
+ */
+export const hasBeen = (name: StateName) => {
+  const names = Object.keys(STATES) as StateName[]
+  return is(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(codeOf(one))))
+}
 export const isUnpaid = is('unpaid')
 /** A price that the buyer has proposed waits for the seller's answer; he has agreed, and the buyer can pay. */
 export const isProposed = is('proposed')
