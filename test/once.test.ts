@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { enquiries } from '../sandbox/world/enquiries'
+import { trades } from '../sandbox/world/orders'
 import { fill, loseAnswer, on, press, reads, toasted, told, top, usePhone } from './phone'
 
 const phone = usePhone()
 const BARGAIN = '/moduleIC/pages/goods/bargaining'
+const RETURN = '/moduleIC/pages/goods/wait_agree_seller'
 
 const dialog = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).last().click()
@@ -28,6 +30,8 @@ interface Story {
 }
 
 const offline = (page: Page) => told(page, '网络出错，请重试')
+const die = (page: Page) =>
+  page.route('**/*', (more) => (more.request().resourceType() === 'fetch' ? more.abort() : more.fallback()))
 
 const STORIES: Record<string, Story> = {
   question: {
@@ -88,6 +92,18 @@ const STORIES: Record<string, Story> = {
     lost: offline,
     found: (page) => on(page, '我的订单'),
   },
+  'agreement to a return': {
+    as: 'seller',
+    route: RETURN,
+    path: '/icorder/agree/return/',
+    write: async () => {},
+    tap: (page) => press(page, '同意退货'),
+    async lost(page) {
+      await offline(page)
+      await phone.ask('/sandbox/clock', { advance: 10_000 }) // the buyer has sent his goods by now
+    },
+    found: (page) => on(page, '待收货'),
+  },
   withdrawal: {
     as: 'seller',
     route: '/moduleIC/pages/bank/bank_account',
@@ -116,10 +132,16 @@ test.each(Object.entries(STORIES))(
       .world()
       .part(enquiries)
       .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === 'AMS1117-3.3')!.id
-    const page = await phone.open(as, route === BARGAIN ? `${BARGAIN}?id=${id}` : route)
+    const returned = phone
+      .world()
+      .part(trades)
+      .find(({ order }) => order.state_order === 32 && order.id_saler === 2102)!
+    const about = { [BARGAIN]: id, [RETURN]: returned.order.id_order }[route]
+    const address = path.endsWith('/') ? path + about : path
+    const page = await phone.open(as, about ? `${route}?id=${about}` : route)
     await write(page)
-    await page.route(`**${path}`, async (asked) => {
-      await page.route('**/*', (more) => (more.request().resourceType() === 'fetch' ? more.abort() : more.fallback()))
+    await page.route(`**${address}`, async (asked) => {
+      await die(page)
       await loseAnswer(asked)
     })
     await tap(page)
@@ -127,6 +149,19 @@ test.each(Object.entries(STORIES))(
     await page.unrouteAll()
     await tap(page)
     await found(page)
-    expect((await phone.received(path)).filter((one) => one.path === path)).toHaveLength(1)
+    expect((await phone.received(address)).filter((one) => one.path === address)).toHaveLength(1)
   },
 )
+
+test('a payment that was tapped on a dead line goes out with the next tap', async () => {
+  const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
+  await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+  await press(page, '刷新（已选1）')
+  await on(page, '刷新确认')
+  await die(page)
+  await press(page, '确认刷新')
+  await told(page, '请检查网络后重试')
+  await page.unrouteAll()
+  await press(page, '确认刷新')
+  await told(page, '刷新商品成功')
+})

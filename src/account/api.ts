@@ -1,5 +1,5 @@
-import { orArrived, tells } from '../shell/changes'
-import { type Answer, at, listOf, type Options, server } from '../shell/server'
+import { orArrived, tells, UNSENT } from '../shell/changes'
+import { type Answer, at, insist, listOf, type Options, server } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 
@@ -68,7 +68,7 @@ export const register = (account: NewPassword) =>
     server.post('/user/register', account),
     async () => tells(await askRegistered(account.mobile), (there) => there === '1'),
     undefined,
-    { same: account.mobile },
+    { same: `register ${account.mobile}` },
   )
 
 /** Ends the session. The profile does it by a GET, as the servers have it. */
@@ -171,15 +171,16 @@ export async function inviteMember(
   smsCode: string,
   invited: { account: string; init_psw?: string; uname?: string },
 ): Promise<Answer | undefined> {
-  const before = tells(await askMembers(), (data) => data!.members.map(({ uid }) => uid))
+  const before = await insist(askMembers)
+  if (!before) return UNSENT
   return orArrived(
     server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
     async (known) => {
       const now = known && (await askMembers())
       return tells(now, (data) => data!.members.some(({ uid }) => !known!.includes(uid)))
     },
-    before,
-    { same: invited.account },
+    tells(before, (data) => data!.members.map(({ uid }) => uid)),
+    { same: `invite ${invited.account}` },
   )
 }
 

@@ -1,4 +1,4 @@
-import { orArrived } from '../shell/changes'
+import { orArrived, tells } from '../shell/changes'
 import { aiServer, type Answer } from '../shell/server'
 import type { UserAnswer } from '../shell/store'
 import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
@@ -58,10 +58,9 @@ export async function askLog(): Promise<Answer<BeanEntry[]> | undefined> {
 
 export const askInvoices = async () => listed(await aiServer.get<BeanInvoice[]>('/tax/list'))
 export const requestInvoice = (invoice: NewInvoice) =>
-  orArrived(aiServer.post('/tax/create', { ...invoice }), async () => {
-    const entry = (await askLog())?.data?.find(({ id }) => String(id) === invoice.balanceLogId)
-    return !!entry?.taxState
-  })
+  orArrived(aiServer.post('/tax/create', { ...invoice }), async () =>
+    tells(await askLog(), (log) => !!log!.find(({ id }) => String(id) === invoice.balanceLogId)?.taxState),
+  )
 
 // ---- Documents ----
 

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { NOT_ARRIVED, orArrived, tells } from '../shell/changes'
+import { NOT_ARRIVED, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, type Options, reasonOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
@@ -135,8 +135,6 @@ export async function republishLot(id: Id): Promise<Answer<{ id: Id }> | undefin
   const old = before.data?.find((lot) => isLot(lot, id))
   return orArrived(server.post<{ id: Id }>(at`/goods/reedit/${id}`), madeOf(old?.name_goods), idsOf(before))
 }
-/** Nobody could tell a lot whose answer got lost from those that stood there before it: so it has not gone out. */
-const UNSENT: Answer<never> = { res: 'f', msg: reasonOf(undefined) }
 const idsOf = ({ data }: Answer<Publication[]>) => listOf(data).map(({ id_goods_revision }) => id_goods_revision)
 
 /** For `orArrived`: the draft of this name that has come since. */

@@ -1,5 +1,5 @@
-import { orArrived, tells } from '../shell/changes'
-import { type Answer, at, listOf, server } from '../shell/server'
+import { orArrived, tells, UNSENT } from '../shell/changes'
+import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { askListing } from '../trade/listing/api'
 import type { Listing } from '../trade/listing/listing'
 import { askEnquiryOf, askQuotation } from '../trade/order/api'
@@ -82,7 +82,9 @@ const isAsked = (code: string, isIt: (one: SentEnquiry) => boolean) => async (kn
 }
 /** Asks the store of a quotation that has run out once more. */
 export async function enquireAgain({ id, code }: Pick<Quotation, 'id' | 'code'>) {
-  const earlier = tells(await askSent(1, code), (data) => listOf(data?.list).map((one) => one.id))
+  const sent = await insist(() => askSent(1, code))
+  if (!sent) return UNSENT
+  const earlier = tells(sent, (data) => listOf(data?.list).map((one) => one.id))
   const isIt = ({ details }: SentEnquiry) => details.some((line) => line.code === code)
   return orArrived(server.post(at`/enquiry/reEnquiry/${id}`), isAsked(code, isIt), earlier)
 }
@@ -125,9 +127,8 @@ export interface NewQuotation extends Partial<Pick<Quotation, 'id' | 'id_goods'>
 }
 /** Each was begun when its stock was bound: it has prices once it has been sent. */
 export const sendQuotations = (quotations: NewQuotation[]) =>
-  orArrived(
-    server.post('/quotation/do', quotations),
-    async () => !!(await askQuotation(quotations[0]!.id!))?.data?.list?.length,
+  orArrived(server.post('/quotation/do', quotations), async () =>
+    tells(await askQuotation(quotations[0]!.id!), (quotation) => !!quotation?.list?.length),
   )
 export const recallQuotation = (id: number) =>
   orArrived(

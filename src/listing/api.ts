@@ -1,6 +1,6 @@
 import { settings } from '../settings'
-import { NOT_ARRIVED, orArrived, tells } from '../shell/changes'
-import { type Answer, at, connect, fileHost, listOf, server } from '../shell/server'
+import { NOT_ARRIVED, orArrived, tells, UNSENT } from '../shell/changes'
+import { type Answer, at, connect, fileHost, insist, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
 import type { Delivery, Listing, PriceTier } from '../trade/listing/listing'
@@ -71,14 +71,15 @@ export const updatePrices = (id: Id, tiers: PriceTier[]) =>
   )
 /** It takes the place of the former one, and is stored under another address. */
 export async function uploadSample(id: Id, picture: File) {
-  const before = tells(await askListing(id), (listing) => listing?.url_pic ?? '')
+  const before = await insist(() => askListing(id))
+  if (!before) return UNSENT
   return orArrived(
     server.upload(at`/ic/pic/${id}`, 'goods_img', picture),
     async (former) => {
-      const now = former !== undefined && (await askListing(id))
-      return now ? tells(now, (listing) => !!listing?.url_pic && listing.url_pic !== former && listing) : undefined
+      const now = former === undefined ? undefined : await askListing(id)
+      return tells(now, (listing) => !!listing?.url_pic && listing.url_pic !== former && listing)
     },
-    before,
+    tells(before, (listing) => listing?.url_pic ?? ''),
   )
 }
 export const deleteSample = (id: Id) =>
@@ -144,14 +145,15 @@ export const takeFromRefresh = (listings: Named[]) =>
   orArrived(server.post('/ic/refresh/del', idsOf(listings)), isOn(listings, false, refreshed))
 /** For so many coins, in 1/1,000 yuan. `anew`: see `orArrived`. */
 export async function payRefresh(listings: Named[], sum: number, anew: () => Promise<boolean>) {
-  const before = await askRefreshesPaid()
+  const before = await insist(askRefreshesPaid)
+  if (!before) return UNSENT
   return orArrived(
     server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings)),
     async (known) => {
-      const now = known && (await askRefreshesPaid())
+      const now = known && (await askRefreshesPaid())?.data
       return now?.some(({ id, money }) => Number(money) === sum && !known!.includes(id))
     },
-    before?.map(({ id }) => id),
+    before.data?.map(({ id }) => id),
     { anew },
   )
 }
@@ -207,9 +209,9 @@ export async function orderLabel(id_category: string): Promise<Answer<{ id: numb
 export const payLabel = (order: number, id_category: string, anew: () => Promise<boolean>) =>
   orArrived(
     server.post(at`/shoplabel/pay/${order}/byBalance`),
-    async () => (await askHeld(id_category))?.data,
+    async () => tells(await askHeld(id_category), (held) => held),
     undefined,
-    { same: id_category, anew },
+    { same: `label ${id_category}`, anew },
   )
 
 // ---- What a store shows ----

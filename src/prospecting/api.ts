@@ -1,4 +1,4 @@
-import { orArrived, tells } from '../shell/changes'
+import { orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
@@ -114,7 +114,8 @@ async function send(
   isIt: (mail: Task) => boolean,
 ): Promise<Answer | undefined> {
   const { subject, body } = letter
-  const last = await askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 1 })
+  const last = await insist(() => askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 1 }))
+  if (!last) return UNSENT
   return orArrived(
     server.post(at`/epcmail/send/mail/${how}`, { subject, body, ...to }),
     async (since) => {

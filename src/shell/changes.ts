@@ -5,6 +5,12 @@ import { sessionTurn } from './store'
 /** For `arrived`: it has looked, and is sure that nothing has happened. */
 export const NOT_ARRIVED = Symbol('not arrived')
 
+/**
+ * For a change that is proved only by what stood there before it: while that can't be read, nothing goes out, for nobody could
+ * tell afterwards what has become of it.
+ */
+export const UNSENT: Answer<never> = { res: 'f', msg: reasonOf(undefined) }
+
 /** What a look tells about a change: what has come of it, or false, and nothing as long as that can't be known. */
 type Found<A extends Answer> =
   false | undefined | typeof NOT_ARRIVED | (unknown extends A['data'] ? unknown : A['data'])
@@ -15,7 +21,7 @@ export const tells = <T, Told>(answer: Answer<T> | undefined, told: (data: T | u
   answer?.res === 's' ? told(answer.data) : undefined
 
 interface Trying {
-  /** What makes it the same change, where its address or its body is another one at each try. */
+  /** What makes it the same change, in full, where its address or its body is another one at each try. */
   same?: string
   /** For what costs money: asks its user whether it shall go out again though nobody can tell. */
   anew?: () => Promise<boolean>
@@ -31,8 +37,7 @@ function markOf({ method, url, body }: Request, same?: string): string {
   const parts = (form: FormData) => [...form.values()].map((one) => (one instanceof File ? [one.name, one.size] : one))
   const text = body instanceof FormData ? parts(body).join() : body
   let mark = 0
-  for (const letter of same === undefined ? `${method} ${url} ${text}` : `${new URL(url).pathname} ${same}`)
-    mark = Math.imul(mark ^ letter.codePointAt(0)!, 16_777_619)
+  for (const letter of same ?? `${method} ${url} ${text}`) mark = Math.imul(mark ^ letter.codePointAt(0)!, 16_777_619)
   return `#${mark}`
 }
 
@@ -44,7 +49,7 @@ const running = new Map<string, Promise<unknown>>()
  * it changes, and whoever sent it gets the answer that was lost, with what was found as its data.
  *
  *     export const sendGoods = (id: string) =>
- *       orArrived(server.post('/icorder/send/goods', { id_order: id }), orderSays('seller', id, isShipped))
+ *       orArrived(server.post('/icorder/send/goods', { id_order: id }), orderSays('seller', id, hasBeen('shipped')))
  *
  * As long as nobody knows, the same change isn't sent again: whoever tries it anew, also after the end of the app, has
  * `arrived` look first. What proves it only by being new is compared with `before`: what stood there before the first try.
@@ -91,5 +96,5 @@ export async function orArrived<A extends Answer, Before>(
     return { res: 's', data: found, ...((held || answer?.res) && { earlier: true }) } as unknown as A
   }
   if (answer?.res) return answer
-  return found === NOT_ARRIVED ? ({ res: 'f', msg: reasonOf(undefined) } as A) : undefined
+  return found === NOT_ARRIVED ? (UNSENT as Answer as A) : undefined
 }

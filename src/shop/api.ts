@@ -1,4 +1,4 @@
-import { orArrived } from '../shell/changes'
+import { orArrived, tells } from '../shell/changes'
 import { type Answer, at, insist, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import { type FeePayment, orderStoreFee } from '../trade/payment/api'
@@ -41,11 +41,11 @@ export const flushRole = () => server.get('/icshop/flushrole')
 type Written = Partial<Store>
 
 /** For `orArrived`: whether the store has these texts by now. */
-const storeSays = (written: Written) => async () => {
-  const store = (await server.get<Store | null>('/icshop/info'))?.data
-  const names = ['name', 'tel', 'wechat', 'qq', 'email', 'web_site', 'products', 'addr_shop', 'desc_shop'] as const
-  return !!store && names.every((name) => written[name] === undefined || written[name] === store[name])
-}
+const storeSays = (written: Written) => async () =>
+  tells(await server.get<Store | null>('/icshop/info'), (store) => {
+    const names = ['name', 'tel', 'wechat', 'qq', 'email', 'web_site', 'products', 'addr_shop', 'desc_shop'] as const
+    return !!store && names.every((name) => written[name] === undefined || written[name] === store[name])
+  })
 export const createStore = (written: Written) => orArrived(server.post('/icshop/create', written), storeSays(written))
 /** The whole record goes back. */
 export const updateStore = (written: Written) => orArrived(server.post('/icshop/update', written), storeSays(written))
@@ -61,7 +61,7 @@ export const sendPicture = (id_company: Id, slot: number, picture: File, time = 
     server.upload(time ? at`/icshop/pic/${slot}?time=${time}` : at`/icshop/pic/${slot}`, 'shop_img', picture),
     () => holds(id_company, slot),
     undefined,
-    { same: `${slot} ${picture.size}` },
+    { same: `store picture ${slot} ${picture.size}` },
   )
 export const deletePicture = (id_company: Id, slot: number) =>
   orArrived(server.post(at`/icshop/delpic/${slot}`), async () => (await holds(id_company, slot)) === false)
@@ -71,12 +71,17 @@ export const deletePicture = (id_company: Id, slot: number) =>
 export const askPackages = () => server.list<Fee>('/icshop/fees/shop')
 export const askDepositFees = () => server.list<Fee>('/icshop/fees/deposit')
 
-/** The bill for a package. When a coupon has paid it, the store is open for longer than `ltm_expire`. */
+/** The bill for a package. When a coupon has paid it, the store is open for longer than before, until `ltm_expire`. */
 export const orderPackage = (id: Fee['id'], ltm_expire: number) =>
-  orArrived(orderStoreFee(id), async (): Promise<FeePayment | false> => {
-    const store = (await server.get<Store | null>('/icshop/info'))?.data
-    return !!store && store.ltm_expire > ltm_expire && { id_payment: '', pay_no: 1, ltm_pay: Date.now() }
-  })
+  orArrived(
+    orderStoreFee(id),
+    async (before) =>
+      tells(await server.get<Store | null>('/icshop/info'), (store): FeePayment | false => {
+        const longer = !!store && store.ltm_expire > before
+        return longer && { id_payment: '', pay_no: 1, ltm_pay: Date.now() }
+      }),
+    ltm_expire,
+  )
 
 // ---- Membership coupons ----
 
@@ -108,8 +113,8 @@ export const askRefundable = () => server.list<Refundable>('/icshop/can/refund')
 /** What has been asked back is no longer in the list. */
 export const refundDeposit = (ids: Refundable['id'][]) =>
   orArrived(server.post('/icshop/apply/refund', ids), async () => {
-    const left = await askRefundable()
-    return left?.res === 's' && !left.data?.some(({ id }) => ids.includes(id))
+    const left = (await askRefundable())?.data
+    return left && !left.some(({ id }) => ids.includes(id))
   })
 
 /** The single numbers or products of a field that joins them by ",". */

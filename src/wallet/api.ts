@@ -1,6 +1,6 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { orArrived } from '../shell/changes'
-import { type Answer, at, listOf, server } from '../shell/server'
+import { orArrived, tells, UNSENT } from '../shell/changes'
+import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
 import { badgeOf, type CoinEntry, type CoinPlan } from './coins/coins'
@@ -63,7 +63,7 @@ export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number
       ...topUp,
     }),
     async () => {
-      const last = await askLast(TOP_UP)
+      const last = (await askLast(TOP_UP))?.data
       const waits =
         [CREATED, WANTS_CODE].includes(String(last?.status)) &&
         last?.bindingTxSN === topUp.bindingTxSN &&
@@ -100,30 +100,32 @@ export function askMovements(log_index: number, query: MovementQuery) {
 export const askGivenBack = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(at`/zjpay/refund/${id}`)
 
-/** The newest of a kind; `null`: there has been none, and nothing: nobody tells. */
-async function askLast(log_index: number): Promise<Movement | null | undefined> {
+/** The newest of a kind; `null`: there has been none. */
+async function askLast(log_index: number): Promise<Answer<Movement | null> | undefined> {
   const query = { currentPage: 1, pageSize: 1, ltmStart: 0, ltmEnd: Date.now() + 86_400_000 }
   const answer = await askMovements(log_index, query)
-  return answer?.res === 's' ? (answer.data?.list?.[0] ?? null) : undefined
+  return answer && { ...answer, data: answer.res === 's' ? (answer.data?.list?.[0] ?? null) : undefined }
 }
 export const askLastWithdrawal = () => askLast(WITHDRAWAL)
 /** `before` is the newest one until then: what has joined it since is this. `anew`: see `orArrived`. */
 export async function withdraw(
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
-  before: Promise<Movement | null | undefined>,
+  before: ReturnType<typeof askLastWithdrawal>,
   anew: () => Promise<boolean>,
 ) {
-  const newest = await before
+  const newest = (await before) ?? (await insist(askLastWithdrawal))
+  if (!newest) return UNSENT
   return orArrived(
     server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }),
     async (former: Movement['id'] | null | undefined) => {
-      const last = await askLastWithdrawal()
-      if (last === undefined || former === undefined) return undefined
-      if (!last || last.id === former) return false
-      const { id, status, servFee = 0 } = last
-      return Number(last.amount) + Number(servFee) === amount && { id, status }
+      if (former === undefined) return undefined
+      return tells(await askLastWithdrawal(), (last) => {
+        if (!last || last.id === former) return false
+        const { id, status, servFee = 0 } = last
+        return Number(last.amount) + Number(servFee) === amount && { id, status }
+      })
     },
-    newest && newest.id,
+    tells(newest, (last) => last?.id ?? null),
     { anew },
   )
 }
@@ -153,10 +155,11 @@ export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
   server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(at`/${of}/balance/logs`, { ...query })
 
 /** What the company has paid for refreshes lately. The log tells the sums, and not for which listings. */
-export async function askRefreshesPaid(): Promise<CoinEntry[] | undefined> {
+export async function askRefreshesPaid(): Promise<Answer<CoinEntry[]> | undefined> {
   const query = { currentPage: 1, pageSize: 15, type_change: 2, ltm_start: '', ltm_end: '' } as const
   const log = await askCoinLog('company', query)
-  return log && listOf(log.data?.list).filter(({ val_desc }) => badgeOf(val_desc) === '刷')
+  const refreshes = () => listOf(log?.data?.list).filter(({ val_desc }) => badgeOf(val_desc) === '刷')
+  return log && { ...log, data: log.res === 's' ? refreshes() : undefined }
 }
 
 /** What coins can be bought, for a company or for oneself. */

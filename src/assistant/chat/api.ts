@@ -108,7 +108,7 @@ export const replayRun = (session_id: string, run_id: string) =>
 
 const runSays = (session_id: string, run_id: string, has: (run: ServerRun) => boolean) => async () => {
   const run = (await askRun(session_id, run_id))?.data
-  return !!run && has(run)
+  return run && has(run)
 }
 /** `data` tells whether there was anything to stop. */
 export const stopRun = (session_id: string, run_id: string) =>
