@@ -37,12 +37,13 @@ test.each([
 test.each(['\\[', '\\(', '\\[\n', '\\(\n', '$$\n', '$a', '*', '[', '![a](', '[cit', '<a ', '|a', '`', '> ', ' ', '- '])(
   'time grows with the text, and not with its square: %j',
   (piece) => {
-    const start = performance.now()
+    const start = process.cpuUsage() // the clock runs on while a busy machine does other things
     const text = piece.repeat(100_000 / piece.length) + ']x\n\\)'
     read(text)
     readOn([], text)
-    expect(performance.now() - start).toBeLessThan(4_000)
+    expect(process.cpuUsage(start).user).toBeLessThan(4_000_000)
   },
+  60_000,
 )
 
 const ANSWER = `这是 TI 的 **LM358DR**，双路运放[citation:12]。
