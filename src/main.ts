@@ -5,7 +5,7 @@ import { device } from './platform/device'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
 import { startNavigation } from './shell/history'
-import { awaited, onlyMeant } from './shell/meant'
+import { awaited, onlyMeant, watchPage } from './shell/meant'
 import { screens } from './shell/navigation'
 import { register, registerSoon, TABS } from './shell/registry'
 import { restoreSession } from './shell/store'
@@ -41,6 +41,7 @@ async function start(): Promise<void> {
   // Once the first screen has been painted, the app looks around.
   requestAnimationFrame(() =>
     setTimeout(async () => {
+      watchPage()
       const known = fetchScreens()
       await begin()
       await known

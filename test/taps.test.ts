@@ -3,14 +3,21 @@ import { usePhone } from './phone'
 
 const phone = usePhone()
 
-function uncover(it: HTMLElement): void {
-  it.className = 'van-popup van-popup-slide-bottom-leave-active'
+/** In the page: another button lies under this one, which takes half a second to go, as its classes say. */
+function uncover(it: HTMLElement, how: string): void {
+  it.className = `van-popup ${how}-leave-active`
   it.insertAdjacentHTML('beforebegin', '<button>下一步</button>')
   setTimeout(() => it.remove(), 500)
 }
 
 /** What becomes of the button that was tapped, how long that stands when the next tap comes, and whether this one counts. */
-const SECOND_TAPS: [situation: string, becomes: (it: HTMLElement) => void, ms: number, counts: boolean][] = [
+const SECOND_TAPS: [
+  situation: string,
+  becomes: (it: HTMLElement, how: string) => void,
+  ms: number,
+  counts: boolean,
+  how?: string,
+][] = [
   ['on the same button', () => {}, 50, true],
   ['on another one', (it) => (it.outerHTML = '<button>删除</button>'), 600, false],
   ['on another one that could be read', (it) => (it.outerHTML = '<button>删除</button>'), 750, true],
@@ -20,7 +27,8 @@ const SECOND_TAPS: [situation: string, becomes: (it: HTMLElement) => void, ms: n
   ['on a field', (it) => (it.outerHTML = '<input />'), 300, false],
   ['on a field that could be seen', (it) => (it.outerHTML = '<input />'), 450, true],
   ['on a tick, which can be taken back', (it) => (it.outerHTML = '<button role="checkbox">全选</button>'), 50, true],
-  ['on what a sheet uncovers while it slides away', uncover, 750, true],
+  ['on what a dialog uncovers while it fades', uncover, 750, true, 'van-fade'],
+  ['on what a sheet has just uncovered', uncover, 750, false, 'van-popup-slide-bottom'],
   ['on a screen that slides away', (it) => it.parentElement!.classList.add('screen-leave-active'), 900, false],
 ]
 
@@ -47,12 +55,12 @@ test('a second tap in the same place counts only for what could have been seen t
   const tap = (dx = 0) => page.touchscreen.tap(180 + dx, 250)
 
   const counted: Record<string, boolean> = {}
-  for (const [situation, becomes, ms] of SECOND_TAPS) {
+  for (const [situation, becomes, ms, , how] of SECOND_TAPS) {
     await begin()
     await page.clock.runFor(11_000) // nobody remembers the last one
     await tap()
     await page.clock.runFor(2_000) // a slow answer
-    await page.locator('#stage > *').evaluate(becomes as (it: Element) => void)
+    await page.locator('#stage > *').evaluate(becomes as (it: Element, how?: string) => void, how)
     await page.clock.runFor(ms)
     await tap(29)
     counted[situation] = (await taps()) === 2

@@ -27,8 +27,9 @@ const SAFE = 'input, textarea, label:has(input, textarea), [aria-label=返回]'
 /** What a tap does here is taken back by the next one. */
 const FREE =
   '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
-/** What it had covered could be seen before, and stands there from now on. */
+/** What had lain under it can be seen from now on; but a sheet covers it as long as it slides. */
 const LEAVING = ':is(.van-popup, .van-overlay)[class*=-leave-active]'
+const SLIDING = '.van-popup[class*=-slide-][class*=-leave-active]'
 
 interface Place {
   x: number
@@ -63,12 +64,16 @@ const read = (control: Element) =>
 function see(): void {
   looking = undefined
   const stood: Sight['stood'] = []
+  const sheets = [...document.querySelectorAll(SLIDING)].map((sheet) => sheet.getBoundingClientRect())
   for (const control of document.querySelectorAll(CONTROL)) {
     // Rows out of sight have not been laid out, and cost nothing.
     if (control.checkVisibility?.({ contentVisibilityAuto: true }) === false || control.matches(CLOSED)) continue
     const box = control.getBoundingClientRect()
-    const hit = document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2)
-    if (hit && (control.contains(hit) || hit.closest(LEAVING))) stood.push({ control, box, words: read(control) })
+    const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+    const hit = document.elementFromPoint(middle.x, middle.y)
+    if (!hit || !(control.contains(hit) || hit.closest(LEAVING)) || sheets.some((sheet) => isIn(sheet, middle)))
+      continue
+    stood.push({ control, box, words: read(control) })
   }
   const now = performance.now()
   sights = [...sights.filter(({ until }) => until > now - KNOWN), { stood, until: Infinity }]
@@ -106,11 +111,15 @@ const isOther = (before: Element, control: Element) =>
 
 /** Judges a tap, which is the last one from now on. */
 function isMeant({ x, y, target }: MouseEvent): boolean {
+  if (!sights.length) see() // he is quicker than the app
   const hit = target as Element
   const control = hit.closest(CONTROL) ?? hit
   const words = read(control)
   const near = !!last && apart(last, { x, y }) <= NEAR
-  const came = cameAt({ x, y }, near, control, words)
+  // Phones let a tap hit a control that it has just missed.
+  const { left, right, top, bottom } = control.getBoundingClientRect()
+  const place = { x: Math.max(left, Math.min(x, right)), y: Math.max(top, Math.min(y, bottom)) }
+  const came = cameAt(place, near, control, words)
   const rest = control.matches(SAFE) ? SHORT : REST
   const drums = near && rest === REST && finger.at < paused
   const meant = !!hit.closest(FREE) || (came <= finger.at - rest && !drums)
@@ -170,12 +179,6 @@ function moved(): void {
 export function onlyMeant(): void {
   act()
   work = new MutationObserver(() => (since = performance.now()))
-  new MutationObserver(changed).observe(document, {
-    childList: true,
-    attributes: true,
-    characterData: true,
-    subtree: true,
-  })
   addEventListener('pointerdown', ({ x, y, timeStamp: at }) => (finger = { x, y, at, down: true }), true)
   addEventListener(
     'pointerup',
@@ -189,8 +192,19 @@ export function onlyMeant(): void {
   addEventListener('wheel', forget, { capture: true, passive: true })
   addEventListener('input', act, true)
   addEventListener('focus', act) // he is back from another app, or from what the system has asked him
-  for (const end of ['transitionend', 'animationend']) addEventListener(end, changed, true)
-  for (const move of ['scroll', 'resize']) addEventListener(move, moved, { capture: true, passive: true })
   addEventListener('mousedown', tapped, true) // a field would open its keyboard already now
   addEventListener('click', tapped, true)
+}
+
+/** Once the first screen has been painted: a look would keep it waiting. */
+export function watchPage(): void {
+  new MutationObserver(changed).observe(document, {
+    childList: true,
+    attributes: true,
+    characterData: true,
+    subtree: true,
+  })
+  for (const end of ['transitionend', 'animationend']) addEventListener(end, changed, true)
+  for (const move of ['scroll', 'resize']) addEventListener(move, moved, { capture: true, passive: true })
+  changed()
 }
