@@ -131,6 +131,14 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   await press(page, '确定')
   await answer(page, '确定')
   await page.getByRole('dialog').getByText('提现记录').waitFor()
+
+  // Whose page is loaded anew while he reads the receipt finds no form that seems to wait for him.
+  await answer(page, '确定')
+  await press(page, '确定')
+  await answer(page, '确定')
+  await top(page).getByText('提现成功！').waitFor()
+  await page.reload()
+  await on(page, '电子账户')
 })
 
 test('no second withdrawal starts before the first one has its answer, also when its screen has been left', async () => {

@@ -5,12 +5,13 @@ import type { Screen } from '../shell/navigation'
  * he has gone on to.
  */
 export async function readOut(screen: Screen, ms: number): Promise<void> {
-  await screen.wait(ms)
-  if (screen.state.shown) return
-  await new Promise<void>((here) => {
-    const off = screen.on('show', () => {
-      off()
-      here()
+  await screen.done(ms)
+  if (!screen.state.shown)
+    await new Promise<void>((here) => {
+      const off = screen.on('show', () => {
+        off()
+        here()
+      })
     })
-  })
+  screen.state.done = false // he may come back to it
 }

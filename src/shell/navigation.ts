@@ -254,6 +254,12 @@ export class Screen<Q = unknown> extends Speaking {
     return new Promise((done) => this.after(ms, done))
   }
 
+  /** A pause in which its user reads that what he has come for is sent, before the screen closes. */
+  done(ms: number): Promise<void> {
+    this.state.done = true
+    return this.wait(ms)
+  }
+
   /** Told by the view: the element that scrolls. */
   attach(page: HTMLElement): void {
     this.page = page

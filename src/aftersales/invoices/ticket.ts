@@ -35,7 +35,7 @@ export function useTicket(rules: Rules<Fields>, request: (applicant: Applicant) 
     const applicant = { name_company, bank, bank_no, tel, tax_no, addr_company: addr_t.value + address_desc }
     if (!screen.took(await request(applicant))) return
     screen.banner('申请服务费发票成功', 1)
-    await screen.wait(1_600)
+    await screen.done(1_600)
     screen.back()
   })
   return reactive({ tax_form, addr_t, addr_sure, form, updateTaxTicket })

@@ -39,6 +39,7 @@ export function useSending(letter: Writing, recipients: () => Recipients) {
     if (sent && answer.earlier) toast('上一封邮件已经发出，本次没有重复发送')
     else if (!screen.state.shown) toast(sent ? '邮件已发送' : answer ? '邮件未发送' : PERHAPS)
     if (!sent) return purse.look()
+    screen.state.done = true
     // Not the screen's own pause: the indicator must end also when it closes meanwhile.
     if (screen.state.shown) await during('发送成功...', new Promise((done) => setTimeout(done, 1_000)))
     screen.replace('/subPages/views/ai_personal/mail_center')
