@@ -129,4 +129,18 @@ test('a tap that is on its way hits nothing that has come by itself', async () =
     await page.touchscreen.tap(180, 600)
     expect(await stage.getAttribute('data-taps')).toBe(counts ? '++' : '+')
   }
+
+  // What has rolled there is no news, though a clock runs beside it.
+  await stage.evaluate((it) => (it.innerHTML = '<button>确定</button><p>59秒</p>'))
+  await page.clock.runFor(11_000)
+  await stage.evaluate((it) => {
+    it.dataset.taps = ''
+    it.firstElementChild!.outerHTML = '<button>同意退货</button>'
+    it.dispatchEvent(new Event('scroll'))
+  })
+  await page.clock.runFor(50)
+  await stage.evaluate((it) => (it.lastElementChild!.textContent = '58秒'))
+  await page.clock.runFor(300)
+  await page.touchscreen.tap(180, 200)
+  expect(await stage.getAttribute('data-taps')).toBe('+')
 })

@@ -167,9 +167,12 @@ function tapped(event: MouseEvent): void {
   } else if (event.type === 'click') act()
 }
 
-/** The user moves the page, which rolls on for a while, or opens his keyboard. It is looked at when it stands still. */
+/**
+ * The user moves the page, which rolls on for a while, or opens his keyboard. It is looked at when it stands still, and
+ * until then a clock that runs on it makes no news of what he has moved there.
+ */
 function moved(): void {
-  own = Math.max(own, performance.now())
+  own = Math.max(own, performance.now() + 2 * LOOK)
   clearTimeout(looking)
   looking = undefined
   changed()
