@@ -22,7 +22,7 @@ export interface Members {
 export async function askMembers(): Promise<Answer<Members> | undefined> {
   const answer = await server.get<never, Partial<Members>>('/member/list')
   const members = listOf(answer?.members).flatMap((member) =>
-    member.uid ? { ...member, is_manager: Number(member.is_manager), user_status: Number(member.user_status) } : [],
+    member.uid ? { ...member, user_status: Number(member.user_status) } : [],
   )
   return answer && { ...answer, data: { uid: answer.uid, members } }
 }

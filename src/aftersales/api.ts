@@ -16,11 +16,10 @@ export const sendReturn = (id: string) =>
 export const receiveReturn = (id: string) =>
   orArrived(
     server.post(at`/icorder/receive/return/${id}`),
-    orderSays('seller', id, (order) => !isReturnSent(order) || Number(order.state_payment) > 0),
+    orderSays('seller', id, (order) => !isReturnSent(order) || order.state_payment > 0),
   )
 /** Where the money of a transfer stands on its way back; nothing as long as nobody has sent it. */
-export const askRefund = (id: string) =>
-  server.get<{ state_payment: number | string } | null>(at`/icorder/bank/payment/${id}`)
+export const askRefund = (id: string) => server.get<{ state_payment: number } | null>(at`/icorder/bank/payment/${id}`)
 
 // ---- Disputes ----
 

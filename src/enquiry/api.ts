@@ -61,7 +61,9 @@ export const askContact = (uid: number) => server.get<Contact | null>(at`/anon/u
 
 // ---- What a buyer does ----
 
-interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'has_tax' | 'id_division' | 'is_showip'> {
+interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'id_division' | 'is_showip'> {
+  /** A text once it has been chosen. */
+  has_tax: Figure
   hour_expired: number
   /** The main part number first. */
   details: Omit<EnquiryLine, 'id'>[]
@@ -133,14 +135,14 @@ export const sendQuotations = (quotations: NewQuotation[]) =>
 export const recallQuotation = (id: number) =>
   orArrived(
     server.get(at`/quotation/recall/${id}`),
-    async () => Number((await askQuotation(id))?.data?.flag_recall) === 1,
+    async () => (await askQuotation(id))?.data?.flag_recall === 1,
   )
 
 // ---- The stock that answers a line ----
 
 /** The store's own listings for a part number, or, when there are none, for what begins like it. */
 export async function askStock(code: string): Promise<Answer<Listing[]> | undefined> {
-  const of = (text: string) => server.list<Listing>('/quotation/query/goodsIC/by/code', { code: text })
+  const of = (text: string) => server.list<Listing>('/quotation/query/goodsIC/by/code', { code: text }, { asIs: true })
   const answer = await of(code)
   return answer?.res === 's' && !answer.data?.length ? of(code.slice(0, 4)) : answer
 }

@@ -57,6 +57,21 @@ test('a bare number is an answer', async () => {
   expect(await server.get('/get/biztime')).toBe(0)
 })
 
+test('codes are numbers, and stay as they came where the record goes back whole', async () => {
+  const given = {
+    data: [{ bargain: '0', state_order: '-21', has_tax: '', type_pay: '00', status: '30', id_type: '7' }],
+    company: { org_type: '1', desc: 'a "level":"1"', is_green: '是' },
+    level: '30',
+  }
+  answers(JSON.stringify(given, undefined, 1))
+  expect(await server.get('/a')).toEqual({
+    data: [{ ...given.data[0], bargain: 0, state_order: -21 }],
+    company: { ...given.company, org_type: 1 },
+    level: 30,
+  })
+  expect(await server.get('/a', {}, { asIs: true })).toEqual(given)
+})
+
 test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./user/logout', 'del/92167'])(
   'an id that leads elsewhere asks for nothing: %j',
   async (id) => {

@@ -44,6 +44,8 @@ export interface Options {
   type?: 'json' | 'form'
   /** The answer is about this device, not about its user: it counts also when the session has changed meanwhile. */
   ofDevice?: boolean
+  /** The record goes back to the servers whole: its codes keep the types in which they came. */
+  asIs?: boolean
 }
 
 type Values = Record<string, unknown>
@@ -100,6 +102,13 @@ function encode(values: Values): string {
   return new URLSearchParams(pairs.map(([key, value]) => [key, String(value)])).toString()
 }
 
+/**
+ * Codes are numbers, also where a server writes them as texts: `"bargain": "0"` would be true. What begins with a further 0
+ * is a bank's. Within a text a quote is escaped, so that nothing in it looks like this.
+ */
+const CODES =
+  /("(?:(?:state|type|flag|is|has)_\w+|bargain|level|org_type|sign_status)"\s*:\s*)"(0|-?[1-9]\d{0,8})"(?=\s*[,}])/g
+
 const steps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
 
 /** How many requests got no answer so far. */
@@ -133,20 +142,20 @@ export function connect(base: string) {
     path: string,
     headers: Record<string, string>,
     body?: string | FormData,
-    ofDevice?: boolean,
+    { ofDevice, asIs }: Options = {},
   ): Sending<A> {
     const request = { method, url: base + path, body }
     // What everybody may ask is answered alike for everybody.
-    return Object.assign(read<A>(request, headers, ofDevice || path.startsWith('/anon/')), { request })
+    return Object.assign(read<A>(request, headers, ofDevice || path.startsWith('/anon/'), asIs), { request })
   }
 
-  async function read<A>(request: Request, headers: Record<string, string>, ofDevice: boolean) {
+  async function read<A>(request: Request, headers: Record<string, string>, ofDevice: boolean, asIs?: boolean) {
     const { url } = request
     // An id can come from a link. One that would lead to another path, by "..", asks for nothing.
     if (steps(new URL(url).href) !== steps(url)) return undefined
     const answer = await text(request, headers, ofDevice)
     try {
-      const record: unknown = answer && JSON.parse(answer.text)
+      const record: unknown = answer && JSON.parse(asIs ? answer.text : answer.text.replace(CODES, '$1$2'))
       // A few endpoints answer a bare number.
       if (typeof record === 'number') return record as A
       return typeof record === 'object' && record ? (judged(record) as A) : undefined
@@ -156,10 +165,10 @@ export function connect(base: string) {
   }
 
   function get<T = unknown, More = object>(path: string, query: Values = {}, options: Options = {}) {
-    const { header = 'session', type, ofDevice } = options
+    const { header = 'session', type } = options
     const tail = encode(query)
     const address = tail ? `${path}?${tail}` : path
-    return send<Answer<T> & More>('GET', address, headerOf(header, type), undefined, ofDevice)
+    return send<Answer<T> & More>('GET', address, headerOf(header, type), undefined, options)
   }
 
   return {
@@ -178,10 +187,10 @@ export function connect(base: string) {
 
     /** A text is sent as it stands, anything else as JSON or as a form. */
     post<T = unknown, More = object>(path: string, body?: Values | unknown[] | string, options: Options = {}) {
-      const { header = 'session', type = body ? 'json' : undefined, ofDevice } = options
+      const { header = 'session', type = body ? 'json' : undefined } = options
       const ready = !body || typeof body === 'string'
       const sent = ready ? body : type === 'form' ? encode(body as Values) : JSON.stringify(body)
-      return send<Answer<T> & More>('POST', path, headerOf(header, type), sent, ofDevice)
+      return send<Answer<T> & More>('POST', path, headerOf(header, type), sent, options)
     },
 
     /** Without a body: what a few endpoints want where others take a `post`. */

@@ -15,7 +15,7 @@ export interface User {
 
 /** Two codings are about: one knows only companies (2), the other people (3, 4) and companies (5). */
 export function certifiedAs(user: User | null | undefined): 'company' | 'person' | undefined {
-  const level = Number(user?.is_identify)
+  const level = user?.is_identify ?? 0
   return [2, 5].includes(level) ? 'company' : [3, 4].includes(level) ? 'person' : undefined
 }
 

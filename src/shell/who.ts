@@ -61,14 +61,11 @@ async function read<Record, T>(path: string, tell: (record: Partial<Record>) => 
 }
 const told = <T>(answer: { data: T } | undefined): Known<T> => known(answer, ({ data }) => data)
 
-/** The company of who is signed in. Its codes can come as texts. */
+/** The company of who is signed in. */
 export const askCompanyOrWhy = () =>
-  read<{ company: Company | null }, Company | null>('/get/company', ({ company }) => {
-    if (!company || !idOf(company.company_id)) return null
-    for (const code of ['org_type', 'sign_status', 'is_manager'] as const)
-      if (code in company) company[code] = Number(company[code])
-    return company
-  })
+  read<{ company: Company | null }, Company | null>('/get/company', ({ company }) =>
+    company && idOf(company.company_id) ? company : null,
+  )
 export const askCompany = async () => told(await askCompanyOrWhy())
 
 /** What somebody is in his company, and what that has opened; the servers tell it by number. */

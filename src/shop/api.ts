@@ -1,5 +1,5 @@
 import { orArrived, tells } from '../shell/changes'
-import { type Answer, at, insist, server } from '../shell/server'
+import { type Answer, at, insist, type Options, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import { type FeePayment, orderStoreFee } from '../trade/payment/api'
 import { arrived, WAITS } from '../trade/payment/paid'
@@ -18,9 +18,9 @@ type Id = number | string
  * The store of who is signed in; none in `data`: his company has none. As long as one is paid for that isn't open yet,
  * nobody is offered what he has just paid for: that is a refusal.
  */
-export async function askStoreOrWhy(): Promise<Answer<Store | null> | undefined> {
+export async function askStoreOrWhy(how?: Options): Promise<Answer<Store | null> | undefined> {
   const paid = await arrived('storePackage')
-  const answer = await insist(() => server.get<Store | null>('/icshop/info'))
+  const answer = await insist(() => server.get<Store | null>('/icshop/info', {}, how))
   const waits = paid === false && answer?.res === 's' && !isOpen(answer.data)
   return waits ? { res: 'f', msg: WAITS } : answer
 }

@@ -20,7 +20,7 @@ export function followRefund(trade: LoadedTrade): void {
     by: () => byTransfer(),
     tell: 'banner',
     came: ({ state_payment }) => {
-      if (Number(state_payment) === UNDER_WAY) screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
+      if (state_payment === UNDER_WAY) screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
     },
   })
   watch(

@@ -33,7 +33,6 @@ const inFigures = (terms: Terms): Terms => ({
   ...terms,
   money_start: Number(terms.money_start),
   money_step: Number(terms.money_step),
-  is_unit_price: Number(terms.is_unit_price),
   amount_quantifier: terms.amount_quantifier || '个',
 })
 

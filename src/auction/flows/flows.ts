@@ -30,7 +30,7 @@ export function useFlows() {
   const lookUp = useLookUp('aloud')
   /** What a service was, and for which lot: there may be hundreds, and none waits for another. */
   async function addService(bill: Bill): Promise<void> {
-    if (Number(bill.type_payment) !== 1) return
+    if (bill.type_payment !== 1) return
     const answer = await lookUp(() => askService(bill.id_ref))
     bill.order_ref = answer?.data?.order_ref
     bill.id_serv = Number(answer?.data?.id_serv) || undefined

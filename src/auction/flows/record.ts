@@ -45,7 +45,7 @@ export function purposeOf({
   payment_dec = '',
   id_serv = 0,
 }: Bill): { badge: string; text: string } | undefined {
-  if ([2, 3].includes(Number(type_payment))) return { badge: '其', text: payment_dec }
+  if ([2, 3].includes(type_payment)) return { badge: '其', text: payment_dec }
   const service = KINDS[id_serv]
   return service && { badge: service.badge, text: `${service.name}服务` }
 }

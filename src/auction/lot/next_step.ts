@@ -8,7 +8,7 @@ export interface Situation {
   /** His deposit is registered. */
   deposit?: boolean
   won: boolean
-  state_goods: number
+  state_goods?: number
 }
 
 /** What he should know. With `link`, the way to the sign-in follows. */

@@ -91,9 +91,9 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     bids: computed(() => bids.data ?? undefined),
     own: computed(() => own.value || undefined),
     left,
-    state: computed(() => STATES[Number(order.data?.state_flow)]),
+    state: computed(() => order.data && STATES[order.data.state_flow]),
     /** Sold by the piece. */
-    per: computed(() => Number(terms.data?.is_unit_price) > 0),
+    per: computed(() => !!terms.data?.is_unit_price),
     /** None until it is certain. */
     sign: computed(() => {
       const known = terms.data === null ? order.data : terms.data

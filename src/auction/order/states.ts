@@ -86,8 +86,8 @@ export const STATES: Record<number, State | undefined> = {
 // Where an order stands, by name. Its number is `state_flow` in the order itself, `state_order` in lists.
 const is =
   (...codes: number[]) =>
-  (code: number | string | undefined): boolean =>
-    codes.includes(Number(code))
+  (code: number | undefined): boolean =>
+    code !== undefined && codes.includes(code)
 /** The buyer has still to confirm what he has won. */
 export const isWon = is(1)
 /** He has, and goes to pay and to fetch it. */

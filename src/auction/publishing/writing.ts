@@ -37,7 +37,7 @@ export function useWriting(id: string) {
   })
 
   const draft = useKept(
-    () => half(askDraft(id), { id_goods_revision: id }),
+    () => half(askDraft(id, { asIs: true }), { id_goods_revision: id }),
     (read) => {
       Object.assign(value, readDraft(read))
       settleCurrency()
@@ -47,7 +47,7 @@ export function useWriting(id: string) {
     },
   )
   const prices = useKept(
-    () => half(askTerms(id) as Promise<Answer<Half>>, NO_PRICES),
+    () => half(askTerms(id, { asIs: true }) as Promise<Answer<Half>>, NO_PRICES),
     (read) => {
       Object.assign(value, readPrices(read))
       settleCurrency()

@@ -25,7 +25,7 @@ export interface ServiceOrder {
 // Where a service stands, and its payment, by name.
 type Stands = Pick<ServiceOrder, 'state_order'>
 type Payment = Pick<ServiceOrder, 'pay_flag'>
-const stands = (code: number) => (order: Stands) => Number(order.state_order) === code
+const stands = (code: number) => (order: Stands) => order.state_order === code
 export const isVoid = stands(-1)
 export const isOrdered = stands(1)
 export const isUnderWay = stands(2)
@@ -33,7 +33,7 @@ export const isFinished = stands(3)
 /** To another kind. */
 export const isChanged = stands(4)
 /** The sale of the lot goes on. */
-export const isOpen = ({ state_order }: Stands): boolean => Number(state_order) > 0
+export const isOpen = ({ state_order }: Stands): boolean => !!state_order && state_order > 0
 
 export const isUnpaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) < 2
 /** The bill has been written. */

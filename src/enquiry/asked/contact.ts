@@ -18,7 +18,7 @@ export function contactRows(
 ): Row[] {
   const { uname = '', uphone = '' } = contact ?? {}
   const from: Row = ['询价地址：', ip]
-  const open = Number(is_showip) === 1
+  const open = is_showip === 1
   if (details.length === 1 && ltm_create > SINCE)
     return [['联系电话：', open || quoted ? uphone : '报价后可查看'], from]
   return open ? [['联系人：', uname], ['联系电话：', uphone], from] : [from]

@@ -57,7 +57,7 @@ async function readSeller(id: number, lookUp: LookUp): Promise<Seller | null | u
   )
   if (!known) return known
   const [{ company_name, org_type }, { level }] = known
-  const seller = shallowReactive<Seller>({ company_name: company_name ?? '', org_type: Number(org_type), level })
+  const seller = shallowReactive<Seller>({ company_name: company_name ?? '', org_type, level })
   void lookUp(() => askStorePictures(id)).then((answer) => (seller.logo = firstPicture(answer?.data)))
   return seller
 }

@@ -55,7 +55,7 @@ export function useNewOrder(trade: LoadedTrade) {
       await screen.here(address_info.load())
       return refuse(address_info.data ? '请核对收货地址' : address_info.why || '请选择收货地址')
     }
-    if (details.some(({ has_tax }) => Number(has_tax) === 1) && isAbroad(to))
+    if (details.some(({ has_tax }) => has_tax === 1) && isAbroad(to))
       return refuse('您的订单中有商品含有增值税，您只能选择中国大陆的收货地址')
 
     const covered = await screen.here(askDeposit(id_saler, money_order))

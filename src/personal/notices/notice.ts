@@ -40,8 +40,7 @@ const KINDS: Record<number, Kind> = {
 const HIDDEN = [10, 11, 12, 20, 21, 22]
 
 /** How a message reads and where it leads; nothing: it has no card. */
-export function kindOf(notice: Pick<Notice, 'type_msg'>): Kind | undefined {
-  const type_msg = Number(notice.type_msg)
+export function kindOf({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undefined {
   if (HIDDEN.includes(type_msg)) return undefined
   if (type_msg >= 40 && type_msg <= 79) return { subject: 'order', way: 'order' }
   return KINDS[type_msg] ?? { subject: 'other' }

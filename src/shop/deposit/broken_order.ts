@@ -47,9 +47,7 @@ async function findRefund(screen: Screen, id: number | string) {
   const { data } = answer
   if (!data) return () => screen.open(`${FOLDER}wait_return_receipt_seller`, { id })
   const path =
-    Number(data.state_payment) <= 2
-      ? (`${FOLDER}return_price_seller` as const)
-      : (`${FOLDER}return_end_seller` as const)
+    data.state_payment <= 2 ? (`${FOLDER}return_price_seller` as const) : (`${FOLDER}return_end_seller` as const)
   return () => screen.replace(path, { id })
 }
 

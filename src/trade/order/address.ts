@@ -19,7 +19,7 @@ export interface Address {
 
 /** The default address. Where several call themselves so, it is the last one. */
 export const defaultOf = (addresses: Address[]): Address | undefined =>
-  addresses.findLast(({ is_default }) => Number(is_default) === 1)
+  addresses.findLast(({ is_default }) => is_default === 1)
 
 /**
  * Where a new order goes: to the address that was chosen in the book, or else to the default one. `null`: there is none, or

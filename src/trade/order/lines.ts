@@ -42,7 +42,7 @@ export function useLines(patience: number) {
           reading.push(quotationOf(line.id_quotation).then((quotation) => (shown.order_details = quotation)))
           return shown
         })
-        return { ...order, type_pay: Number(order.type_pay), details }
+        return { ...order, details }
       })
     await Promise.race([Promise.all(reading), new Promise((done) => setTimeout(done, patience))])
     return loaded

@@ -25,11 +25,6 @@ test.each([
   expect((['buyer', 'seller'] as const).filter((side) => mayDelete(side, code)).join(' ')).toBe(deletable)
 })
 
-test('a code that comes as text names its state, too', () => {
-  const code = '6' as unknown as number
-  expect([orderState('buyer', code), last(orderScreen('seller', code))]).toEqual(['交易结束', 'end_order_seller'])
-})
-
 test('the lists stress what their side has to do', () => {
   const codes = [1, 21, 22, 2, 3, 11, 4, 5, 6, 7, 8, -1, 31, 32, 33, 34, 35, 36, -5]
   expect(codes.filter((code) => isTurn('buyer', code))).toEqual([1, 22, 4])

@@ -87,8 +87,7 @@ const STATES = {
 export type StateName = keyof typeof STATES
 
 const BY_CODE = new Map(Object.values(STATES).map((one: State) => [one.code, one]))
-/** Some servers write numbers as text. */
-const known = (code: number): State | undefined => BY_CODE.get(Number(code))
+const known = (code: number): State | undefined => BY_CODE.get(code)
 
 /** What an order in this state is called on one side. */
 export const orderState = (side: Side, code: number): string => known(code)?.[side].name ?? ''
@@ -112,7 +111,7 @@ export const codeOf = (name: StateName): number => STATES[name].code
 
 /** None, where the servers name one that isn't here. */
 export const stateOf = (order: Stands | undefined): StateName | undefined =>
-  (Object.keys(STATES) as StateName[]).find((name) => codeOf(name) === Number(order?.state_order))
+  (Object.keys(STATES) as StateName[]).find((name) => codeOf(name) === order?.state_order)
 
 // ---- In which state an order is; as long as there is none, in none ----
 
@@ -120,7 +119,7 @@ type Stands = { state_order: number }
 /** Whether it is in one of these: `is('paid', 'shipped')(order)`. */
 export const is = (...names: StateName[]) => {
   const codes = names.map(codeOf)
-  return (order: Stands | undefined): boolean => codes.includes(Number(order?.state_order))
+  return (order: Stands | undefined): boolean => !!order && codes.includes(order.state_order)
 }
 /**
  * Whether it is in this state, or has gone on from there: the other side may have acted before anybody looks for a lost
@@ -194,7 +193,7 @@ const EARLIER = {
 export type EarlierState = keyof typeof EARLIER
 
 export const earlierState = (order: Stands | undefined): EarlierState | undefined =>
-  (Object.keys(EARLIER) as EarlierState[]).find((name) => EARLIER[name] === Number(order?.state_order))
+  (Object.keys(EARLIER) as EarlierState[]).find((name) => EARLIER[name] === order?.state_order)
 
 /** For the log of an order's states, which is asked for by their earlier numbers too. */
 export const earlierCode = (name: EarlierState): number => EARLIER[name]

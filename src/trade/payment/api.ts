@@ -20,7 +20,7 @@ export interface PaymentRecord {
   id_ref?: Id
   money?: number
   /** 2: paid, once there is a `pay_no` too. */
-  state_pay?: Id
+  state_pay?: number
   /** The same of the consulting fee. */
   pay_flag?: Id
   /** What the AI service has in their place. 3: paid. */
@@ -179,7 +179,7 @@ export function askPayment(name: SaleName, out_trade_no: Id) {
 export function isPaid(payment: Partial<PaymentRecord> | null | undefined, { ai }: Partial<Sale> = {}): boolean {
   const { state, state_pay, pay_no, pay_flag } = payment ?? {}
   if (ai) return Number(state) === 3
-  return Number(pay_flag) === 2 || (Number(state_pay) === 2 && !!pay_no)
+  return Number(pay_flag) === 2 || (state_pay === 2 && !!pay_no)
 }
 
 /** What a receipt tells of a payment; nothing while the server doesn't answer or refuses. */

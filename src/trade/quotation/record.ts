@@ -1,4 +1,4 @@
-/** Quantities, the bounds of tiers and flags come as numbers or as text. Ids never change their type. */
+/** Quantities and the bounds of tiers come as numbers or as text. Ids never change their type. */
 export type Figure = number | string
 
 /** One part number of an enquiry. */
@@ -13,7 +13,7 @@ export interface EnquiryLine {
   /** The day by which the goods are wanted. */
   ltm_delivery: number
   /** 0 the main part number, 1 one that may replace it. */
-  flag_replace: Figure
+  flag_replace: number
 }
 
 export interface Enquiry {
@@ -26,11 +26,11 @@ export interface Enquiry {
   /** Where the goods are wanted. */
   id_division: string
   /** 1: with a tax invoice. */
-  has_tax: Figure
+  has_tax: number
   ltm_create: number
   ltm_expired: number
   /** 1: every store asked sees who asks; else only those that have quoted. */
-  is_showip: Figure
+  is_showip: number
   /** Where the enquiry came from, in words. */
   ip?: string
 }
@@ -44,9 +44,9 @@ export interface SentEnquiry extends Enquiry {
 /** An enquiry in the inbox of a store. */
 export interface ReceivedEnquiry extends Enquiry {
   /** Whether somebody there has seen it. */
-  flag_read: Figure
+  flag_read: number
   /** 1 a factory, 2 a trader. */
-  type_buyer?: Figure
+  type_buyer?: number
 }
 
 /** A unit price in 1/10,000 yuan between two quantities, both included. */
@@ -86,7 +86,7 @@ export interface Quotation {
   flag_recall: number
   /** Both as the enquiry has them. */
   id_division: string
-  has_tax: Figure
+  has_tax: number
 }
 
 /** What buyer and seller have proposed to each other for one order. Prices are in 1/10,000 yuan. */

@@ -4,7 +4,7 @@ import { listOf } from '../../shell/server'
 import { askListing } from '../listing/api'
 import type { Listing } from '../listing/listing'
 import { askCompanyName } from '../store/api'
-import type { Figure, Quotation } from './record'
+import type { Quotation } from './record'
 
 /** A quotation with what it doesn't carry itself. Both stay open until they are known. */
 export interface ShownQuotation extends Quotation {
@@ -36,8 +36,8 @@ export function useQuotations() {
 }
 
 /** Whether a bargained price includes tax; nothing as long as that is not known. */
-export const taxText = (has_tax: Figure | undefined): string =>
-  ['不需要税票', '开税票,交易价为含13%的增值税'][Number(has_tax)] ?? ''
+export const taxText = (has_tax: number | undefined): string =>
+  has_tax === undefined ? '' : has_tax ? '开税票,交易价为含13%的增值税' : '不需要税票'
 
 /** Which orders pay for their freight. In yuan, as it comes. */
 export const freightText = ({ limit_freepost }: Pick<Quotation, 'limit_freepost'>, sign = ''): string =>

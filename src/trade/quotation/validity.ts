@@ -11,4 +11,4 @@ export const validityText = (until: number, now: number, between = ''): string =
 
 /** Whether a quotation can still be ordered on. */
 export const isValid = ({ ltm_expired, flag_recall }: Quotation, now: number): boolean =>
-  ltm_expired > now && !Number(flag_recall)
+  ltm_expired > now && !flag_recall

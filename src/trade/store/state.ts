@@ -19,8 +19,8 @@ export function standingOf({ state, ltm_expire }: Stands, now = Date.now()): Sta
 
 export const isOpen = (store: Stands | null | undefined): boolean => !!store && standingOf(store) === 'open'
 
-/** The best stores, which pay no fee. Their level can come as a text. */
-export const isGold = (store: Partial<Pick<Store, 'level'>> | null | undefined): boolean => Number(store?.level) === 40
+/** The best stores, which pay no fee. */
+export const isGold = (store: Partial<Pick<Store, 'level'>> | null | undefined): boolean => store?.level === 40
 
 /** For its visitors a store is open as long as its term runs, whatever else its owner has to do for it. */
 export function frontOf(store: Stands | null | undefined, now = Date.now()): 'open' | 'expired' | 'closed' {

@@ -21,12 +21,11 @@ test('who can be asked for a price here', () => {
 })
 
 test('the names of the levels', () => {
-  expect([1, 10, 2, 30, 40, '40' as never, 0, 3, undefined].map((level) => levelOf(level)?.name)).toEqual([
+  expect([1, 10, 2, 30, 40, 0, 3, undefined].map((level) => levelOf(level)?.name)).toEqual([
     '普通店铺',
     '普通店铺',
     '旗舰店铺',
     '旗舰店铺',
-    '金牌旗舰店',
     '金牌旗舰店',
     undefined,
     undefined,

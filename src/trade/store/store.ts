@@ -32,10 +32,9 @@ export interface StorePicture {
 
 /** The tag of a store's level: its words, and its look in `look.css`. */
 export function levelOf(level: number | undefined): { name: string; look: string } | undefined {
-  const code = Number(level)
   if (isGold({ level })) return { name: '金牌旗舰店', look: 'gold' }
-  if (code === 2 || code === 30) return { name: '旗舰店铺', look: 'flagship' }
-  if (code === 1 || code === 10) return { name: '普通店铺', look: '' }
+  if (level === 2 || level === 30) return { name: '旗舰店铺', look: 'flagship' }
+  if (level === 1 || level === 10) return { name: '普通店铺', look: '' }
 }
 
 interface Seller {
@@ -45,7 +44,7 @@ interface Seller {
 }
 
 /** Whether its store is one of those that trade online. */
-export const tradesOnline = ({ level }: Seller): boolean => [30, 40].includes(Number(level))
+export const tradesOnline = ({ level }: Seller): boolean => level === 30 || level === 40
 
 /** Whether its goods can be asked for and bought here. A seller of unknown kind is given the benefit of the doubt. */
 export const openToTrade = (seller: Seller): boolean => tradesOnline(seller) && seller.org_type !== 0

@@ -16,7 +16,7 @@ export interface Movement {
   type?: number
   remark?: string
   /** The order; "dct" before it says that it was taken from the seller's deposit. */
-  orderNo?: string
+  orderNo?: string | number
   paymentWay?: string
   bindingTxSN?: string
   servFee?: number
