@@ -157,6 +157,12 @@ test('a dispute without reason ends it: the order goes on, and nobody can withdr
   expect(await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
 })
 
+test('an order tells both sides what was complained about before it arrived', async () => {
+  const trade = tradeIn(41)
+  for (const side of ['buyer', 'seller'] as const)
+    await reads(await opened(side, 'wait_receipt', trade), '到货数量与订单不符')
+})
+
 test('either side ends a dispute by itself, once', async () => {
   const [mine, his] = [tradeIn(31), tradeIn(36)]
   const buyer = await opened('buyer', 'dispute_result', mine)

@@ -1,6 +1,9 @@
 import type { Bid } from '../lot/record'
 
-/** Lists of bids begin with the newest. A refused bid leads nobody and takes nothing from anybody. */
+/**
+ * Lists of bids begin with the newest. A refused bid leads nobody and takes nothing from anybody. One that is heard live can
+ * say so by a text.
+ */
 export const accepted = ({ is_accept }: Bid) => Number(is_accept) === 1
 
 /** Who leads, and who has won when it is over. */
