@@ -218,7 +218,7 @@ test('whoever wants a flagship store leaves word', async () => {
   await fill(page, { 请填写公司名称: '海图智能' })
   await phone.next('/icquerys/add', { drop: true })
   await press(page, '立即入驻')
-  await page.getByText('资料提交失败').waitFor()
+  await page.getByText('没有收到结果，可能已经提交').waitFor()
   await press(page, '立即入驻')
   await page.getByText('资料提交成功').waitFor()
   expect(await top(page).getByPlaceholder('请填写公司名称').inputValue()).toBe('')
