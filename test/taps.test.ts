@@ -26,6 +26,7 @@ const SECOND_TAPS: [
   ['on what works', (it) => it.setAttribute('aria-disabled', 'true'), 600, false],
   ['on a field', (it) => (it.outerHTML = '<input />'), 300, false],
   ['on a field that could be seen', (it) => (it.outerHTML = '<input />'), 450, true],
+  ['on a row of choices that could be seen', (it) => (it.outerHTML = '<button class="field">分类</button>'), 450, true],
   ['on a tick, which can be taken back', (it) => (it.outerHTML = '<button role="checkbox">全选</button>'), 50, true],
   ['on what a dialog uncovers while it fades', uncover, 750, true, 'van-fade'],
   ['on what a sheet has just uncovered', uncover, 750, false, 'van-popup-slide-bottom'],

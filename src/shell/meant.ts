@@ -22,8 +22,8 @@ const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // card
 /** What is tapped on purpose. Most cards and rows can't be tapped, and the others only open something. */
 const BUTTON = 'button, a, input, textarea, label'
 const CLOSED = ':disabled, [aria-disabled=true]'
-/** The field that a tap opens, and the way back, do no harm. */
-const SAFE = 'input, textarea, label:has(input, textarea), [aria-label=返回]'
+/** The field that a tap opens, to type or to choose, and the way back, do no harm. */
+const SAFE = 'input, textarea, label:has(input, textarea), button:is(.field, .unit), [aria-label=返回]'
 /** What a tap does here is taken back by the next one. */
 const FREE =
   '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
