@@ -34,10 +34,11 @@ export const stateOf = ({ state_goods }: Stands): Omit<State, 'code'> =>
 /** For requests that name a state. */
 export const codeOf = (name: StateName): Listing['state_goods'] => STATES[name].code
 
+/** The editor has the record as it came, and its code perhaps as a text. */
 const is =
   (name: StateName) =>
   (listing: Stands | null | undefined): boolean =>
-    listing?.state_goods === STATES[name].code
+    Number(listing?.state_goods) === STATES[name].code
 export const isDraft = is('draft')
 export const isInReview = is('inReview')
 const isApproved = is('approved')
