@@ -69,7 +69,11 @@ const asking = [
   },
   { files: ['src/*/**'], rules: { 'no-restricted-syntax': ['error', LEFT] } },
   {
-    files: ['src/**/api.ts', 'src/shell/{who,user,launch,configuration}.ts', 'src/auction/bidding/{channel,live_bids}.ts'],
+    files: [
+      'src/**/api.ts',
+      'src/shell/{who,user,launch,configuration}.ts',
+      'src/auction/bidding/{channel,live_bids}.ts',
+    ],
     rules: { 'no-restricted-syntax': ['error', LEFT, ...PUT_TOGETHER] },
   },
 ]

@@ -133,10 +133,7 @@ export const sendQuotations = (quotations: NewQuotation[]) =>
     tells(await askQuotation(quotations[0]!.id!), (quotation) => !!quotation?.list?.length),
   )
 export const recallQuotation = (id: number) =>
-  orArrived(
-    server.get(at`/quotation/recall/${id}`),
-    async () => (await askQuotation(id))?.data?.flag_recall === 1,
-  )
+  orArrived(server.get(at`/quotation/recall/${id}`), async () => (await askQuotation(id))?.data?.flag_recall === 1)
 
 // ---- The stock that answers a line ----
 
