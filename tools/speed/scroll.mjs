@@ -58,7 +58,9 @@ export async function measureScrolling() {
       },
     )
     await page.goto(`${app}/?as=${as}#${route}`)
-    const long = (rows) => document.querySelector('.screen:not(.under) .page')?.scrollHeight > rows * 40
+    // Rows out of sight have no height yet.
+    const long = (rows) =>
+      document.querySelectorAll('.screen:not(.under) .page :is(article, li, .bids p)').length >= rows
     await page.waitForFunction(long, ROWS, { timeout: 120_000 })
     await page.waitForTimeout(5_000) // the app has settled
     for (const speed of SPEEDS) {
