@@ -215,14 +215,15 @@ test('a top-up that lies on the stack twice is paid once, and goes on where it i
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   await phone.next('/payment/create/user/recharge/payment', { delay: 5_000 })
   await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
-  const made = page.waitForResponse('**/payment/create/user/recharge/payment')
-  await buy()
+  const create = '**/payment/create/user/recharge/payment'
+  const made = page.waitForResponse(create)
+  await Promise.all([page.waitForRequest(create), buy()]) // covered before that, it gives up
   await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
   await page.locator('.screen.under[data-title="余额充值"]').waitFor({ state: 'attached' })
   await buy()
   await told(page, '正在支付，请勿重复支付')
   await made
-  await page.waitForTimeout(300) // until the covered one has given up
+  await page.locator('.screen.under button:disabled').first().waitFor({ state: 'detached' }) // it has given up
   await press(page, '微信支付')
   await told(page, '您已付款，正在等待支付结果，请勿重复支付')
   const [{ body }] = (await phone.received('/wechat/pay/getapp')) as [Received]
