@@ -302,7 +302,11 @@ test('in a desktop window Tab stays within what is open, and Escape closes it', 
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('关闭')
   await page.keyboard.press('Escape')
   await sheet.waitFor({ state: 'hidden' })
-  await on(page, '发布求购')
+  const field = top(page).getByRole('textbox').first()
+  await field.fill('LM358')
+  await page.keyboard.press('Escape') // leaves the field alone
+  await page.waitForTimeout(300)
+  expect(await field.inputValue()).toBe('LM358')
   await page.keyboard.press('Escape')
   await on(page, 'IC元器件商城')
 })

@@ -56,6 +56,8 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   await answer(page, '确定')
   await page.getByLabel('6位数字').waitFor()
   expect((await phone.received('/zjpay/deposit')).at(-1)!.body).toMatchObject({ type: 1, amount: 10_000 })
+  await page.keyboard.press('Escape') // the box for a code has its field by itself, and closes with it
+  await page.getByLabel('6位数字').waitFor({ state: 'detached' })
 })
 
 test('a top-up whose code was given rests on a screen that is opened anew; one without a code blocks nothing', async () => {

@@ -1,6 +1,7 @@
 import { systemBack } from './navigation'
 
 const STOPS = 'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
+const FIELD = 'textarea, input:not([type=radio], [autofocus])'
 
 /** In a desktop window Escape does what the system's back does, and Tab stays within what lies on top. */
 export function listenToKeys(): void {
@@ -10,11 +11,23 @@ export function listenToKeys(): void {
       if (event.isComposing || document.querySelector('dialog[open]')) return
       if (event.key === 'Escape') {
         event.stopPropagation() // Vant's own dialogs listen too
-        systemBack()
+        const field = fieldInHand()
+        if (!field) return void systemBack()
+        event.preventDefault() // a search box would be emptied
+        field.blur()
       } else if (event.key === 'Tab') stayWithin(event)
     },
     true,
   )
+}
+
+/**
+ * Where somebody writes. A phone's back closes the keyboard there before anything else, and what he has written stays. A
+ * sheet that is nothing but its field, such as the one for a code, has the focus by itself and closes with it.
+ */
+function fieldInHand(): HTMLElement | undefined {
+  const field = document.activeElement as HTMLElement
+  return field.matches(FIELD) && (topDialog() ?? document).contains(field) ? field : undefined
 }
 
 /** What was opened last lies highest. */
