@@ -186,18 +186,16 @@ test('a lot whose fee was paid is confirmed although the phone has ended the app
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const id = wonOrder()
   const order = phone.world().part(auctionOrders).get(id)!
-  await phone.next('/wechat/pay/query/consult', { drop: true, times: 0 })
   const page = await phone.open('buyer', `${ORDER}order?id=${id}`)
   await press(page, '确认竞买商品')
   await reads(page, '应收咨询费')
-  await phone.next(`/consult/payment/${id}`, { body: { res: 's', data: { ...order.fee, pay_flag: 1 } }, times: 0 })
-  const taken = page.waitForResponse('**/sandbox/paid/*')
+  await page.route('**/sandbox/paid/*', (route) => route.abort()) // the marketplace hears of it only later
+  const lost = page.waitForEvent('requestfailed', (request) => request.url().includes('/sandbox/paid/'))
   await press(page, '微信支付')
-  await taken
+  await lost
   await page.close()
   expect(order.state_flow).toBe(1)
 
-  await phone.next('/wechat/pay/query/consult', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
   const again = await phone.open('buyer', `${LIST}balance_recharge`, {
     storageState: await page.context().storageState(),
   })

@@ -1,6 +1,6 @@
 import { onSandbox } from '../settings'
 import { device } from './device'
-import { showNotice } from './stand_in'
+import { reportUnheard, showNotice } from './stand_in'
 import { storage } from './storage'
 
 export interface PushMessage {
@@ -85,6 +85,7 @@ function payloadOf(data: unknown): { type?: string } {
 }
 
 function fromSandbox(received: (message: PushMessage) => void): void {
+  reportUnheard()
   const line = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/sandbox/events`)
   line.onmessage = ({ data }) => {
     const { to, ...message } = JSON.parse(data)

@@ -1,3 +1,5 @@
+import { storage } from './storage'
+
 /**
  * Stand-ins for services that need a vendor's account. On the sandbox they are visible: the user decides how the
  * service answers, and a notification appears on the screen instead of in the system's list.
@@ -31,6 +33,23 @@ export async function askOutcome(what: string): Promise<Outcome> {
     })
   })
 }
+
+const UNHEARD = 'unheard'
+const unheard = (): string[] => storage.get(UNHEARD).split(' ').filter(Boolean)
+const keep = (ids: string[]) => storage.set(UNHEARD, ids.join(' '))
+
+/**
+ * WeChat tells the servers itself that the money has come, until they have heard it, whatever becomes of the app. In a
+ * browser nobody else tells the sandbox: the page does, and the next one goes on with it.
+ */
+export async function reportPaid(id: string): Promise<void> {
+  keep([...new Set([...unheard(), id])])
+  const heard = await fetch(`/sandbox/paid/${id}`, { method: 'POST', keepalive: true }).catch(() => undefined)
+  if (heard?.ok) keep(unheard().filter((other) => other !== id))
+  else setTimeout(() => reportPaid(id), 1_000)
+}
+
+export const reportUnheard = () => unheard().forEach(reportPaid)
 
 export function showNotice(title: string, content: string, tapped: () => void): void {
   const notice = document.createElement('button')

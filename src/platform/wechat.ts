@@ -1,6 +1,6 @@
 import { onSandbox, settings } from '../settings'
 import { device } from './device'
-import { askOutcome } from './stand_in'
+import { askOutcome, reportPaid } from './stand_in'
 
 export interface WechatUser {
   unionid: string
@@ -51,19 +51,10 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     }),
   async pay(order) {
     await ask('微信支付', (plugin) => Promise.race([plugin.pay(order), left(30)]), undefined)
-    if (onSandbox && !device.native) await report(order.prepayid!)
+    if (onSandbox && !device.native) await reportPaid(String(order.prepayid))
   },
   share: (shared) => ask('微信分享', (plugin) => plugin.share(shared), undefined),
   shareProgram: (card) => ask('微信分享', (plugin) => plugin.shareProgram(card), undefined),
-}
-
-/**
- * WeChat tells the servers itself that the money has come, until they have heard it. In a browser nobody else tells the
- * sandbox.
- */
-async function report(prepayid: string | number): Promise<void> {
-  const heard = await fetch(`/sandbox/paid/${prepayid}`, { method: 'POST', keepalive: true }).catch(() => undefined)
-  if (!heard?.ok) setTimeout(() => report(prepayid), 1_000)
 }
 
 /**
