@@ -1,4 +1,5 @@
 import { computed, hasInjectionContext, onScopeDispose, provide, type Ref, ref, shallowRef, watch } from 'vue'
+import { running } from './clock'
 import { awaited } from './meant'
 import { LEFT, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
@@ -177,7 +178,7 @@ export function usePages<Row>(
   }
 }
 
-/** Seconds that run down to 0, and end with the screen. They follow the clock, also through a pause of the app. */
+/** Seconds that run down to 0, and end with the screen; also while the app sleeps, and whatever the phone's clock says. */
 export function useCountdown() {
   const screen = useScreen()
   const left = ref(0)
@@ -185,11 +186,11 @@ export function useCountdown() {
   return {
     left,
     start(seconds: number): void {
-      const end = Date.now() + seconds * 1_000
+      const end = running() + seconds * 1_000
       stop()
       left.value = Math.max(0, Math.ceil(seconds))
       stop = screen.every(1_000, () => {
-        left.value = Math.max(0, Math.round((end - Date.now()) / 1_000))
+        left.value = Math.max(0, Math.round((end - running()) / 1_000))
         if (!left.value) stop()
       })
     },

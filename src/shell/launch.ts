@@ -5,6 +5,7 @@ import { dragByMouse } from '../platform/mouse'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
+import { watchSleep } from './clock'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
 import { closeFormer, open, screens, showAgain, tellNews } from './navigation'
@@ -114,6 +115,7 @@ export function launch(): void {
   storage.watch('userkey', (key) => key || followSignOut())
   storage.watch('userId', (id) => id && void comeBack())
   if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
+  watchSleep()
   device.onResume(comeBack)
   addEventListener('online', () => screens.top()?.emit('online'))
   dragByMouse()

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, effectScope, nextTick, ref } from 'vue'
-import { useBack, useOnce, usePages } from './guards'
+import { watchSleep } from './clock'
+import { useBack, useCountdown, useOnce, usePages } from './guards'
 import { useLoad, useLookUp } from './load'
 import { open, type Screen, screenKey, screens } from './navigation'
 import { register, TABS } from './registry'
@@ -194,4 +195,34 @@ test('a new try takes away its own last error, and an unread refusal is told on 
   const next = screens.top()!
   next.ready()
   expect([next.route.path, next.told?.mes]).toEqual([B, '订单已发货'])
+})
+
+test('a countdown loses a second each second, whatever the clock says, and runs on while the phone sleeps', async () => {
+  vi.useFakeTimers()
+  const page = Object.assign(new EventTarget(), { hidden: false })
+  vi.stubGlobal('document', page)
+  watchSleep()
+  const { left, start } = on(A, useCountdown)
+  start(60)
+  const leave = (hidden: boolean) => (
+    Object.assign(page, { hidden }),
+    page.dispatchEvent(new Event('visibilitychange'))
+  )
+  /** Puts the phone's clock forward or back; the page's own runs on, or has slept. */
+  const after = async (seconds: number) => {
+    vi.setSystemTime(Date.now() + seconds * 1_000)
+    await vi.advanceTimersByTimeAsync(2_000)
+    return left.value
+  }
+  expect([await after(-600), await after(600)]).toEqual([58, 56])
+  leave(true)
+  vi.setSystemTime(Date.now() + 20_000)
+  leave(false)
+  expect(await after(0)).toBe(34)
+  leave(true)
+  vi.setSystemTime(Date.now() - 600_000)
+  leave(false)
+  expect(await after(0)).toBe(32)
+  vi.stubGlobal('document', undefined)
+  vi.useRealTimers()
 })
