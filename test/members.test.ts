@@ -62,6 +62,32 @@ test('who signs in after somebody else returns to the screen that has asked for 
   for (const window of [page, other]) await expect.poll(() => window.getByText('13800007704').count()).toBe(0)
 })
 
+test('a sign-in in one window ends that in the others; a session that is only renewed leaves it to who wants to change', async () => {
+  const LOGIN = '/pages/personal/login'
+  const page = await phone.open(undefined, LOGIN)
+  const other = await page.context().newPage()
+  await other.goto(`${page.url()}#${LOGIN}`)
+  await on(other, '登录')
+  await other.evaluate((about) => void (location.hash = about), at('about_we'))
+  await on(other, '关于我们')
+  const enter = { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: 'kalvo2026' }
+  await fill(page, enter)
+  await page.getByRole('checkbox', { name: '同意用户协议' }).click()
+  await press(page, '登录')
+  await page.locator('.screen.root:not(.under)').waitFor()
+  await expect.poll(() => other.locator('[data-title="登录"]').count()).toBe(0)
+  await on(other, '关于我们')
+
+  await other.evaluate((login) => void (location.hash = login), LOGIN)
+  await fill(other, enter)
+  const renewed = (await phone.received('/user/uk/login')).length
+  phone.world().sessions.clear()
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(renewed + 1)
+  await page.waitForTimeout(500)
+  expect(await other.getByPlaceholder('请输入您的手机号或邮箱').inputValue()).toBe('13800007704')
+})
+
 test('a newer version is offered, the one at hand is not', async () => {
   await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
   const page = await phone.open('buyer', at('install'))

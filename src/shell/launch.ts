@@ -8,7 +8,7 @@ import { settings } from '../settings'
 import { watchSleep } from './clock'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
-import { closeFormer, open, screens, showAgain, tellNews } from './navigation'
+import { closeFormer, closeSignIn, open, screens, showAgain, tellNews } from './navigation'
 import { ask, over, settle } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
@@ -93,6 +93,12 @@ async function comeBack(): Promise<void> {
   showAgain()
 }
 
+/** Another window has signed in. Who only has his session renewed keeps the form in which he changes his account. */
+async function followSignIn(): Promise<void> {
+  await comeBack()
+  closeSignIn()
+}
+
 /** Another window has signed out. This one follows, or its user key would soon sign both in again. */
 function followSignOut(): void {
   clearSession()
@@ -113,7 +119,7 @@ export function launch(): void {
   setInterval(() => void getuser(), USER_REFRESH)
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
-  storage.watch('userId', (id) => id && void comeBack())
+  storage.watch('userId', (id) => id && void followSignIn())
   if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
   watchSleep()
   device.onResume(comeBack)

@@ -469,6 +469,7 @@ export function reopen(kept: Kept[]): boolean {
   for (const screen of kept) {
     const route = routeOf(screen.path)
     if (!route || screen.done || (isForeign(screen) && !route.tab)) continue
+    if (SIGN_IN.includes(route.path) && !screen.owner && owner.value) continue // he has signed in in another window since
     const again = new Screen(route, screen.query, screen.id)
     if (route.tab) roots.set(again.route.path, again)
     stack.push(again)
@@ -477,7 +478,7 @@ export function reopen(kept: Kept[]): boolean {
 }
 
 /** Where somebody signs in, and who is signed in has no business. */
-export const SIGN_IN: Path[] = [
+const SIGN_IN: Path[] = [
   '/pages/personal/login',
   '/subPages/views/personal/register',
   '/subPages/views/personal/email_pwd',
@@ -499,6 +500,16 @@ export function closeFormer(): void {
   else if (open.length) switchTab(routeOf(open[0]!.route.home)!)
 }
 watch(owner, (id) => id && closeFormer(), { flush: 'sync' })
+
+/** Somebody has signed in, here or in another window: he goes on with what asked him to, or else in the mall. */
+export function closeSignIn(): void {
+  for (const screen of stack.filter(({ route }) => SIGN_IN.includes(route.path))) {
+    stack.splice(stack.indexOf(screen), 1)
+    screen.end()
+  }
+  if (stack.length) settleStack()
+  else switchTab(routeOf(TABS.mall)!)
+}
 
 /** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
 export function openAddress(address: string): boolean {
