@@ -38,6 +38,26 @@ test('what comes from outside can run nothing and leads only to web addresses', 
   expect(await page.evaluate(() => 'hurt' in window)).toBe(false)
 })
 
+test('a formula that could stop the phone stays as its source', async () => {
+  const much = 'x'.repeat(1_000)
+  const sources = [
+    `\\def\\a{${much}}${'\\a '.repeat(90)}`,
+    `\\newcommand{\\a}{${much}}${'\\a '.repeat(90)}`,
+    `\\tag{${much}}${'\\df@tag '.repeat(90)}`,
+    `${'\\hat{'.repeat(250)}x${'}'.repeat(250)}`,
+    `\\begin{aligned}${'\\dfrac{a}{b} &\\ne \\text{if } \\sin x \\\\'.repeat(40)}\\end{aligned}`, // long, and harmless
+  ]
+  const content = sources.map((source) => `$$${source}$$`).join('\n\n')
+  const run = { run_id: 'r', status: 'success', events: [{ id: 'a', event_type: 'text_message_content', content }] }
+  const page = await phone.open('buyer')
+  await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
+  await openTalk(page, 'CH340G 和 CH340C')
+  const formulas = page.locator('[data-formula].drawn')
+  await expect.poll(() => formulas.count()).toBe(sources.length)
+  expect((await formulas.allTextContents()).slice(0, -1)).toEqual(sources.slice(0, -1))
+  expect(await formulas.locator('.katex').count()).toBe(1)
+})
+
 test('an answer is voted on once, and a refused vote is taken back', async () => {
   const page = await phone.open('buyer')
   await openTalk(page, 'CH340G 和 CH340C')
