@@ -136,8 +136,36 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   await on(page, '商品报价')
   expect(await steps(page)).toEqual(written)
 
-  const [taken] = phone.world().part(enquiries).drafts.values()
-  await phone.next('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken!.goods } } })
+  // Other stock takes its place, also when the server goes on with the same quotation.
+  const { drafts } = phone.world().part(enquiries)
+  const id = [...drafts.keys()].at(-1)
+  const other = String(
+    await top(page)
+      .getByRole('button', { name: /^库存数量/ })
+      .first()
+      .textContent(),
+  )
+  await page.route(
+    '**/quotation/connect/**',
+    async (route) => {
+      const answer = (await (await route.fetch()).json()) as { data: object }
+      await route.fulfill({ json: { ...answer, data: { ...answer.data, id } } })
+    },
+    { times: 1 },
+  )
+  await toShelf(page)
+  await bind(page, 1)
+  await expect
+    .poll(() =>
+      top(page)
+        .getByRole('button', { name: /^库存数量/ })
+        .first()
+        .textContent(),
+    )
+    .not.toBe(other)
+
+  const taken = [...drafts.values()].at(-1)!.goods
+  await phone.next('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } } })
   await toShelf(page, 1)
   await bind(page)
   await told(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
