@@ -130,6 +130,7 @@ function conversation() {
 
 test('a seller answers a request', async () => {
   const id = conversation()
+  await phone.next('/get/user', { drop: true, times: 4 })
   const page = await phone.open('seller', `${DETAIL}?id=${id}`)
   const own = top(page).locator('article', { hasText: '有货 <b>原装</b>' })
   await own.getByText('我', { exact: true }).waitFor()
