@@ -228,6 +228,8 @@ test('a company with a store here leads to it, and one without a number says so'
   await phone.next('/cert/get/company/*', { body: { response_status: 'NO_ROLE', message: '您没有查看权限' } })
   const page = await phone.open('seller', `${DETAIL}?id=${stores[0]!.id}`)
   await told(page, '您没有查看权限')
+  stores[0]!.name += '\ud83d' // a name that was cut within an emoji
+  await phone.next('/cert/get/company/*', { body: { res: 's', data: { id: 2117 } } })
   await page.reload()
   await press(page, '浏览店铺')
   await on(page, '店铺详情')

@@ -46,7 +46,7 @@ export async function askCertState(header?: HeaderSet): Promise<Answer<CertState
 
 /** Whether a name for a company, which may hold a slash, is taken: `is_exist`. */
 export const askCompanyName = (name: string) =>
-  server.get<never, { is_exist?: boolean }>(at`/cert/check/company/${{ asIs: encodeURIComponent(name) }}`)
+  server.get<never, { is_exist?: boolean }>(at`/cert/check/company/${{ name }}`)
 
 /** The same again changes nothing: there is one draft. */
 export const saveDraft = (application: object) =>

@@ -72,29 +72,32 @@ function headerOf(set: HeaderSet, type?: 'json' | 'form'): Record<string, string
 }
 
 /**
- * The address of a request, also of a WebSocket. An id can come from a link: what is put in stays one value there. What is
- * encoded already, or means its slashes, says so. The lint refuses an address that is put together without it.
+ * The address of a request, also of a WebSocket. An id can come from a link: what is put in stays one value there. A name,
+ * which may hold a slash, says so, and so does what is encoded already or means its slashes. The lint refuses an address that
+ * is put together without it.
  *
  *     server.get(at`/icorder/tax/${id}/detail`)
+ *     server.get(at`/cert/get/company/${{ name }}`)
  *     server.get(at`/payment/create/${{ asIs: 'user/recharge' }}/payment`)
  */
 export const at = (
   fixed: TemplateStringsArray,
-  ...values: (string | number | URLSearchParams | { asIs: string })[]
-): string =>
-  String.raw(
-    { raw: fixed },
-    ...values.map((value) => (typeof value !== 'object' ? segment(value) : 'asIs' in value ? value.asIs : value)),
-  )
+  ...values: (string | number | URLSearchParams | { name: string } | { asIs: string })[]
+): string => String.raw({ raw: fixed }, ...values.map(partOf))
+
+function partOf(value: Parameters<typeof at>[1]) {
+  if (typeof value !== 'object') return segment(String(value))
+  return 'name' in value ? encoded(value.name) : 'asIs' in value ? value.asIs : value
+}
+
+/** Half an emoji can't be encoded, and the servers want "@" as it is typed. */
+const encoded = (text: string) => encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
 
 /**
  * Some servers take an encoded slash for a real one, which would lead to another path: such a value becomes a step that
- * `connect` doesn't take. Half an emoji can't be encoded, and the servers want "@" as it is typed.
+ * `connect` doesn't take.
  */
-const segment = (value: string | number) =>
-  /[\\/]/.test(String(value))
-    ? '..'
-    : encodeURIComponent(String(value).replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
+const segment = (id: string) => (/[\\/]/.test(id) ? '..' : encoded(id))
 
 /** Values as text, encoded once; what is missing is left out. */
 function encode(values: Values): string {

@@ -42,7 +42,7 @@ export const askCompanyName = (id_company: Id) =>
  * refused.
  */
 export async function askCompanyWithStore(name: string): Promise<Answer<Id | null> | undefined> {
-  const company = await server.get<{ id?: Id } | null>(at`/cert/get/company/${{ asIs: encodeURIComponent(name) }}`)
+  const company = await server.get<{ id?: Id } | null>(at`/cert/get/company/${{ name }}`)
   const id = company?.res === 's' && company.data?.id
   const store = id ? await askStoreOf(id) : company
   if (store?.response_status) return { res: 'f', msg: store.msg }
