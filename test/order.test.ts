@@ -4,7 +4,7 @@ import { letTimeRun, move } from '../sandbox/world/order_moves'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
 import { TABS } from '../src/shell/registry'
-import { loseAnswer, on, press, told, top, usePhone } from './phone'
+import { loseAnswer, on, press, reads, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -134,6 +134,22 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
   await press(page, '确认收货')
   await page.locator('.van-dialog').getByRole('button', { name: '确认收货' }).click()
   await on(page, '交易结束')
+})
+
+test('a screen that gives way while it asks something says so', async () => {
+  const trade = tradeIn(2)
+  trade.order.type_pay = 2
+  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await reads(page, '等待发货，交期还剩')
+  // Once its payment has been matched, the buyer can do something here.
+  move(phone.world(), trade, 'paid')
+  await press(page, '取消订单')
+  await page.locator('.van-dialog').getByText('您是否申请取消订单').waitFor()
+  move(phone.world(), trade, 'shipped')
+  await phone.ask('/sandbox/push', { title: '卖家已发货', content: '', payload: { type: 'ORDER' } })
+  await on(page, '等待收货')
+  await told(page, '订单状态已改变')
+  expect(await page.locator('.van-dialog:visible').count()).toBe(0)
 })
 
 test('an order that has gone on gets the screen of its state, a closed one says why', async () => {

@@ -9,7 +9,7 @@ import { watchSleep } from './clock'
 import { configured } from './configuration'
 import { listenToKeys } from './keyboard'
 import { closeFormer, closeSignIn, open, screens, showAgain, tellNews } from './navigation'
-import { ask, over, settle } from './over'
+import { ask, decline } from './over'
 import type { Plain } from './routes'
 import { server } from './server'
 import { clearSession, restoreSession, sessionTurn } from './store'
@@ -65,8 +65,7 @@ const screenFor = (type: string | undefined) => (type && Object.hasOwn(PUSHED, t
 export function push_jump(type: string | undefined): void {
   const path = screenFor(type)
   if (!path) return
-  // What can be declined belongs to the screen that he leaves.
-  while (over.questions.length && over.questions[0]!.cancel !== false) settle(false)
+  decline()
   open(path)
 }
 

@@ -50,6 +50,13 @@ export function settle(yes: boolean): void {
   over.questions.shift()?.answer(yes)
 }
 
+/** Ends as a no what can be declined, for it belongs to a screen that goes; whether there was anything. */
+export function decline(): boolean {
+  const before = over.questions.length
+  while (over.questions.length && over.questions[0]!.cancel !== false) settle(false)
+  return over.questions.length < before
+}
+
 let hiding: ReturnType<typeof setTimeout> | undefined
 
 /** A few words in passing. */

@@ -1,8 +1,10 @@
 import { watch } from 'vue'
+import { usePoll } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import type { TaskTimes } from './api'
 import type { LoadedTrade } from './order'
 import type { Order } from './record'
+import { isMatching, mayPay } from './state'
 
 const DAY = 86_400_000
 
@@ -25,4 +27,15 @@ export function receiptDue(
 export function useDeadline(trade: LoadedTrade, isOver: () => boolean): void {
   const screen = useScreen()
   watch(isOver, (over) => over && screen.after(2_000, () => void trade.load()))
+}
+
+/** A paid order moves on by itself in moments: it is read until it has. Only a transfer is matched for hours. */
+export function followPayment(trade: LoadedTrade): void {
+  const screen = useScreen()
+  const isBehind = () => mayPay(trade.order) || (isMatching(trade.order) && trade.order?.type_pay !== 1)
+  const catchUp = usePoll(3_000, async () => {
+    if (screen.state.shown) await trade.load()
+    return !isBehind()
+  })
+  watch(isBehind, (behind) => behind && catchUp.start())
 }

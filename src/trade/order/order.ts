@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { useLoad } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
+import { decline } from '../../shell/over'
 import type { Answer } from '../../shell/server'
 import type { Judging } from '../../shell/speaking'
 import { answerOf, askCompany } from '../../shell/who'
@@ -8,7 +9,7 @@ import { askBargains, askOrder, askVoucher } from './api'
 import { type LoadedOrder, useLines } from './lines'
 import { useParty } from './party'
 import type { Order } from './record'
-import { checkState, orderScreen, showsVoucher, type Side } from './state'
+import { checkState, type OrderPath, orderScreen, showsVoucher, type Side } from './state'
 
 interface Options {
   /** Runs after every load. */
@@ -17,6 +18,15 @@ interface Options {
   stays?: true | ((order: Order) => Promise<boolean>)
   /** Shows no closed one. */
   leaves?: true
+}
+
+/**
+ * An order that has gone on gets another screen in this one's place. Who was just being asked something here reads there why
+ * nothing has come of it.
+ */
+export function giveWay(screen: Screen, path: OrderPath, id: string): void {
+  if (screen.state.shown && decline()) screen.took({ res: 'f', msg: '订单状态已改变，刚才的操作未提交' })
+  screen.replace(path, { id })
 }
 
 /**
@@ -52,7 +62,7 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     const path = orderScreen(side, answer.data.state_order)
     const goes = path && path !== screen.route.path && stays !== true && (leaves || checkState(answer.data.state_order))
     if (goes && !(await stays?.(answer.data))) {
-      screen.replace(path, { id })
+      giveWay(screen, path, id)
       return { res: 's' }
     }
     const [data] = await withLines([answer.data])
