@@ -6,7 +6,7 @@ import { accountOf } from '../sandbox/world/purses'
 import { complain } from '../sandbox/world/rulings'
 import { screens } from '../src/aftersales/screens'
 import type { OrderLine } from '../src/trade/order/record'
-import { fill, loseAnswer, press, reads, told, top, usePhone } from './phone'
+import { fill, loseAnswer, on, press, reads, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -176,7 +176,8 @@ test('either side ends a dispute by itself, once', async () => {
   await agree(other, '确认收货')
   await reads(other, '交易结束')
   expect(his.order.state_order).toBe(5)
-  await other.goBack()
+  await press(other, '查看余额')
+  await on(other, '账户余额')
   await other.goBack()
   await reads(other, '【争议结束】')
   expect(await top(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
