@@ -93,6 +93,7 @@ test('who reads where to pay his deposit is told when none is taken any more, an
 test('somebody bids against others, in the last minutes too, and wins', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
+  await top(page).locator('dt', { hasText: '是否含税' }).locator('+ dd').getByText('是', { exact: true }).waitFor()
   await press(page, '点击报价')
   await expect.poll(() => phone.world().lines.get('/websocket/goodsdetail/70001')?.size).toBe(1)
 

@@ -38,6 +38,7 @@ test('what was won is confirmed, paid, fetched, and its money confirmed by the s
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   const waiting = await phone.open('seller', `${SELLERS}?id=${order.id_order}`)
   await reads(waiting, '等待对方操作')
+  await reads(page, '56400.000')
   await press(page, '确认竞买商品')
   await reads(page, '564.00')
   await press(page, '微信支付')
@@ -163,6 +164,11 @@ test('an order is given up with a reason, disputed, and the dispute withdrawn', 
   await say(page, '确定')
   await press(page, '无法按时提货')
   await reads(page, '买家取消订单')
+  const list = await phone.open('buyer', '/moduleAuction/pages/list/my_auction')
+  await top(list)
+    .locator('article', { hasText: String(first.id_order) })
+    .getByText('罚没保证金')
+    .waitFor()
   expect((await phone.received('/buyers/order/giveup'))[0]!.body).toEqual({
     id_order: String(first.id_order),
     id_giveup_reason: '4',

@@ -261,8 +261,10 @@ test('who leaves before his mail goes out has sent none, and who leaves later le
 })
 
 test('too few coins lead to a top-up, and from there back to the letter', async () => {
+  coins('shopkeeper').money = 50 // enough for one
   const page = await phone.open('shopkeeper', `${SINGLE}?id=70005`)
   await press(page, '采购1')
+  await press(page, '采购2')
   await write(page)
   await press(page, '发送邮件')
   await answer(page, '您的余额不足，是否前往充值', '确定')
@@ -274,7 +276,7 @@ test('too few coins lead to a top-up, and from there back to the letter', async 
   await on(page, '发送邮件')
   await press(page, '发送邮件')
   await on(page, '邮件中心')
-  expect(coins('shopkeeper').money).toBe(100_000 - 50)
+  expect(coins('shopkeeper').money).toBe(50 + 100_000 - 100)
 })
 
 test('a member merges the coins of his own before he is sent to buy more', async () => {

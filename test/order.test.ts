@@ -57,7 +57,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await card(page, bargained).getByText('待付款').waitFor()
   await press(page, '更多')
   await top(page).locator('.fall').getByRole('button', { name: '议价订单' }).click()
-  await card(page, bargained).waitFor()
+  await card(page, bargained).getByText('TPS5430DDAR').waitFor()
   await expect.poll(() => card(page, unpaid).count()).toBe(0)
   await top(page).getByRole('tab', { name: '全部' }).click()
 
@@ -78,6 +78,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await top(page).getByRole('tab', { name: '待发货' }).click()
   await card(page, paid).locator('article').click()
   await on(page, '等待发货')
+  for (const text of ['STM32F103C8T6', '深圳市澜朵微电子有限公司']) await top(page).getByText(text).waitFor()
   await press(page, '返回')
   // The list is as it was left.
   await top(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()

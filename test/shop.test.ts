@@ -113,7 +113,8 @@ test('a payment whose receipt nobody has seen is found before another one is mad
 })
 
 test('a year that has been paid for and has passed is paid for anew', async () => {
-  const last = { id_payment: 7, id_use: 2, state_pay: 2, pay_no: '1', ltm_pay: 1, ltm_expire: 2 }
+  const yesterday = Date.now() - 24 * 3_600_000
+  const last = { id_payment: 7, id_use: 2, state_pay: 2, pay_no: '1', ltm_pay: 1, ltm_expire: yesterday }
   for (const path of ['/anon/icshop/last/panyment/*', '/wechat/pay/query/icshop'])
     await phone.next(path, { body: { res: 's', data: last } })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
