@@ -77,11 +77,16 @@ test('from a search to an answer in the cart', async () => {
   await cards(page).first().click()
   await on(page, '报价详情')
   await top(page).getByText('暂无符合要求的报价').waitFor()
+  const read = async () => (await phone.received('/enquiry/read/quotations/')).length
+  const before = await read()
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await phone.ask('/sandbox/push', { title: '收到新报价', content: '', payload: { type: 'QUOTATION' } })
   await top(page).getByText('4个已报价').waitFor()
+  await page.waitForTimeout(300)
+  expect(await read()).toBe(before) // nobody has seen it in the list yet
   await press(page, '返回')
   await cards(page).first().getByText('new').waitFor()
+  await expect.poll(read).toBeGreaterThan(before)
   await cards(page).first().click()
   await top(page).getByText('4个已报价').waitFor()
   await top(page).getByRole('button', { name: '加入购物车' }).first().click()

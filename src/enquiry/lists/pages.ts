@@ -7,7 +7,8 @@ import { type Page, SIZE } from '../api'
 
 /**
  * A list of enquiries or quotations, made ready by `show` as they arrive. Where `isNew` knows what nobody has seen yet, that
- * joins the rest as soon as a push message tells of it, and whoever reads keeps his place.
+ * joins the rest once a push message has told of it, and whoever reads keeps his place. It counts as seen from then on: so it
+ * waits for somebody who looks.
  */
 export function useList<Sent extends { id: number }, Row extends { id: number }>(
   askPage: (page: number, code: string) => Promise<Answer<Page<Sent>> | undefined>,
@@ -32,7 +33,16 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
     for (const row of show(sent.filter((one) => isNew(one) || !there.has(one.id)))) there.set(row.id, row)
     await screen.still(() => (rows.value = [...new Set([...sent.map(({ id }) => there.get(id)!), ...there.values()])]))
   }
-  if (isNew) screen.on('news', () => join(isNew))
+  if (isNew) {
+    let news = false
+    const look = () => {
+      if (!news || !screen.state.shown || document.hidden) return
+      news = false
+      void join(isNew)
+    }
+    screen.on('news', () => ((news = true), look()))
+    screen.on('show', look)
+  }
   return reactive({ rows, face, take })
 }
 
