@@ -3,8 +3,7 @@ import type { Dispute } from '../../src/trade/order/record'
 import { earlierState, is, type isDisputed, type Side, type StateName } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { stepsOf } from '../order/steps'
-import type { Trade } from '../world/orders'
-import { complain, settleDispute } from '../world/rulings'
+import { complain, withdraw } from '../world/rulings'
 import { fieldsOf, ok, type World } from '../world/world'
 
 /** From which state each kind of dispute begins. */
@@ -47,11 +46,12 @@ export function disputes(app: Hono, world: World): void {
   )
   app.get('/icorder/arbition/result/:id', (c) => withTrade(c, world, ({ ruling }) => ok(c, ruling)))
 
-  const withdrawn = (trade: Trade, by: string) => settleDispute(world, trade, `${by}已撤销争议`)
   /** Who takes his complaint back has received what he ordered. */
   const complained: typeof isDisputed = (order) => is('disputedByBuyer')(order) || earlierState(order) === 'disputed'
-  app.post('/icorder/cancel/dispute/:id', (c) => step(c, 'buyer', complained, (trade) => withdrawn(trade, '买家')))
+  app.post('/icorder/cancel/dispute/:id', (c) =>
+    step(c, 'buyer', complained, (trade) => withdraw(world, trade, '买家已撤销争议')),
+  )
   app.post('/icorder/cancel/dispute/saller/:id', (c) =>
-    step(c, 'seller', is('disputedBySeller'), (trade) => withdrawn(trade, '卖家')),
+    step(c, 'seller', is('disputedBySeller'), (trade) => withdraw(world, trade, '卖家已撤销争议')),
   )
 }

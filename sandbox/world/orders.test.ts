@@ -100,7 +100,7 @@ test('a penalty keeps no enterprise from quoting for good', () => {
   expect(seller.deposit).toBe(LEAST_DEPOSIT)
 })
 
-test('both sides hear how a dispute ended, also when it is dismissed', () => {
+test('both sides hear how a dispute ended, also when it is dismissed and its order goes on', () => {
   const { world, trade } = begin()
   const told = (uid: number) => (world.part(notices).get(uid) ?? []).map(({ content_msg }) => content_msg)
   for (const ending of ['仲裁已结束', '争议不成立，订单继续进行']) {
@@ -110,6 +110,7 @@ test('both sides hear how a dispute ended, also when it is dismissed', () => {
     for (let n = 0; n < 3; n++) world.setClock(world.now() + 20_500)
     for (const uid of [5101, 5102]) expect(told(uid)).toContain(ending)
   }
+  expect(trade.order.state_order).toBe(4)
 })
 
 test('what somebody should do is done for him once he has gone, and only when the other side waits', () => {

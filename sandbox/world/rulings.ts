@@ -10,10 +10,20 @@ import type { World } from './world'
 const bench = () => ({ next: 'buyer' as Side })
 
 /** How an order goes on once nothing is held against it any more, by the dispute's type. */
-const GOES_ON: Record<Dispute['type'], (world: World, trade: Trade) => void> = {
+type GoesOn = Record<Dispute['type'], (world: World, trade: Trade) => void>
+const WITHDRAWN: GoesOn = {
   1: (world, trade) => move(world, trade, 'received'),
   2: (world, trade) => move(world, trade, 'returnAgreed'),
   3: takeBack,
+}
+/** Who complained without reason has neither received nor taken back anything: his order stands where it stood. */
+const DISMISSED: GoesOn = {
+  1: (world, trade) => {
+    trade.order.flag_dispute = 0 // its time runs again
+    move(world, trade, 'shipped')
+  },
+  2: WITHDRAWN[2],
+  3: (world, trade) => move(world, trade, 'returnSent'),
 }
 
 /** One side has something against the other, and the platform looks into it. */
@@ -25,12 +35,15 @@ export function complain(world: World, trade: Trade, type: Dispute['type'], deta
 }
 
 /** Ends the latest dispute with these words, of which both sides hear, and lets the order go on. */
-export function settleDispute(world: World, trade: Trade, result: string, title = '争议已撤销'): void {
+function end(world: World, trade: Trade, result: string, title: string, goesOn: GoesOn): void {
   const dispute = trade.disputes.at(-1)!
   dispute.result = result
   tellOf(world, trade, 'both', title)
-  GOES_ON[dispute.type](world, trade)
+  goesOn[dispute.type](world, trade)
 }
+
+export const withdraw = (world: World, trade: Trade, result: string) =>
+  end(world, trade, result, '争议已撤销', WITHDRAWN)
 
 /**
  * The platform looks into a dispute. Whoever complained without reason sees his order go on; with reason, it goes to
@@ -41,7 +54,7 @@ export function examine(world: World, trade: Trade, ms = 20_000): void {
     const dispute = trade.disputes.at(-1)!
     const by: Side = dispute.type === 1 ? 'buyer' : 'seller'
     if (turn(world) !== by)
-      return settleDispute(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行')
+      return end(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行', DISMISSED)
     dispute.result = '双方协商未果，转入仲裁。'
     move(world, trade, 'arbitrating')
     arbitrate(world, trade, by)
