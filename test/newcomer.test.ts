@@ -202,6 +202,11 @@ test('somebody new lives the whole life of a company, by taps alone', { timeout:
   await reads(page, '已实名')
   const { company } = phone.world().people.at(-1)!
   const account = accountOf(phone.world(), company!.company_id)
+  await tap(page, /查看电子银行账户/)
+  await press(page, '保证金解冻') // he needs it again to quote, and can't fill it up in the app
+  await say(page, '确定')
+  await told(page, '解冻成功')
+  await back(page)
   const begun = account.balance
 
   await press(page, '切换卖家')

@@ -148,6 +148,7 @@ export function letAbsentAct(world: World, trade: Trade): void {
 
 function tell(world: World, trade: Trade): void {
   const { order, log } = trade
+  if (log.slice(0, -1).some(({ state_order }) => state_order === order.state_order)) return // it is only back there
   const [to = ''] = NEWS[stateOf(order)!] ?? []
   if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
   tellState(world, trade, order)
@@ -227,20 +228,18 @@ export function punish(world: World, trade: Trade, percent: number): void {
   const fen = Math.floor((amount * percent) / 100)
   if (!forfeit(world, { ...purchase, amount: fen })) return
   trade.order.forfeit = fen
-  refill(world, purchase.payee, fen)
+  world.after(60_000, () => fillDeposit(world, purchase.payee))
 }
 
-/** An enterprise that could quote before can quote again after a minute: it has no way to do that in the app. */
-function refill(world: World, holder: number, lost: number): void {
-  const account = accountOf(world, holder)
-  if (account.userType === '13' || account.deposit >= LEAST_DEPOSIT || account.deposit + lost < LEAST_DEPOSIT) return
-  world.after(60_000, () => {
-    const missing = LEAST_DEPOSIT - account.deposit
-    if (missing <= 0) return
-    payIn(world, holder, 'deposit', missing)
-    const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续报价`
-    notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: '保证金已补足', text })
-  })
+/** An enterprise fills its deposit up on the PC site alone: the sandbox does it there. One stays short, to show that road. */
+export function fillDeposit(world: World, holder: number): void {
+  const { userType, deposit } = accountOf(world, holder)
+  const missing = LEAST_DEPOSIT - deposit
+  const stays = world.people.some(({ as, company }) => as === 'shopkeeper' && company?.company_id === holder)
+  if (userType === '13' || missing <= 0 || stays) return
+  payIn(world, holder, 'deposit', missing)
+  const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续报价`
+  notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: '保证金已补足', text })
 }
 
 /**
