@@ -137,17 +137,29 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
   await on(page, '交易结束')
 })
 
-test('a screen that gives way while it asks something says so', async () => {
+test('a question ends once its order has gone on', async () => {
   const trade = tradeIn(2)
   trade.order.type_pay = 2
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await reads(page, '等待发货，交期还剩')
   // Once its payment has been matched, the buyer can do something here.
   move(phone.world(), trade, 'paid')
+  const news = () => phone.ask('/sandbox/push', { title: '订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '取消订单')
   await page.locator('.van-dialog').getByText('您是否申请取消订单').waitFor()
+  // The seller would pay a penalty for what his buyer has just asked for.
+  const seller = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
+  await press(seller, '取消订单')
+  await seller.locator('.van-dialog').getByText('您是否要取消订单').waitFor()
+  move(phone.world(), trade, 'cancelling')
+  await news()
+  await told(seller, '订单状态已改变')
+  await reads(seller, '买家提交了取消订单申请')
+  expect(await seller.locator('.van-dialog:visible').count()).toBe(0)
+
+  await press(seller, '继续发货')
   move(phone.world(), trade, 'shipped')
-  await phone.ask('/sandbox/push', { title: '卖家已发货', content: '', payload: { type: 'ORDER' } })
+  await news()
   await on(page, '等待收货')
   await told(page, '订单状态已改变')
   expect(await page.locator('.van-dialog:visible').count()).toBe(0)

@@ -1,6 +1,6 @@
 import type { Screen } from '../../shell/navigation'
 import type { LoadedOrder } from '../../trade/order/lines'
-import { giveWay, useOrder } from '../../trade/order/order'
+import { useOrder } from '../../trade/order/order'
 import { RETURN_SHIPMENT } from '../../trade/order/pictures'
 import { checkState, isReturn, orderScreen, type Side } from '../../trade/order/state'
 
@@ -23,7 +23,7 @@ export function useStep(screen: Screen<{ id: string }>, side: Side, actionOrder?
       const goneOn = seen !== undefined && seen !== state_order
       seen = state_order
       const other = goneOn || (checkState(state_order) && !isReturn(order))
-      if (other && path && path !== screen.route.path) return giveWay(screen, path, id)
+      if (other && path && path !== screen.route.path) return screen.replace(path, { id })
       return actionOrder?.(order)
     },
   })

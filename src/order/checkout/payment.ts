@@ -14,7 +14,7 @@ import { useOnce, usePoll } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
-import { giveWay, type LoadedTrade } from '../../trade/order/order'
+import { endQuestion, type LoadedTrade } from '../../trade/order/order'
 import { askPayment, confirmPayment, payOrder, renewPayment } from '../api'
 import type { Payer } from './payer'
 
@@ -58,7 +58,8 @@ export function usePayment(trade: LoadedTrade) {
     const news = heard !== (heard = `${id} ${status}`)
     if (status !== CREATED) zj_paying.value = status === PROCESSING // the bank hasn't begun yet
     if (status === DONE) {
-      giveWay(screen, '/moduleIC/pages/goods/wait_ship_buyer', trade.id_order)
+      endQuestion(screen)
+      screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
       return true
     }
     if (hasEnded({ status })) {

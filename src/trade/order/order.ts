@@ -9,7 +9,7 @@ import { askBargains, askOrder, askVoucher } from './api'
 import { type LoadedOrder, useLines } from './lines'
 import { useParty } from './party'
 import type { Order } from './record'
-import { checkState, type OrderPath, orderScreen, showsVoucher, type Side } from './state'
+import { checkState, orderScreen, showsVoucher, type Side } from './state'
 
 interface Options {
   /** Runs after every load. */
@@ -20,13 +20,9 @@ interface Options {
   leaves?: true
 }
 
-/**
- * An order that has gone on gets another screen in this one's place. Who was just being asked something here reads there why
- * nothing has come of it.
- */
-export function giveWay(screen: Screen, path: OrderPath, id: string): void {
+/** The order has gone on. Who is just being asked something about it would answer for a state that it is no longer in. */
+export function endQuestion(screen: Screen): void {
   if (screen.state.shown && decline()) screen.took({ res: 'f', msg: '订单状态已改变，刚才的操作未提交' })
-  screen.replace(path, { id })
 }
 
 /**
@@ -59,10 +55,11 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     if (!id) return order.value ? { res: 's' } : { res: 'f', msg: '订单不存在' }
     const answer = await askOrder(side, id)
     if (!answer?.data || answer.res !== 's') return answer && { res: 'f', msg: answer.msg }
+    if (order.value && order.value.state_order !== answer.data.state_order) endQuestion(screen)
     const path = orderScreen(side, answer.data.state_order)
     const goes = path && path !== screen.route.path && stays !== true && (leaves || checkState(answer.data.state_order))
     if (goes && !(await stays?.(answer.data))) {
-      giveWay(screen, path, id)
+      screen.replace(path, { id })
       return { res: 's' }
     }
     const [data] = await withLines([answer.data])

@@ -5,7 +5,7 @@ export type Side = 'buyer' | 'seller'
 
 const FOLDER = '/moduleIC/pages/goods/'
 /** The screens there that show one order. */
-export type OrderPath = {
+type OrderPath = {
   [P in Path]: P extends `${typeof FOLDER}${string}` ? ({ id: string } extends Routes[P] ? P : never) : never
 }[Path]
 type Name<P> = P extends `${typeof FOLDER}${infer Rest}` ? Rest : never
