@@ -196,9 +196,11 @@ test('a lot whose fee was paid is confirmed although the phone has ended the app
   await page.close()
   expect(order.state_flow).toBe(1)
 
+  await phone.next('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' } })
   const again = await phone.open('buyer', `${LIST}balance_recharge`, {
     storageState: await page.context().storageState(),
   })
+  await told(again, '系统繁忙，请稍后重试')
   await told(again, '支付成功')
   expect(order.state_flow).toBe(2)
 })

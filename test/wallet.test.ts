@@ -99,6 +99,29 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
   await top(page).getByRole('button', { name: '确定', exact: true }).waitFor()
 })
 
+test('after a day without a word from the bank, its user decides about the next top-up', async () => {
+  const page = await phone.open('trader', `${BANK}bank_chongzhi`)
+  const begin = async () => {
+    await top(page).getByRole('radio').first().click()
+    await top(page).getByLabel('充值金额').fill('100')
+    await press(page, '确定')
+  }
+  await phone.next('/zjpay/deposit/sms', { drop: true })
+  await phone.next('/zjpay/query/dw/*', { drop: true, times: 0 })
+  await begin()
+  await answer(page, '确定')
+  await page.getByLabel('6位数字').fill(lastCode())
+  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await page.clock.setSystemTime(Date.now() + 90_000_000)
+  await page.reload()
+  await begin()
+  await page.getByText('上次充值的结果未知，请核对余额。是否继续充值？').waitFor()
+  await answer(page, '确定')
+  await page.getByText('本次充值支付').waitFor()
+  await answer(page, '确定')
+  await page.getByLabel('6位数字').waitFor()
+})
+
 test('a withdrawal that nobody answered is looked up; one that was made leaves its receipt by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   await top(page).getByText('85274.30').waitFor()

@@ -3,6 +3,7 @@ import { NOT_ARRIVED, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, type Options, reasonOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
+import type { Delivered } from '../trade/payment/paid'
 import type { Deposit, DepositAccount } from './deposit/record'
 import type { Bill, Flow, LogEntry } from './flows/record'
 import type { Bid, Follow, Found, Lot, Terms } from './lot/record'
@@ -258,18 +259,17 @@ export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/r
 
 /**
  * The buyer stands by what he has won, now that his fee is paid; unless he has done so already, perhaps on another device.
- * False while that can't be known, which `took` tells; or why it is refused: his deadline may have passed while he paid.
+ * False while that can't be known, which `took` tells; or why it is refused: for good once his deadline has passed.
  */
-export async function confirmWon(
-  id_order: Id,
-  took: (answer: Answer | undefined) => boolean,
-): Promise<boolean | string> {
+export async function confirmWon(id_order: Id, took: (answer: Answer | undefined) => boolean): Promise<Delivered> {
   const order = await askAuctionOrder(id_order)
   if (!took(order)) return false
   const state = order?.data?.state_flow
   if (!isWon(state) && !isGivenUp(state)) return true
   const answer = await step('/buyers/order/confirm', id_order, [2])
-  return answer?.res === 'f' ? reasonOf(answer) : took(answer)
+  if (answer?.res !== 'f') return took(answer)
+  const now = (await askAuctionOrder(id_order))?.data
+  return { refused: reasonOf(answer), forGood: !!now && !isWon(now.state_flow) }
 }
 export const giveUp = (id_order: Id, id_giveup_reason: Id) =>
   step('/buyers/order/giveup', id_order, [10], { id_giveup_reason })

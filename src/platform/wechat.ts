@@ -57,6 +57,9 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
   shareProgram: (card) => ask('微信分享', (plugin) => plugin.shareProgram(card), undefined),
 }
 
+/** What is thrown when nobody knows what has happened there. */
+export const NO_WORD = '微信没有回应'
+
 /**
  * Who comes back from WeChat without a word has left it there: it never answers then. Fails when he has been here for so
  * many seconds.
@@ -67,7 +70,7 @@ function left(patience: number): Promise<never> {
     const watch = setInterval(() => {
       if (document.visibilityState === 'hidden' || ++seconds < patience) return
       clearInterval(watch)
-      fail(new Error('微信没有回应'))
+      fail(new Error(NO_WORD))
     }, 1_000)
   })
 }

@@ -98,6 +98,8 @@ export class Screen<Q = unknown> extends Speaking {
     popups: 0,
     /** What its user has come for is sent, and it closes in a moment: a page that is loaded anew opens without it. */
     done: false,
+    /** When its user came to it, or last got there what he had paid for. It keeps that when the page is loaded anew. */
+    opened: Date.now(),
   })
   built = false
   readonly loaded: Promise<void>
@@ -398,6 +400,7 @@ function settleStack(): void {
   const top = screens.top()
   if (top?.built && !top.state.shown) {
     top.state.shown = true
+    if (top.route.tab) top.state.opened = Date.now()
     top.emit('enter')
     top.emit('show')
   }
@@ -451,9 +454,17 @@ export function systemBack(): boolean {
 
 /** The screens from the bottom up, in the form in which they can be kept and opened again. */
 export const openScreens = (): Kept[] =>
-  stack.map(({ id, owner, state, route: { path }, given }) => ({ id, owner, done: state.done, path, query: given }))
+  stack.map(({ id, owner, state: { opened, done }, route: { path }, given }) => ({
+    id,
+    opened,
+    owner,
+    done,
+    path,
+    query: given,
+  }))
 export interface Kept {
   id: number
+  opened?: number
   owner: string
   done?: boolean
   path: string
@@ -471,6 +482,7 @@ export function reopen(kept: Kept[]): boolean {
     if (!route || screen.done || (isForeign(screen) && !route.tab)) continue
     if (SIGN_IN.includes(route.path) && !screen.owner && owner.value) continue // he has signed in in another window since
     const again = new Screen(route, screen.query, screen.id)
+    again.state.opened = screen.opened ?? Date.now()
     if (route.tab) roots.set(again.route.path, again)
     stack.push(again)
   }

@@ -3,6 +3,9 @@ import { storage } from '../platform/storage'
 const DAY = 86_400_000
 const MOST = 100
 
+/** What nobody has told for a day is left to its user: a clock that was put back makes nothing last longer. */
+export const isOld = ({ since }: { since: number }): boolean => Math.abs(Date.now() - since) > DAY
+
 /**
  * What the device remembers, thing by thing: of who is signed in now, whoever is when it changes. It outlives the app, which
  * the phone may end while the bank or WeChat is at work. No clock ends it, for a phone's can be wrong by days; only what is
@@ -15,7 +18,7 @@ export function remembered<T extends object>(what: string, passing: (thing: T) =
   function read(): Record<string, Kept> {
     try {
       const all = Object.entries<Kept>(JSON.parse(storage.get(key) || '{}'))
-      return Object.fromEntries(all.filter(([, one]) => !passing(one) || Math.abs(Date.now() - one.since) < DAY))
+      return Object.fromEntries(all.filter(([, one]) => !passing(one) || !isOld(one)))
     } catch {
       return {}
     }
@@ -29,7 +32,7 @@ export function remembered<T extends object>(what: string, passing: (thing: T) =
   return {
     all: () => Object.values(read()),
     get: (thing: string): Kept | undefined => read()[thing],
-    keep: (thing: string, value: T): void => write(thing, { ...value, since: Date.now() }),
+    keep: (thing: string, value: T, since = Date.now()): void => write(thing, { ...value, since }),
     forget: (thing: string): void => write(thing),
   }
 }

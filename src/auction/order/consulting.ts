@@ -70,7 +70,7 @@ export function useConsulting(trade: Trade) {
   async function fun_order_confirm(): Promise<void> {
     shown.value = false
     const confirmed = await confirmWon(trade.id, (answer) => screen.took(answer))
-    if (typeof confirmed === 'string') screen.banner(confirmed)
+    if (typeof confirmed === 'object') screen.banner(confirmed.refused)
     await trade.load()
   }
 

@@ -47,6 +47,8 @@ export interface Sale {
   money?: true
   /** Its thing is bought once for good. The payment stays known, for the thing's own record may lag behind it. */
   single?: true
+  /** One of its things is enough, whichever: who has just paid for one isn't sold another. */
+  alone?: true
   /** Covering its screen ends the questions whether it has been paid, and not only closing it. */
   shy?: true
   /** Asks once whether it has been paid; otherwise again and again, every so many milliseconds. */
@@ -74,7 +76,7 @@ const FEES = {
 export const SALES = {
   companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', money: true, shy: true },
   ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan', shy: true },
-  storePackage: { kind: 'icshop', fee: 'milli', address: true },
+  storePackage: { kind: 'icshop', fee: 'milli', address: true, alone: true },
   storeDeposit: { kind: 'icshop', fee: 'yuan' },
   priceIndex: { kind: 'icquery', body: '购买查价套餐', fee: 'milli', address: true },
   prospecting: { kind: 'epcorder', query: 'epc', body: '购买拓客套餐', fee: 'milli', address: true, money: true },

@@ -3,12 +3,13 @@ import { device } from '../../platform/device'
 import { storage } from '../../platform/storage'
 import { type Screen, screens } from '../../shell/navigation'
 import { aiServer, server } from '../../shell/server'
-import { arrived, asking, type Begun, begunPayment, deliverBy, watchPaid } from './paid'
+import { arrived, asking, type Begun, begunPayment, boughtSince, deliverBy, isTaken, watchPaid } from './paid'
 
 const PAID = { state_pay: 2, pay_no: '4200' }
 /** What the server says of a payment; nothing: no answer. The last one holds on. */
 let says: (object | null | undefined)[] = []
 const kept = new Map<string, string>()
+vi.stubGlobal('addEventListener', () => {})
 const asked = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/wechat/pay/query/')).length
 const read = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/payment/get/')).length
 const banner = vi.fn()
@@ -59,13 +60,13 @@ test('what was paid and left is delivered for whoever depends on it, and told on
   expect(await arrived('storePackage')).toBeUndefined()
   expect([asked(), storePackage.mock.calls.length, banner.mock.calls.length, read()]).toEqual([2, 1, 1, 1])
   expect(memory.get()?.stands).toBe('done')
-  vi.advanceTimersByTime(10_001) // then the same is bought anew
-  expect(memory.get()).toBeUndefined()
+  const sells = (opened: number) => !boughtSince(opened, 'storePackage', 1)
+  expect([sells(0), sells(Date.now()), sells(Date.now() + 10_000)]).toEqual([false, false, true]) // whoever comes later buys anew
 })
 
 test.each<[when: string, stands: Begun['stands'], says: (object | null | undefined)[], asked: number, told: number]>([
   ['it was paid', 'open', [PAID], 1, 1],
-  ['it was not', 'open', [null, PAID], 1, 0],
+  ['nobody has heard of it at first', 'open', [null, PAID], 2, 1],
   ['nobody answers at first', 'open', [undefined, PAID], 2, 1],
   ['it was broken off', 'made', [PAID], 0, 0],
   ['WeChat had the money', 'taken', [null, PAID], 2, 1],
@@ -77,12 +78,24 @@ test.each<[when: string, stands: Begun['stands'], says: (object | null | undefin
 })
 
 test('what was paid for and can no longer be had is told once, and never called a success', async () => {
-  storePackage.mockResolvedValue('交易已关闭')
+  storePackage.mockResolvedValue({ refused: '交易已关闭', forGood: true })
   begun('taken')
   says = [PAID]
   await start()
   await start()
   expect(banner.mock.calls).toEqual([['交易已关闭']])
+})
+
+test('what is refused for now is told once and holds nobody up, until it succeeds', async () => {
+  const why = { refused: '系统繁忙', forGood: false }
+  storePackage.mockResolvedValueOnce(why).mockResolvedValueOnce(why)
+  const memory = begun('taken')
+  says = [PAID]
+  await start()
+  expect(isTaken(memory.get()!)).toBe(false)
+  await start()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(banner.mock.calls).toEqual([['系统繁忙'], ['支付成功', 1]])
 })
 
 test('beans are asked for once, also when the phone has ended the app before', async () => {
@@ -109,4 +122,14 @@ test('it is done on the return to the app, and without any; never while its own 
   expect([asked(), banner.mock.calls.length]).toEqual([1, 0])
   await vi.advanceTimersByTimeAsync(60_000)
   expect([asked(), banner.mock.calls.length]).toEqual([2, 1])
+})
+
+test('whoever has opened WeChat gets what he has paid for, however late that is heard of: it is asked for ever more rarely', async () => {
+  begun('open')
+  says = [null]
+  await start()
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  expect(asked()).toBeLessThan(25)
+  await vi.advanceTimersByTimeAsync(30 * 86_400_000)
+  expect(asked()).toBeLessThan(60) // it ends with the day
 })

@@ -1,14 +1,27 @@
+import { watch } from 'vue'
 import { device } from '../../platform/device'
 import { type Screen, screens, showAgain } from '../../shell/navigation'
-import { remembered } from '../../shell/remembered'
+import { isOld, remembered } from '../../shell/remembered'
 import type { Answer } from '../../shell/server'
+import { owner } from '../../shell/store'
 import { renewSession } from '../../shell/user'
 import { askPayment, askReceipt, isPaid, type PaymentRecord, type Sale, type SaleName, SALES } from './api'
 
 /**
- * What was paid through WeChat is delivered, whatever became of the screen. As long as that is there, it asks for its
- * payment itself (`wechat_pay.ts`). For all others the app asks: at its start, on each return to it, now and then, and by
- * `arrived` whenever something depends on one.
+ * What was paid through WeChat is delivered, whatever became of the screen, and nothing is paid twice. The device remembers
+ * the last payment for each thing, and how it stands:
+ *
+ *              what is known                          the next tap                       meanwhile
+ *     made     nobody has paid it                     asks, and goes on with it          nobody asks; a day ends it
+ *     open     WeChat was opened for it, no more      the same                           the app asks; after a day: made
+ *     taken    the money has gone, nothing has come   waits for it                       its screen asks, or else the app
+ *     late     the same, where it is asked for once   asks once more                     nobody asks
+ *     refused  paid, and not to be had for now        tries again                        the app tries again
+ *     done     it is there, or will never be          buys anew, unless `boughtSince`    a day ends it; never if it's `single`
+ *
+ * The screen asks as long as it shows (`wechat_pay.ts`). The app asks at its start, at each return to it, whenever something
+ * depends on it (`arrived`), and in between ever more rarely. Nobody waits longer than a day for money that has gone: the next
+ * tap asks for it once more, and then its user decides.
  */
 export interface Begun extends PaymentRecord {
   sale: SaleName
@@ -20,40 +33,36 @@ export interface Begun extends PaymentRecord {
   had?: number
   /** The id of the screen from which WeChat was opened. */
   from?: number
-  /**
-   * `made`: not paid, as far as anybody says. `open`: WeChat is in front, and nobody knows. `taken`: the money has gone,
-   * and what was bought isn't there yet. `late`: the same of what is asked for only once, and that has been done. `done`:
-   * it is there.
-   */
-  stands: 'made' | 'open' | 'taken' | 'late' | 'done'
+  stands: 'made' | 'open' | 'taken' | 'late' | 'refused' | 'done'
+  /** Since when it stands so. */
+  since: number
+  /** Its user has been led on to it, and not only told in a banner. */
+  seen?: boolean
 }
 
 /** Whether the money has gone, while what it was for isn't there yet. */
-export const isTaken = ({ stands }: Pick<Begun, 'stands'>): boolean => stands === 'taken' || stands === 'late'
+export const isTaken = (begun: Begun): boolean => ['taken', 'late'].includes(begun.stands) && !isOld(begun)
 export const WAITS = '您已付款，正在等待支付结果，请勿重复支付'
 
-/** What hasn't been paid, as far as anybody says, is begun anew after a day. */
-const payments = () => remembered<Begun>('wechat', ({ stands }) => stands === 'made')
-
-/** So long the news of a payment stands in the banner, and whoever buys the same again has only been too quick for it. */
-const NEWS = 10_000
+const isSingle = (sale: SaleName): boolean => !!(SALES[sale] as Sale).single
+const payments = () =>
+  remembered<Omit<Begun, 'since'>>(
+    'wechat',
+    ({ sale, stands }) => stands === 'made' || (stands === 'done' && !isSingle(sale)),
+  )
 
 /** The last payment for one thing. */
 export function begunPayment(sale: SaleName, item: number | string) {
   const thing = `${sale} ${item}`
   const own = payments()
-  const { single, once, ai }: Sale = SALES[sale]
+  const { once, ai }: Sale = SALES[sale]
   const memory = {
-    /** What is there already is known only while that is news; but for good where nobody buys twice. */
-    get(): Begun | undefined {
-      const last = own.get(thing)
-      return last?.stands === 'done' && !single && Date.now() - last.since > NEWS ? undefined : last
-    },
+    get: (): Begun | undefined => own.get(thing),
     keep(payment: PaymentRecord & Partial<Begun>, stands: Begun['stands']): Begun {
-      const begun = { ...payment, sale, item: String(item), stands }
-      own.keep(thing, begun)
-      if (stands === 'taken') lookLater()
-      return begun
+      const since = payment.stands === stands ? payment.since : undefined
+      own.keep(thing, { ...payment, sale, item: String(item), stands }, since)
+      lookLater()
+      return own.get(thing)!
     },
     /** Unless a later one has been begun since. */
     forget({ id_payment }: PaymentRecord): void {
@@ -64,20 +73,38 @@ export function begunPayment(sale: SaleName, item: number | string) {
       const answer = await askPayment(sale, payment.id_payment)
       const last = own.get(thing)
       if (answer?.res !== 's' || last?.id_payment !== payment.id_payment) return answer
-      const paid = isPaid(answer.data, { ai })
-      if (paid && !isTaken(last) && last.stands !== 'done') memory.keep(last, 'taken')
-      if (!paid && last.stands === 'open') memory.keep(last, 'made')
-      if (!paid && last.stands === 'taken' && once) memory.keep(last, 'late')
+      const { stands } = last
+      if (isPaid(answer.data, { ai })) {
+        if (['made', 'open', 'late'].includes(stands)) memory.keep(last, 'taken')
+      } else if (stands === 'open' && (once || isOld(last))) memory.keep(last, 'made')
+      else if (stands === 'taken' && once) memory.keep(last, 'late')
       return answer
     },
   }
   return memory
 }
 
+/** So long the news of a payment stands in the banner: who comes to buy the same meanwhile has only been too quick for it. */
+const NEWS = 10_000
+
+/**
+ * What a screen goes on to instead of selling: the money has gone, or what was bought has come since that screen was opened,
+ * perhaps in another window.
+ */
+export function boughtSince(opened: number, sale: SaleName, item: number | string): Begun | undefined {
+  const { alone }: Sale = SALES[sale]
+  // What seems to come only later was bought while the clock was wrong.
+  const isNews = ({ since, seen }: Begun) => since + (seen ? 0 : NEWS) > opened && since <= Date.now()
+  return payments()
+    .all()
+    .filter((one) => one.sale === sale && (alone || one.item === String(item)))
+    .find((one) => isTaken(one) || (one.stands === 'done' && (isSingle(sale) || isNews(one))))
+}
+
 type Took = (answer: Answer | undefined) => boolean
 
-/** Whether what was bought is there; or why it never will be, in words for its user. */
-type Delivered = boolean | string
+/** Whether what was bought is there; or why the servers won't give it, for good or as long as nothing changes. */
+export type Delivered = boolean | { refused: string; forGood: boolean }
 
 /**
  * What the app itself has to do once the server has the money, by the sale; `screens.ts` has the table. It is done again
@@ -104,24 +131,24 @@ export const deliver = shared(async ({ sale, item }, took: Took) => (await deliv
 /** The screens that ask for a payment themselves, and say there what has become of it. */
 export const asking = new Map<PaymentRecord['id_payment'], Screen>()
 
-/** What has been paid, and nobody else asks for. */
-const onTheWay = () =>
-  payments()
-    .all()
-    .filter(({ stands, id_payment }) => stands === 'taken' && !asking.get(id_payment)?.state.shown)
-
-/** Asks once for a payment, and tells whether what it was for is there now. */
-const look = shared(async (payment) => {
-  const { sale, item, id_payment } = payment
-  const { ai, also }: Sale = SALES[sale]
+/** Its user has gone on, or there is nothing to go on to: he reads wherever he is what has become of it. */
+export function announce(payment: Begun, delivered: Exclude<Delivered, false>): void {
+  const { sale, item, id_payment, stands } = payment
+  const { ai }: Sale = SALES[sale]
   const memory = begunPayment(sale, item)
-  const paid = isPaid((await memory.ask(payment))?.data, { ai }) || isPaid((await also?.ask(item))?.data)
-  const delivered = paid && (await deliver(payment, (answer) => answer?.res === 's'))
-  if (!delivered) return false
-  const last = memory.get()
-  if (last?.id_payment === id_payment && last.stands !== 'done') announce(payment, delivered) // or he has been told elsewhere
-  return true
-})
+  if (delivered !== true) {
+    const { refused, forGood } = delivered
+    if (stands === 'refused' && !forGood) return // he knows
+    memory.keep(payment, forGood ? 'done' : 'refused')
+    return screens.top()?.banner(refused)
+  }
+  memory.keep(payment, 'done')
+  if (isLeft(payment, screens.top())) return // it goes on to the receipt itself
+  if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
+  screens.top()?.banner('支付成功', 1)
+}
+
+// ---- A page that was loaded anew ----
 
 /** The page has been loaded anew since WeChat was opened from this screen, and with it the tap has gone that would go on. */
 const isLeft = ({ from }: Begun, screen: Screen | undefined): boolean => !!screen?.reopened && screen.id === from
@@ -131,7 +158,10 @@ export const leftOn = (screen: Screen): Begun | undefined =>
   payments()
     .all()
     .find(
-      (begun) => (isTaken(begun) || begun.stands === 'done') && isLeft(begun, screen) && !asking.has(begun.id_payment),
+      (one) =>
+        (one.stands === 'done' || (one.stands === 'taken' && isTaken(one))) &&
+        isLeft(one, screen) &&
+        !asking.has(one.id_payment),
     )
 
 /** Who covers the screen gets no receipt there, of some sales. */
@@ -143,38 +173,47 @@ export function cover(screen: Screen): void {
   }
 }
 
-/**
- * What was bought is there, and its user has gone on: he reads it wherever he is, in place of the receipt. So he does when he
- * has paid for nothing.
- */
-export function announce(payment: Begun, delivered: Delivered): void {
+// ---- The app asks ----
+
+/** For what WeChat was opened, and nothing has come of that yet. */
+const onTheWay = () =>
+  payments()
+    .all()
+    .filter(({ stands }) => ['open', 'taken', 'refused'].includes(stands))
+
+/** Asks once for a payment, and tells whether what it was for is there now; nothing when it may never have been paid. */
+const look = shared(async (payment): Promise<boolean | undefined> => {
   const { sale, item, id_payment } = payment
-  const { ai }: Sale = SALES[sale]
-  begunPayment(sale, item).keep(payment, 'done')
-  if (typeof delivered === 'string') return screens.top()?.banner(delivered)
-  if (isLeft(payment, screens.top())) return // it goes on to the receipt itself
-  if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
-  screens.top()?.banner('支付成功', 1)
-}
+  const { ai, also }: Sale = SALES[sale]
+  const memory = begunPayment(sale, item)
+  const paid = isPaid((await memory.ask(payment))?.data, { ai }) || isPaid((await also?.ask(item))?.data)
+  if (!paid) return isTaken(payment) ? false : undefined
+  const delivered = await deliver(payment, (answer) => answer?.res === 's')
+  const last = memory.get()
+  if (delivered && last?.id_payment === id_payment && last.stands !== 'done') announce(last, delivered) // or he has been told elsewhere
+  return typeof delivered === 'boolean' ? delivered : delivered.forGood
+})
+
+/** Nobody else asks for these. */
+const unasked = () => onTheWay().filter(({ id_payment }) => !asking.get(id_payment)?.state.shown)
 
 /**
  * For whatever depends on something that may have been paid for: whether it has arrived now. Undefined when none was on its
  * way.
  */
 export async function arrived(sale: SaleName): Promise<boolean | undefined> {
-  const paid = onTheWay().filter((payment) => payment.sale === sale)
-  return paid.length ? (await Promise.all(paid.map(look))).every(Boolean) : undefined
+  const found = await Promise.all(
+    unasked()
+      .filter((payment) => payment.sale === sale)
+      .map(look),
+  )
+  const paid = found.filter((one) => one !== undefined)
+  return paid.length ? paid.every(Boolean) : undefined
 }
 
-/** What may have been paid for from the screen on top: the marketplace can hear of it later than the page is back. */
-const perhaps = () =>
-  payments()
-    .all()
-    .filter((payment) => ['open', 'made'].includes(payment.stands) && isLeft(payment, screens.top()))
-
-async function lookAround(left: Begun[] = perhaps()): Promise<void> {
-  const paid = [...left, ...onTheWay()]
-  if (paid.length && (await renewSession()) && (await Promise.all(paid.map(look))).includes(true)) showAgain()
+async function lookAround(): Promise<void> {
+  const open = unasked()
+  if (open.length && (await renewSession()) && (await Promise.all(open.map(look))).includes(true)) showAgain()
   lookLater()
 }
 
@@ -183,20 +222,14 @@ let next: ReturnType<typeof setTimeout> | undefined
 /** Some things don't wait for their user to ask: a lot is lost with its deadline. The longer it takes, the rarer. */
 function lookLater(): void {
   clearTimeout(next)
-  const ages = (of: (Begun & { since: number })[]) => of.map(({ since }) => Date.now() - since)
-  const taken = payments()
-    .all()
-    .filter(({ stands }) => stands === 'taken')
-  const pauses = [
-    ...ages(taken).map((age) => Math.max(NEWS, age)),
-    ...ages(perhaps()).map((age) => Math.max(1_500, age / 2)),
-  ]
-  if (pauses.length) next = setTimeout(lookAround, Math.min(...pauses))
+  const youngest = Math.min(...onTheWay().map(({ since }) => Math.abs(Date.now() - since)))
+  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // a timer can't take more than 24 days
+  if (youngest < Infinity) next = setTimeout(lookAround, pause)
 }
 
-/** From the start of the app on. What the phone's end has left open is asked for once; what was broken off, never. */
+/** From the start of the app on. */
 export function watchPaid(): void {
-  const open = ({ stands }: Begun) => stands === 'open'
-  void lookAround(payments().all().filter(open))
+  watch(owner, () => void lookAround(), { immediate: true })
   device.onResume(() => void lookAround())
+  addEventListener('online', () => void lookAround())
 }

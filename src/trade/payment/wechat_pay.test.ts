@@ -14,6 +14,7 @@ import { useWechatPay } from './wechat_pay'
 const PAY = '/moduleIC/pages/list/balance_recharge'
 const OVER = '/moduleIC/pages/list/account_balance'
 vi.stubGlobal('history', { pushState: () => {}, replaceState: () => {} })
+vi.stubGlobal('addEventListener', () => {})
 const view = () => Promise.resolve({ default: {} })
 register(Object.fromEntries([...Object.values(TABS), PAY, OVER].map((path) => [path, { title: '', view }])), TABS.mall)
 
@@ -123,8 +124,7 @@ test.each<{
   former?: true
 }>([
   { when: 'nothing was begun', says: [paid], then: [true, 1, 1] },
-  { when: 'a fee is paid: it stays known', sale: fee, says: [paid], then: [true, 1, 1, 'done'] },
-  { when: 'a fee is known as paid', sale: fee, before: 'done', says: [lost], then: [true, 0, 0, 'done'], former: true },
+  { when: 'a fee is known as paid', sale: fee, before: 'done', says: [lost], then: [true, 0, 0], former: true },
   { when: 'it is tapped again as soon as it has come', before: 'done', says: [lost], then: [true, 0, 0], former: true },
   { when: 'the app ended, and the money had gone', before: 'open', says: [paid], then: [true, 0, 0], former: true },
   { when: 'the app ended, and it had not', before: 'open', says: [null, paid], then: [true, 0, 1] },
@@ -180,19 +180,27 @@ test.each<{
   await vi.advanceTimersByTimeAsync(10_000)
   const words = [...banner.mock.calls.map(([text]) => text), ...over.questions.map(({ text }) => text)]
   while (over.questions.length) settle(true)
-  expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual(
-    then.length === 4 ? then : [...then, undefined],
-  )
+  const [paid, records, opened, after = paid ? 'done' : undefined] = then
+  expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual([
+    paid,
+    records,
+    opened,
+    after,
+  ])
   expect(words).toEqual([told, former && '本次未付款'].filter(Boolean).map((text) => expect.stringContaining(text!)))
 })
 
-test('when the server refuses to speak of an earlier payment, the user decides whether to pay anew', async () => {
-  begunPayment(coins, 1).keep({ id_payment: 6 }, 'open')
-  vi.mocked(server.get).mockResolvedValueOnce({ res: 'f', msg: '订单不存在' } as never)
+test.each<[what: string, stands: Begun['stands'], says: Answer]>([
+  ['refuses to speak of an earlier payment', 'open', { res: 'f', msg: '订单不存在' }],
+  ['has heard nothing for a day of money that has gone', 'taken', { res: 's', data: null }],
+])('when the server %s, the user decides whether to pay anew', async (_, stands, says) => {
+  begunPayment(coins, 1).keep({ id_payment: 6 }, stands)
+  vi.setSystemTime(Date.now() + 86_400_001)
+  vi.mocked(server.get).mockResolvedValueOnce(says as never)
   const { pay } = begin()
   const done = pay(coins, { item: 1, order })
   await vi.advanceTimersByTimeAsync(1_000)
-  expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining('订单不存在'), 0])
+  expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining(says.msg ?? '是否重新支付'), 0])
   settle(true)
   await vi.advanceTimersByTimeAsync(5_000)
   expect([await done, made()]).toEqual([true, 1])
@@ -318,6 +326,24 @@ test('beans that have come late: who has seen them buys anew, whoever has not is
   states = [{ state: 1 }, { state: 3 }]
   expect(await buy(8)).toEqual([false, 2])
   expect(await buy(108)).toEqual([true, 3])
+})
+
+test.each<[sale: SaleName, what: string, item: number]>([
+  [coins, 'the same', 1],
+  ['storePackage', 'another one where one is enough', 2],
+])('a screen sells no %s once another window has paid for %s since; a later screen does', async (sale, _, item) => {
+  const { pay } = begin()
+  vi.advanceTimersByTime(60_000)
+  begunPayment(sale, item).keep({ id_payment: 7 }, 'done')
+  vi.advanceTimersByTime(60_000)
+  for (const [tap, opened] of [
+    [pay, 0],
+    [begin('above').pay, 1],
+  ] as const) {
+    const done = tap(sale, { item: 1, order })
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect([await done, vi.mocked(wechat.pay).mock.calls.length]).toEqual([true, opened])
+  }
 })
 
 test('one payment at a time: a second screen waits for the first, and begins when that has closed', async () => {

@@ -1,4 +1,4 @@
-import { wechat } from '../../platform/wechat'
+import { NO_WORD, wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
 import { type Screen, screens, showAgain, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
@@ -17,7 +17,18 @@ import {
   SALES,
   wechatOrder,
 } from './api'
-import { announce, asking, type Begun, begunPayment, cover, deliver, isTaken, leftOn, WAITS } from './paid'
+import {
+  announce,
+  asking,
+  type Begun,
+  begunPayment,
+  boughtSince,
+  cover,
+  deliver,
+  type Delivered,
+  leftOn,
+  WAITS,
+} from './paid'
 
 export interface Purchase {
   /** What is bought: the id of its plan, fee or service. */
@@ -104,9 +115,10 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
       say(leading ? '正在支付，请勿重复支付' : WAITS)
       return false
     }
+    const bought = boughtSince(screen.state.opened, name, purchase.item)
+    const deal = dealOf(name, { ...purchase, item: bought?.item ?? purchase.item })
     leading = screen
-    const deal = dealOf(name, purchase)
-    const payment = await lead(deal).finally(free)
+    const payment = await Promise.resolve(bought ?? lead(deal)).finally(free)
     if (!payment || !(await receive(deal, payment))) return false
     if (!deal.opened) {
       if (payment.had !== undefined && Number(purchase.has) > payment.had) return pay(name, purchase)
@@ -131,41 +143,40 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
       const delivered = await finish(deal, payment)
       asking.delete(payment.id_payment)
       if (!delivered) return false
-      if (closed || typeof delivered === 'string') {
+      if (closed || delivered !== true) {
         announce(payment, delivered)
         showAgain() // where he is now, it may matter
         return false
       }
     }
-    if (deal.sale.single) deal.memory.keep({ ...payment, from: undefined }, 'done')
-    else deal.memory.forget(payment)
+    deal.memory.keep({ ...payment, from: undefined, seen: true }, 'done')
+    screen.state.opened = Date.now() // from now on he can want it once more
     return true
   }
 
   /** From the moment in which WeChat has the money until what was bought is there, or can't be had. */
-  async function finish(deal: Deal, payment: Begun): ReturnType<typeof deliver> {
+  async function finish(deal: Deal, payment: Begun): Promise<Delivered> {
     if (!deal.paid && !(await hear(deal, payment))) return false
     deal.memory.keep(payment, 'taken') // until it has been delivered
     const took = (answer: Answer | undefined) => screen.took(answer, { say, lost: WAITS })
-    for (;;) {
+    for (let pause = 1_500; ; pause = Math.min(pause * 1.5, 60_000)) {
       const delivered = await deliver(payment, took)
       if (delivered) return delivered
-      await screen.wait(1_500)
+      await screen.wait(pause)
     }
   }
 
   /** To the moment in which WeChat has the money. What has been begun before is asked for, and gone on with. */
   async function lead(deal: Deal): Promise<Begun | undefined> {
     const { sale, memory, price } = deal
-    const former = memory.get()
-    if (former?.stands === 'done' || (former && isTaken(former))) return former
-
+    const last = memory.get()
+    const former = last?.stands === 'done' ? undefined : last
     if (sale.address && !address) void askAddress().then((found) => (address = found))
     const paid = former ? await hasPaid(deal, former, true) : false
     if (paid !== false) return paid
-    // A service can have become another kind since, with another price: that one has a payment of its own.
-    const known = memory.get()
-    const payment = known && (!sale.single || known.price === price) ? known : await here(begin(deal))
+    // What has got another price since has a payment of its own: a service can have become another kind.
+    const known = former && memory.get()
+    const payment = known && known.price === price ? known : await here(begin(deal))
     if (!payment || deal.paid) return payment
     if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
     return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
@@ -192,8 +203,11 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
   async function hasPaid(deal: Deal, payment: Begun, before = false): Promise<Begun | false | undefined> {
     const answer = await here(deal.memory.ask(payment))
-    // The server won't speak of a payment of before: the user decides, or he could never pay for the thing.
-    if (before && answer?.res === 'f' && !answer.response_status) {
+    // The server won't speak of a payment of before, or has heard nothing for a day of money that has gone: the user decides,
+    // or he could never pay for the thing.
+    const silent = answer?.res === 'f' && !answer.response_status
+    const unheard = answer?.res === 's' && !isPaid(answer.data, deal.sale) && !['made', 'open'].includes(payment.stands)
+    if (before && (silent || unheard)) {
       const text = [answer.msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
       if (!(await screen.ask({ title: '提示', text }))) return undefined
       deal.memory.forget(payment)
@@ -212,14 +226,19 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
 
     deal.opened = true
-    const open = memory.keep({ ...payment, from: screen.id }, 'open')
+    asking.set(payment.id_payment, screen)
+    const open = memory.keep({ ...payment, from: screen.id, since: Date.now() }, 'open')
     try {
       await wechat.pay(wechatOrder(prepay.data))
       return memory.keep(open, 'taken')
-    } catch {
+    } catch (error) {
       const paid = await hasPaid(deal, open) // whatever WeChat says, the money may have gone
-      if (paid === false) await tell(FAILED) // also when the user broke it off
-      return paid || undefined
+      if (paid !== false) return paid
+      const silent = (error as { errMsg?: string }).errMsg === NO_WORD
+      if (!silent) memory.keep(open, 'made')
+      return void (await tell(silent ? NO_WORD : FAILED)) // also when the user broke it off
+    } finally {
+      asking.delete(payment.id_payment)
     }
   }
 
