@@ -165,3 +165,19 @@ test('a payment that was tapped on a dead line goes out with the next tap', asyn
   await press(page, '确认刷新')
   await told(page, '刷新商品成功')
 })
+
+test('a payment that hung until its page was loaded anew is waited for, and never sent twice', async () => {
+  const path = '/ic/refresh/pay/fresh'
+  const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
+  await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+  await press(page, '刷新（已选1）')
+  await on(page, '刷新确认')
+  await phone.next(path, { delay: 5_000 })
+  const sent = page.waitForRequest(`**${path}*`)
+  await press(page, '确认刷新')
+  await sent
+  await page.reload()
+  await press(page, '确认刷新')
+  await page.getByText('上次支付已成功，Kalvo币已扣除，本次没有重复支付').waitFor()
+  expect(await phone.received(path)).toHaveLength(1)
+})

@@ -1,4 +1,4 @@
-import { orArrived, tells, UNSENT } from '../shell/changes'
+import { orAdded, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, type Options, server } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
@@ -173,13 +173,16 @@ export async function inviteMember(
 ): Promise<Answer | undefined> {
   const before = await insist(askMembers)
   if (!before) return UNSENT
-  return orArrived(
+  const listed = (answer: typeof before | undefined) =>
+    tells(answer, (data) => data!.members.map(({ uid, uname }) => ({ id: uid, uname })))
+  return orAdded(
     server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
-    async (known) => {
-      const now = known && (await askMembers())
-      return tells(now, (data) => data!.members.some(({ uid }) => !known!.includes(uid)))
+    {
+      list: 'members',
+      before: listed(before),
+      ask: async () => listed(await askMembers()),
+      isIt: ({ uname }) => !invited.uname || uname === invited.uname,
     },
-    tells(before, (data) => data!.members.map(({ uid }) => uid)),
     { same: `invite ${invited.account}` },
   )
 }

@@ -1,4 +1,4 @@
-import { orArrived, tells } from '../shell/changes'
+import { orAdded, orArrived, tells } from '../shell/changes'
 import { aiServer, type Answer } from '../shell/server'
 import type { UserAnswer } from '../shell/store'
 import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
@@ -78,15 +78,12 @@ export async function askCorrections(file_id = '', paragraph_id = ''): Promise<A
 }
 /** `earlier` are those that there were before. */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
-  orArrived(
-    aiServer.post('/agent/document/annotation', { ...correction }),
-    async (known) => {
-      const { file_id, paragraph_id, raw_content } = correction
-      const now = known && (await askCorrections(file_id, paragraph_id))?.data
-      return now?.some(({ id, ...one }) => one.raw_content === raw_content && !known!.includes(id))
-    },
-    earlier?.map(({ id }) => id),
-  )
+  orAdded(aiServer.post('/agent/document/annotation', { ...correction }), {
+    list: 'corrections',
+    before: earlier,
+    ask: async () => (await askCorrections(correction.file_id, correction.paragraph_id))?.data,
+    isIt: ({ raw_content }) => raw_content === correction.raw_content,
+  })
 export const deleteCorrection = (
   id: number,
   { file_id, paragraph_id }: Pick<NewCorrection, 'file_id' | 'paragraph_id'>,

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { NOT_ARRIVED, orArrived, tells, UNSENT } from '../shell/changes'
+import { NOT_ARRIVED, orAdded, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, type Options, reasonOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
@@ -127,25 +127,24 @@ export async function createLot(name_goods: string): Promise<Answer<{ id: Id }> 
   const before = await insist(askOwnLots)
   if (!before) return UNSENT
   const creating = server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 })
-  return orArrived(creating, madeOf(name_goods), idsOf(before))
+  return orAdded(creating, draftOf(name_goods, before))
 }
 /** Writes one anew that nobody has bought. Gives the id of the new one. */
 export async function republishLot(id: Id): Promise<Answer<{ id: Id }> | undefined> {
   const before = await insist(askOwnLots)
   if (!before) return UNSENT
   const old = before.data?.find((lot) => isLot(lot, id))
-  return orArrived(server.post<{ id: Id }>(at`/goods/reedit/${id}`), madeOf(old?.name_goods), idsOf(before))
+  return orAdded(server.post<{ id: Id }>(at`/goods/reedit/${id}`), draftOf(old?.name_goods, before))
 }
-const idsOf = ({ data }: Answer<Publication[]>) => listOf(data).map(({ id_goods_revision }) => id_goods_revision)
-
-/** For `orArrived`: the draft of this name that has come since. */
-const madeOf = (name: string | undefined) => async (before: Id[]) => {
-  const lots = (await askOwnLots())?.data
-  const made = lots?.find(
-    ({ id_goods_revision: id, state_goods, name_goods }) =>
-      isDraft(state_goods) && name_goods === name && !before.includes(id),
-  )
-  return made ? { id: made.id_goods_revision } : lots && NOT_ARRIVED
+/** For `orAdded`: the draft of this name that has come since. */
+const draftOf = (name: string | undefined, before: Answer<Publication[]>) => {
+  const listed = (lots: Publication[] | undefined) => lots?.map((lot) => ({ ...lot, id: lot.id_goods_revision }))
+  return {
+    list: 'lots',
+    before: listed(before.data),
+    ask: async () => listed((await askOwnLots())?.data),
+    isIt: ({ state_goods, name_goods }: Publication) => isDraft(state_goods) && name_goods === name,
+  }
 }
 
 /** A lot is kept in two halves. Sent twice, each says the same once more. */

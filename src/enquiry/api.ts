@@ -1,4 +1,4 @@
-import { orArrived, tells, UNSENT } from '../shell/changes'
+import { orAdded, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { askListing } from '../trade/listing/api'
 import type { Listing } from '../trade/listing/listing'
@@ -71,24 +71,25 @@ interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'id_division' | 'is_sh
   ids: (number | undefined)[]
 }
 /** `earlier` is what had been asked for the part number before; no store is asked twice. */
-export const sendEnquiry = (enquiry: NewEnquiry, earlier: SentEnquiry[] | undefined) =>
-  orArrived(
-    server.post('/enquiry/do', { ...enquiry }),
-    isAsked(enquiry.details[0]!.code, ({ desc_goods }) => desc_goods === enquiry.desc_goods),
-    earlier?.map(({ id }) => id),
-  )
-/** For `orArrived`: whether an enquiry for a part number has joined those that were `known`. */
-const isAsked = (code: string, isIt: (one: SentEnquiry) => boolean) => async (known: number[] | undefined) => {
-  const now = known && (await askSent(1, code))
-  return tells(now, (data) => listOf(data?.list).some((one) => !known!.includes(one.id) && isIt(one)))
+export function sendEnquiry(enquiry: NewEnquiry, earlier: SentEnquiry[] | undefined) {
+  const { code, count } = enquiry.details[0]!
+  return orAdded(server.post('/enquiry/do', { ...enquiry }), {
+    ...sentFor(code),
+    before: earlier,
+    isIt: ({ desc_goods, details }) => desc_goods === enquiry.desc_goods && Number(details[0]?.count) === Number(count),
+  })
 }
+const listed = (answer: Awaited<ReturnType<typeof askSent>>) => tells(answer, (data) => listOf(data?.list))
+const sentFor = (code: string) => ({ list: 'enquiries', ask: async () => listed(await askSent(1, code)) })
 /** Asks the store of a quotation that has run out once more. */
 export async function enquireAgain({ id, code }: Pick<Quotation, 'id' | 'code'>) {
   const sent = await insist(() => askSent(1, code))
   if (!sent) return UNSENT
-  const earlier = tells(sent, (data) => listOf(data?.list).map((one) => one.id))
-  const isIt = ({ details }: SentEnquiry) => details.some((line) => line.code === code)
-  return orArrived(server.post(at`/enquiry/reEnquiry/${id}`), isAsked(code, isIt), earlier)
+  return orAdded(server.post(at`/enquiry/reEnquiry/${id}`), {
+    ...sentFor(code),
+    before: listed(sent),
+    isIt: ({ details }) => details.some((line) => line.code === code),
+  })
 }
 export const markAnswersRead = (id: number) => server.post(at`/enquiry/read/quotations/${id}`)
 /** Puts a quotation out of the buyer's sight. */

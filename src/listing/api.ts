@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { NOT_ARRIVED, orArrived, tells, UNSENT } from '../shell/changes'
+import { NOT_ARRIVED, orAdded, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, connect, fileHost, insist, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { askDelivery, askListing, askPrices, type Found } from '../trade/listing/api'
@@ -147,13 +147,14 @@ export const takeFromRefresh = (listings: Named[]) =>
 export async function payRefresh(listings: Named[], sum: number, anew: () => Promise<boolean>) {
   const before = await insist(askRefreshesPaid)
   if (!before) return UNSENT
-  return orArrived(
+  return orAdded(
     server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings)),
-    async (known) => {
-      const now = known && (await askRefreshesPaid())?.data
-      return now?.some(({ id, money }) => Number(money) === sum && !known!.includes(id))
+    {
+      list: 'refreshes',
+      before: before.data,
+      ask: async () => (await askRefreshesPaid())?.data,
+      isIt: ({ money }) => Number(money) === sum,
     },
-    before.data?.map(({ id }) => id),
     { anew },
   )
 }

@@ -1,6 +1,6 @@
 import { settings } from '../settings'
-import { orArrived, tells } from '../shell/changes'
-import { type Answer, at, listOf, server } from '../shell/server'
+import { orAdded, orArrived, tells } from '../shell/changes'
+import { at, listOf, server } from '../shell/server'
 import type { Offer } from '../trade/listing/listing'
 import { PUBLIC } from '../trade/store/api'
 import type { Store } from '../trade/store/store'
@@ -60,31 +60,14 @@ export const askRequest = (id: Id) => server.get<PurchaseRequest>(at`/anon/purch
 /** Counts a visit of it. */
 export const visitRequest = (id: Id) => server.post(at`/anon/purchase/increase/hot/${id}`)
 
-interface Kept {
-  id: number
-}
-const idsOf = (rows: Kept[] | undefined) => rows?.map(({ id }) => id)
-/** For `orArrived`: whether something has joined those that were `known`. What nobody knew before can't be told apart. */
-const cameSince =
-  <T extends Kept>(ask: () => Promise<Answer<T[]> | undefined>, isIt: (one: T) => boolean) =>
-  async (known: number[] | undefined) => {
-    const now = known && (await ask())?.data
-    return now?.some((one) => isIt(one) && !known!.includes(one.id))
-  }
-
 export const publishRequest = (request: NewRequest, earlier: PurchaseRequest[] | undefined) =>
-  orArrived(
-    server.post('/purchase/add', { ...request }),
-    cameSince(
-      async () => {
-        const answer = await askOwnRequests({ page: 1, size: 10 })
-        return { data: tells(answer, (data) => listOf(data?.list)) }
-      },
-      ({ code, amount, desc }) =>
-        code === request.code && String(amount) === String(request.amount) && desc === request.desc,
-    ),
-    idsOf(earlier),
-  )
+  orAdded(server.post('/purchase/add', { ...request }), {
+    list: 'requests',
+    before: earlier,
+    ask: async () => tells(await askOwnRequests({ page: 1, size: 10 }), (data) => listOf(data?.list)),
+    isIt: ({ code, amount, desc }) =>
+      code === request.code && String(amount) === String(request.amount) && desc === request.desc,
+  })
 
 // ---- Messages under a request ----
 
@@ -97,23 +80,19 @@ export const leaveMessage = (
   message: { content: string; id_company: number },
   before: SellerMessage[] | undefined,
 ) =>
-  orArrived(
-    server.post(at`/purchase/reply/${id}`, message),
-    cameSince(
-      () => askMessages(id),
-      ({ content }) => content === message.content,
-    ),
-    idsOf(before),
-  )
+  orAdded(server.post(at`/purchase/reply/${id}`, message), {
+    list: 'messages',
+    before,
+    ask: async () => (await askMessages(id))?.data,
+    isIt: ({ content, id_company }) => content === message.content && Number(id_company) === message.id_company,
+  })
 export const reply = (id_message: Id, content: string, before: BuyerReply[] | undefined) =>
-  orArrived(
-    server.post(at`/purchase/buyer/reply/${id_message}`, { content }),
-    cameSince(
-      () => askReplies(id_message),
-      (one) => one.content === content,
-    ),
-    idsOf(before),
-  )
+  orAdded(server.post(at`/purchase/buyer/reply/${id_message}`, { content }), {
+    list: 'replies',
+    before,
+    ask: async () => (await askReplies(id_message))?.data,
+    isIt: (one) => one.content === content,
+  })
 
 export const markMessageRead = (id_message: Id) => server.post(at`/purchase/read/reply/${id_message}`)
 export const markReplyRead = (id_reply: Id) => server.post('/purchase/read/reply/bybuyer', [id_reply])

@@ -1,5 +1,5 @@
 import type { BankResult } from '../common/bank/result'
-import { orArrived } from '../shell/changes'
+import { orAdded, orArrived, tells } from '../shell/changes'
 import { at, listOf, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
 import { askAddress, askAddresses, askOrdersSoFar, isMaking, orderSays, WIRE } from '../trade/order/api'
@@ -60,19 +60,22 @@ export interface NewOrder {
   bargain?: 1
   details: { id_goods: number; id_quotation: number; quantity: number; price?: number }[]
 }
-/** `earlier` are the orders that there were on its quotation before. */
-export const createOrder = (order: NewOrder, earlier: Pick<Order, 'id_order'>[]) => {
+type Made = Pick<Order, 'id_order'>[]
+/** `earlier` are the orders that there were on its quotation before. Who has `seen` some and goes on wants one more. */
+export const createOrder = (order: NewOrder, earlier: Made, seen: Made = []) => {
   const { id_quotation, quantity } = order.details[0]!
   const sending = server.post<{ id_order: number | string } | null>('/icorder/create', { ...order })
   isMaking(id_quotation, sending)
-  const isIt = ({ details }: Order) => Number(details?.[0]?.quantity ?? quantity) === quantity
-  return orArrived(
+  const listed = <One extends Made[number]>(orders: One[]) => orders.map((one) => ({ ...one, id: one.id_order }))
+  return orAdded(
     sending,
-    async (known) => {
-      const made = (await askOrdersSoFar(id_quotation))?.data
-      return made && (made.find((one) => !known.includes(String(one.id_order)) && isIt(one)) ?? false)
+    {
+      list: 'orders',
+      before: listed(earlier),
+      ask: async () => tells(await askOrdersSoFar(id_quotation), (orders) => listed(orders!)),
+      isIt: ({ details }) => Number(details?.[0]?.quantity ?? quantity) === quantity,
     },
-    earlier.map(({ id_order }) => String(id_order)),
+    { same: JSON.stringify([order, seen.map(({ id_order }) => id_order)]) },
   )
 }
 /** How much has been ordered on a quotation, in its own unit. */

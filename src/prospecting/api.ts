@@ -1,4 +1,4 @@
-import { orArrived, tells, UNSENT } from '../shell/changes'
+import { orAdded, orArrived, tells, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
@@ -106,6 +106,11 @@ export const deleteMail = ({ id_task, ltm_create }: Task) =>
     return !!list && Number(totalCount) <= MANY && !list.some((mail) => String(mail.id_task) === String(id_task))
   })
 
+async function askLastMails() {
+  const answer = await askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 10 })
+  return tells(answer, (data) => listOf(data?.list).map((mail) => ({ ...mail, id: mail.id_task })))
+}
+
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
 async function send(
   how: '1' | '2' | 'random',
@@ -114,21 +119,20 @@ async function send(
   isIt: (mail: Task) => boolean,
 ): Promise<Answer | undefined> {
   const { subject, body } = letter
-  const last = await insist(() => askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 1 }))
+  const last = await insist(askLastMails)
   if (!last) return UNSENT
-  return orArrived(
+  return orAdded(
     server.post(at`/epcmail/send/mail/${how}`, { subject, body, ...to }),
-    async (since) => {
-      const mails = since === undefined ? undefined : (await mailsSince(since))?.list
-      for (const mail of listOf(mails)) {
-        if (Number(mail.ltm_create) <= since! || !isIt(mail)) continue
+    {
+      list: 'mails',
+      before: last,
+      ask: askLastMails,
+      async isIt(mail) {
+        if (!isIt(mail)) return false
         const told = await askMail(mail.id_task)
-        if (told?.res !== 's') return undefined
-        if (saysSame(told.data, { subject, body })) return true
-      }
-      return mails && false
+        return told?.res === 's' ? saysSame(told.data, { subject, body }) : undefined
+      },
     },
-    tells(last, (data) => Number(listOf(data?.list)[0]?.ltm_create ?? 0)),
     { anew },
   )
 }

@@ -1,6 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
-import { NOT_ARRIVED, orArrived, tells } from './changes'
+import { NOT_ARRIVED, orAdded, orArrived } from './changes'
 import { server } from './server'
 import { logout } from './store'
 
@@ -25,7 +25,6 @@ test('a change is looked for only when no answer came, and never in another sess
 })
 
 test('a change is looked for once more when the look got lost as well', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
   const network = answers('', 502)
   const sent = orArrived(
     server.post<string>('/a', { once: 'more' }),
@@ -35,62 +34,87 @@ test('a change is looked for once more when the look got lost as well', async ()
   answers('{"res":"s","data":"found"}')
   await vi.runAllTimersAsync()
   expect(await sent).toEqual({ res: 's', data: 'found' })
-  vi.useRealTimers()
 })
 
-test('as long as nobody knows what has become of a change, the same is looked for, by what stood there before the first try', async () => {
-  const there = ['old']
-  /** What gets through: everything, the way there alone, or nothing. */
-  let line: 'sound' | 'deaf' | 'dead' = 'sound'
+/** What the server has been sent. */
+const there: { id: number; sum: number }[] = []
+/** What gets through: everything, the way there alone, or nothing. */
+let line: 'sound' | 'deaf' | 'dead' = 'sound'
+const anew = vi.fn(async () => true)
+
+/** Adds a sum, by which alone its record can be known. Gives whether it was done, or had been before, and how many went out. */
+async function pay(what: string, { paid = true, sum = 20 } = {}) {
   const network = vi.spyOn(http, 'send').mockImplementation(async ({ method }) => {
-    if (method === 'POST' && line !== 'dead') there.push(`new ${there.length}`)
+    if (method === 'POST' && line !== 'dead') there.push({ id: there.length, sum })
     return line === 'sound' ? { status: 200, text: JSON.stringify({ res: 's', data: there }) } : undefined
   })
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
-  const anew = vi.fn(async () => true)
-  /** Gives whether it was done, or had been done before, and how many went out. */
-  const tap = async (what: string, paid = false) => {
-    network.mockClear()
-    const sending = server.post<string>('/a', { what, drawn: Math.random() })
-    const look = async (before: string[]) =>
-      tells(await server.get<string[]>('/a'), (now) => now!.find((one) => !before.includes(one)) ?? false)
-    const asked = orArrived(sending, look, [...there], { same: what, anew: paid ? anew : undefined })
-    await vi.runAllTimersAsync()
-    const answer = await asked
-    return [
-      answer?.earlier ? 'earlier' : answer?.res,
-      network.mock.calls.filter(([{ method }]) => method === 'POST').length,
-    ]
-  }
+  network.mockClear()
+  const asked = orAdded(
+    server.post<unknown>('/a', { drawn: Math.random() }),
+    {
+      list: 'sums',
+      before: [...there],
+      ask: async () => (await server.list<(typeof there)[0]>('/a'))?.data,
+      isIt: (one) => one.sum === sum,
+    },
+    { same: what, anew: paid ? anew : undefined },
+  )
+  await vi.runAllTimersAsync()
+  const answer = await asked
+  const out = network.mock.calls.filter(([{ method }]) => method === 'POST').length
+  return [answer?.earlier ? 'earlier' : answer?.res, out]
+}
 
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  vi.setSystemTime((now += 86_400_001)) // what the test before has left is over
+  anew.mockReset().mockResolvedValue(true)
+})
+let now = Date.now()
+afterEach(() => void vi.useRealTimers())
+
+test('as long as nobody knows what has become of a change, the same is looked for, by what stood there before the first try', async () => {
   line = 'deaf'
-  expect([await tap('a'), await tap('a'), await tap('b', true)]).toEqual([
+  expect([await pay('a'), await pay('a')]).toEqual([
     [undefined, 1],
     [undefined, 0],
-    [undefined, 1],
   ])
   line = 'sound'
-  expect([await tap('a'), await tap('a')]).toEqual([
+  expect([await pay('a'), await pay('a')]).toEqual([
     ['earlier', 0],
     ['s', 1], // now it is meant
   ])
   line = 'dead'
-  await tap('c')
+  await pay('b')
   line = 'sound'
-  expect(await tap('c')).toEqual(['s', 1]) // the first never arrived
+  expect(await pay('b')).toEqual(['s', 1]) // the first never arrived
+  expect(anew).not.toHaveBeenCalled()
+})
 
-  // Nobody can tell for minutes: it goes out again, and where it costs money its user decides.
+test('what only is new proves no change that another one can have made', async () => {
   line = 'dead'
-  await tap('d')
-  vi.setSystemTime(Date.now() + 200_000)
-  expect([await tap('d'), await tap('d'), await tap('b', true)]).toEqual([
-    [undefined, 1],
-    [undefined, 0],
-    [undefined, 1],
-  ])
-  expect(anew).toHaveBeenCalledOnce()
-  anew.mockResolvedValue(false)
-  vi.setSystemTime(Date.now() + 200_000)
-  expect(await tap('b', true)).toEqual([undefined, 0])
-  vi.useRealTimers()
+  await pay('never arrived')
+  line = 'deaf'
+  await pay('arrived')
+  line = 'sound'
+  expect(await pay('another')).toEqual(['s', 1])
+  // One of both has arrived, and nobody can tell which: their user decides.
+  expect([await pay('never arrived'), anew.mock.calls.length]).toEqual([['s', 1], 1])
+  expect([await pay('arrived'), anew.mock.calls.length]).toEqual([['earlier', 0], 1])
+})
+
+test('what nobody can tell after minutes goes out again; where it costs money, its user decides', async () => {
+  const later = () => vi.setSystemTime(Date.now() + 200_000)
+  for (const left of ['dead', 'deaf'] as const) {
+    line = left
+    await pay(left)
+    await pay(`free ${left}`, { paid: false, sum: 0 })
+    later()
+    if (left === 'deaf') line = 'sound' // it is there, and can be anybody's by now
+    expect(await pay(`free ${left}`, { paid: false, sum: 0 })).toEqual([left === 'deaf' ? 's' : undefined, 1])
+    anew.mockResolvedValueOnce(false)
+    expect([await pay(left), anew.mock.calls.length]).toEqual([[undefined, 0], 1])
+    expect(await pay(left)).toEqual([left === 'deaf' ? 's' : undefined, 1])
+    anew.mockClear()
+  }
 })

@@ -30,9 +30,16 @@ export function remembered<T extends object>(what: string, passing: (thing: T) =
   }
 
   return {
-    all: () => Object.values(read()),
+    /** All of them, `but` one. */
+    all(but?: string): Kept[] {
+      return Object.entries(read()).flatMap(([thing, one]) => (thing === but ? [] : [one]))
+    },
     get: (thing: string): Kept | undefined => read()[thing],
     keep: (thing: string, value: T, since = Date.now()): void => write(thing, { ...value, since }),
     forget: (thing: string): void => write(thing),
+    /** Each becomes what `made` makes of it, and keeps its age. */
+    change(made: (one: Kept) => Kept): void {
+      for (const [thing, one] of Object.entries(read())) write(thing, made(one))
+    },
   }
 }

@@ -1,5 +1,5 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { orArrived, tells, UNSENT } from '../shell/changes'
+import { orAdded, orArrived, UNSENT } from '../shell/changes'
 import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
@@ -63,7 +63,7 @@ export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number
       ...topUp,
     }),
     async () => {
-      const last = (await askLast(TOP_UP))?.data
+      const [last] = (await askLatest(TOP_UP))?.data ?? []
       const waits =
         [CREATED, WANTS_CODE].includes(String(last?.status)) &&
         last?.bindingTxSN === topUp.bindingTxSN &&
@@ -100,32 +100,30 @@ export function askMovements(log_index: number, query: MovementQuery) {
 export const askGivenBack = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(at`/zjpay/refund/${id}`)
 
-/** The newest of a kind; `null`: there has been none. */
-async function askLast(log_index: number): Promise<Answer<Movement | null> | undefined> {
-  const query = { currentPage: 1, pageSize: 1, ltmStart: 0, ltmEnd: Date.now() + 86_400_000 }
+/** The newest of a kind. */
+async function askLatest(log_index: number): Promise<Answer<Movement[]> | undefined> {
+  const query = { currentPage: 1, pageSize: 10, ltmStart: 0, ltmEnd: Date.now() + 86_400_000 }
   const answer = await askMovements(log_index, query)
-  return answer && { ...answer, data: answer.res === 's' ? (answer.data?.list?.[0] ?? null) : undefined }
+  return answer && { ...answer, data: answer.res === 's' ? listOf(answer.data?.list) : undefined }
 }
-export const askLastWithdrawal = () => askLast(WITHDRAWAL)
-/** `before` is the newest one until then: what has joined it since is this. `anew`: see `orArrived`. */
+export const askWithdrawals = () => askLatest(WITHDRAWAL)
+/** `before` are the newest until then. `anew`: see `orArrived`. */
 export async function withdraw(
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
-  before: ReturnType<typeof askLastWithdrawal>,
+  before: ReturnType<typeof askWithdrawals>,
   anew: () => Promise<boolean>,
 ) {
-  const newest = (await before) ?? (await insist(askLastWithdrawal))
+  const newest = (await before) ?? (await insist(askWithdrawals))
   if (!newest) return UNSENT
-  return orArrived(
+  return orAdded(
     server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }),
-    async (former: Movement['id'] | null | undefined) => {
-      if (former === undefined) return undefined
-      return tells(await askLastWithdrawal(), (last) => {
-        if (!last || last.id === former) return false
-        const { id, status, servFee = 0 } = last
-        return Number(last.amount) + Number(servFee) === amount && { id, status }
-      })
+    {
+      list: 'withdrawals',
+      before: newest.data,
+      ask: async () => (await askWithdrawals())?.data,
+      isIt: ({ amount: paid, servFee = 0, bindingTxSN: to = bindingTxSN }) =>
+        Number(paid) + Number(servFee) === amount && to === bindingTxSN,
     },
-    tells(newest, (last) => last?.id ?? null),
     { anew },
   )
 }

@@ -66,7 +66,8 @@ export function useNewOrder(trade: LoadedTrade) {
       return false
     }
     const lines = details.map(({ id_goods, id_quotation, quantity }) => ({ id_goods, id_quotation, quantity }))
-    const answer = await createOrder({ id_saler, id_addr_goods: to.id, flag_force, details: lines }, earlier)
+    const order = { id_saler, id_addr_goods: to.id, flag_force, details: lines } as const
+    const answer = await createOrder(order, earlier, earlier)
     if (!screen.took(answer)) return false
     if (!answer.data?.id_order) return refuse(LOST)
     trade.id_order = String(answer.data.id_order)
