@@ -156,6 +156,19 @@ test('who leaves while his payment is on its way, and comes back, can not pay ag
   expect(await sent('/icorder/pay/')).toBe(1)
 })
 
+test('who loads the page anew while his payment is on its way waits for it, and can not pay again', async () => {
+  const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
+  await press(page, '下一步')
+  await phone.next('/icorder/pay/*', { delay: 6_000 })
+  const paying = page.waitForRequest('**/icorder/pay/*')
+  await payNow(page, /余额支付/)
+  await paying
+  await page.reload()
+  await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
+  await on(page, '等待发货')
+  expect(await sent('/icorder/pay/')).toBe(1)
+})
+
 test('a payment that never reached the bank can be made again', async () => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
   await phone.next('/icorder/pay/*', { drop: true })

@@ -57,7 +57,7 @@ const PAGE = Math.random()
 const unclear = () => remembered<Unclear>('unclear', ({ paid }) => !paid)
 
 /** So long a change can be on its way whose page has gone. */
-const ON_ITS_WAY = 20_000
+export const ON_ITS_WAY = 20_000
 /** So long nothing is sent again while nobody can tell; and so long a new record can be taken for the one that was sent. */
 const PATIENCE = 180_000
 interface Aged {

@@ -10,8 +10,10 @@ import {
   WANTS_CODE,
 } from '../../common/bank/result'
 import { useForm } from '../../common/form'
+import { ON_ITS_WAY } from '../../shell/changes'
 import { useOnce, usePoll } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
+import { remembered } from '../../shell/remembered'
 import type { Answer } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
 import { endQuestion, type LoadedTrade } from '../../trade/order/order'
@@ -27,6 +29,8 @@ const hasEnded = ({ status }: Pick<Outcome, 'status'>) => status === FAILED || s
  * comes back would be asked to pay once more.
  */
 const underWay = new Map<string, Promise<Answer | undefined>>()
+/** The same for pages that have gone, and for other windows. */
+const ofOthers = () => remembered<object>('order payment', () => true)
 
 /**
  * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
@@ -35,6 +39,8 @@ const underWay = new Map<string, Promise<Answer | undefined>>()
  */
 export function usePayment(trade: LoadedTrade) {
   const screen = useScreen()
+
+  const memory = ofOthers()
 
   const payer = shallowRef<Payer>()
   /** The payment sheet, and the one for the code, are open. */
@@ -55,6 +61,7 @@ export function usePayment(trade: LoadedTrade) {
 
   /** Whether it is over. */
   function hear({ status, id, message, paymentWay }: Outcome): boolean {
+    memory.forget(trade.id_order)
     const news = heard !== (heard = `${id} ${status}`)
     if (status !== CREATED) zj_paying.value = status === PROCESSING // the bank hasn't begun yet
     if (status === DONE) {
@@ -76,16 +83,18 @@ export function usePayment(trade: LoadedTrade) {
     return false
   }
 
-  /** The bank knows of no payment. One whose answer got lost may still be on its way there: it is asked about twice. */
+  /** The bank knows of no payment. One whose answer got lost may still be on its way there. */
   function hearNothing(): boolean {
-    if (zj_paying.value && !doubted) return !(doubted = true)
+    if (zj_paying.value && canCome) return false
     if (zj_paying.value) fail('支付失败，请重新发起支付')
     zj_paying.value = false
     return true
   }
-  let doubted = false
+  let canCome = false
+  let late = () => {}
 
   function fail(words: string): void {
+    memory.forget(trade.id_order)
     zj_can_renew = true
     payment.value = asking.value = false
     screen.banner(words)
@@ -104,11 +113,12 @@ export function usePayment(trade: LoadedTrade) {
     return hear(result)
   })
 
-  /** The bank has something to do, or may have. */
-  function wait(): void {
+  /** The bank has something to do, or may have: so long it can take until it knows of that. */
+  function wait(ms = 5_000): void {
     payment.value = asking.value = false
-    zj_paying.value = true
-    doubted = false
+    zj_paying.value = canCome = true
+    late()
+    late = screen.after(ms, () => (canCome = false))
     poll.start()
   }
   const UNHEARD = { lost: '网络出错，正在查询支付结果' }
@@ -120,8 +130,10 @@ export function usePayment(trade: LoadedTrade) {
     const id = trade.id_order
     const going = sending()
     underWay.set(id, going)
+    memory.keep(id, {})
     const answer = await going
     underWay.delete(id)
+    if (answer) memory.forget(id) // the end of the page ends it without one
     sent++
     heard = ''
     return answer
@@ -135,6 +147,14 @@ export function usePayment(trade: LoadedTrade) {
     if (answer?.res !== 'f') return wait()
     zj_paying.value = false
     screen.took(answer)
+  }
+
+  /** The same for another page, which can't be asked. */
+  function followOther(): boolean {
+    const sent = memory.get(trade.id_order)
+    const left = sent ? ON_ITS_WAY - Math.abs(Date.now() - sent.since) : 0
+    if (left > 0) wait(left)
+    return left > 0
   }
 
   // ---- Paying ----
@@ -179,6 +199,7 @@ export function usePayment(trade: LoadedTrade) {
       bank_name: '',
       payPwd,
     }
+    if (followOther()) return
     if (zj_can_renew && !(await screen.here(renew()))) return
     const answer = await send(() => payOrder(trade.id_order, payment))
     zj_pay_data.payPwd = '' // it is typed anew for each payment
@@ -217,7 +238,7 @@ export function usePayment(trade: LoadedTrade) {
       if (zj_sure_pay.busy || zj_pay_sms.busy) return
       const going = underWay.get(trade.id_order)
       if (going) void follow(going)
-      else poll.start()
+      else if (!followOther()) poll.start()
     },
   })
 }
