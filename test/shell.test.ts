@@ -191,6 +191,19 @@ test('a push message becomes a notice, which leads to its screen', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
+test('a request that hangs keeps no list grey once the network is back, also where another screen lies over it', async () => {
+  const page = await phone.open('buyer')
+  await page.route('**/enquiry/list?*', () => {}, { times: 1 })
+  const asked = page.waitForRequest('**/enquiry/list?*')
+  await goTo(page, '/moduleIC/pages/list/enquiry_list')
+  await asked
+  await goTo(page, '/subPages/views/personal/about_we')
+  await on(page, '关于我们')
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.goBack()
+  await top(page).getByText('个已报价').first().waitFor()
+})
+
 test('the start screen stands in the page before any script has run', async () => {
   const page = await phone.open('buyer')
   await page.route('**/assets/**', (route) => route.abort())

@@ -72,7 +72,9 @@ export function useAgain(ask: () => unknown) {
   let tries = 0
   let stop: (() => void) | undefined
   const again = () => void (stop && screen.state.shown && ask())
-  screen.on('online', again)
+  /** Asks once more for what is being read. */
+  let beside: (() => void) | undefined
+  screen.on('online', () => (beside ? beside() : again()))
   return {
     again,
     lost(): void {
@@ -83,6 +85,22 @@ export function useAgain(ask: () => unknown) {
       stop?.()
       stop = undefined
       tries = 0
+    },
+    /**
+     * A request can hang for its whole minute although the line has long been back. So when the network returns, what is
+     * still being read is asked for once more, beside the first, and whichever answers first counts. It must change nothing.
+     */
+    read<T>(ask: () => Promise<T | undefined>): Promise<T | undefined> {
+      const reading = new Promise<T | undefined>((done, fail) => {
+        let last: Promise<T | undefined>
+        beside = () => {
+          const asked = (last = ask())
+          asked.then((answer) => (answer || asked === last) && done(answer), fail)
+        }
+        beside()
+      })
+      const mine = beside
+      return reading.finally(() => beside === mine && (beside = undefined))
     },
   }
 }
@@ -117,14 +135,14 @@ export function usePages<Row>(
   let next = 1
   let asking = false
   let refused = false
-  const { again, lost, found } = useAgain(() => asking || load(next))
+  const { again, lost, found, read } = useAgain(() => asking || load(next))
   screen.on('show', again)
 
   async function load(page: number): Promise<void> {
     next = page
     asking = true
     // An answer that made no sense to the screen is none.
-    const answer = await latest(ask(page).catch((error) => void console.error(error)))
+    const answer = await latest(read(() => ask(page).catch((error) => void console.error(error))))
     asking = false
     why.value = ''
     refused = !!answer && !('rows' in answer)

@@ -122,7 +122,7 @@ export function launch(): void {
   if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
   watchSleep()
   device.onResume(comeBack)
-  addEventListener('online', () => screens.top()?.emit('online'))
+  addEventListener('online', () => [...screens.roots(), ...screens.over()].forEach((screen) => screen.emit('online')))
   dragByMouse()
   listenToKeys()
 }

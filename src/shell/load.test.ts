@@ -83,6 +83,30 @@ test('a lost answer is asked for again by itself, as long as somebody looks', as
   vi.useRealTimers()
 })
 
+test('what hangs when the network returns is asked for beside the first, and whichever answers first counts', async () => {
+  const asked: ReturnType<typeof later<Answer<string> | undefined>>[] = []
+  const ask = () => (asked.push(later()), asked.at(-1)!.promise)
+  const load = on(A, () => useLoad(ask))
+  await nextTick()
+  load.screen.emit('online')
+  expect(asked).toHaveLength(2)
+  asked[0]!.answer(undefined) // the line that was dead breaks at last
+  await nextTick()
+  expect(load.face.state).toBe('loading')
+  asked[1]!.answer({ res: 's', data: 'second' })
+  await vi.waitFor(() => expect(load.data).toBe('second'))
+
+  const again = load.load()
+  await nextTick()
+  load.screen.emit('online')
+  asked[2]!.answer({ res: 's', data: 'first' })
+  await again
+  asked[3]!.answer({ res: 's', data: 'late' })
+  load.screen.emit('online') // nobody waits any more
+  await nextTick()
+  expect([load.data, asked.length]).toEqual(['first', 4])
+})
+
 test('one cause that refuses several loads is told once, and not beside a face that says it', async () => {
   const no = async (): Promise<Answer<string>> => ({ res: 'f', msg: '暂停服务' })
   const two = on(A, () => [useLoad(no, { tell: 'banner' }), useLoad(no, { tell: 'banner' })] as const)

@@ -40,9 +40,9 @@ export function useLoad<T>(ask: () => Promise<Answer<T> | undefined>, { once, by
     found()
     return read()
   }
-  const { again, lost, found } = useAgain(() => (!by || by()) && read())
+  const { again, lost, found, read: answered } = useAgain(() => (!by || by()) && read())
   function read(): Promise<void> {
-    const asked = Promise.resolve().then(ask) // in a moment: what it needs may stand below it on the screen
+    const asked = Promise.resolve().then(() => answered(ask)) // in a moment: what it needs may stand below it on the screen
     const mine: Promise<void> = asked.then((answer) => (mine === latest ? judge(answer) : latest))
     return (latest = mine)
   }

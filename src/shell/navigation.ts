@@ -32,7 +32,7 @@ interface Events {
   close: () => unknown
   /** The system's back key, gesture or button. True keeps the screen; the handler added last is asked first. */
   back: () => boolean | void
-  /** The network is back, and the screen on top. */
+  /** The network is back, also when the screen is covered. */
   online: () => unknown
   /** Pulled down; the indicator stays until the returned promise settles. */
   refresh: () => unknown

@@ -5,8 +5,6 @@ import { permission } from '../../platform/permission'
 import { useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { ask } from '../../shell/over'
-import type { Answer } from '../../shell/server'
-import { askStorePictures } from '../../trade/store/api'
 import type { StorePicture } from '../../trade/store/store'
 import { deletePicture, sendPicture } from '../api'
 
@@ -45,13 +43,11 @@ export function useAlbum() {
   screen.on('close', () => shots.value.forEach(({ file, url }) => file && URL.revokeObjectURL(url)))
 
   let owner: number | string
-  async function load(id_company: number | string): Promise<Answer<StorePicture[]> | undefined> {
+  /** Those that the store of a company has. */
+  function take(id_company: number | string, pictures: StorePicture[]): void {
     owner = id_company
-    const answer = await askStorePictures(id_company)
-    if (answer?.res !== 's') return answer
-    shots.value = (answer.data ?? []).map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
+    shots.value = pictures.map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
     for (const { slot } of shots.value) stored.add(slot)
-    return answer
   }
 
   const add = useOnce(async (group: Group) => {
@@ -111,6 +107,6 @@ export function useAlbum() {
     return !first
   }
 
-  return reactive({ of, add, making, remove, load, save })
+  return reactive({ of, add, making, remove, take, save })
 }
 export type Album = ReturnType<typeof useAlbum>
