@@ -142,6 +142,19 @@ test('a fee that is paid as the deadline passes buys nothing, and its buyer read
   await reads(page, '买家超时未确认竞买商品')
 })
 
+test('who has paid and is refused for now is free meanwhile, and gets his lot without another tap', async () => {
+  const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
+  await wechat('ok')
+  await phone.next('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' }, times: 0 })
+  await press(page, '确认竞买商品')
+  await press(page, '微信支付')
+  await told(page, '系统繁忙，请稍后重试')
+  await press(page, '取消订单')
+  await say(page, '关闭')
+  await phone.next('/buyers/order/confirm', { times: 0 }) // from now on it is taken
+  await reads(page, '待付款/收货')
+})
+
 test('a fee that a colleague has paid meanwhile is not paid again', async () => {
   const address = `${BUYERS}?id=${inState(1).id_order}`
   const [page, other] = [await phone.open('buyer', address), await phone.open('admin', address)]

@@ -182,6 +182,21 @@ test('a store that was paid for and left at once is not offered again, and opens
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
 
+test('a membership is paid for once, though two windows offer one each', async () => {
+  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+  const page = await phone.open('starter', `${LIST}store_pay?id=502`)
+  const other = await page.context().newPage()
+  await other.goto(`${new URL(page.url()).origin}/?as=starter#${LIST}store_pay?id=501`)
+  await reads(other, '普通店会员套餐')
+  await press(page, '微信支付')
+  await on(page, '开通店铺') // its receipt has been read
+  await other.reload()
+  await press(other, '微信支付')
+  await told(other, '上次支付成功，本次未付款')
+  await reads(other, '旗舰店铺会员费')
+  expect(await sent('/wechat/pay/getapp')).toBe(1)
+})
+
 test('a lot whose fee was paid is confirmed although the phone has ended the app, wherever it starts again', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const id = wonOrder()

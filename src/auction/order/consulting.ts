@@ -65,6 +65,7 @@ export function useConsulting(trade: Trade) {
       item: trade.id,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
     })
+    if (memory.get()?.stands === 'refused') shown.value = false // he has paid, and can do something else
   })
 
   async function fun_order_confirm(): Promise<void> {
