@@ -1,14 +1,16 @@
+import { running } from '../shell/clock'
+
 const two = (value: number) => String(value).padStart(2, '0')
 
-/** How far the servers' clock is ahead of this one, as last measured from an answer's `server_time`. */
-let diff = 0
+/** How far the servers' clock is ahead of this one, as last measured from an answer's `server_time`; before that not known. */
+let diff: number | undefined
 
 export function setServerTime(server_time: number | undefined): void {
-  if (server_time && server_time > 0) diff = server_time - Date.now()
+  if (server_time && server_time > 0) diff = server_time - running()
 }
 
 /** The servers' present time, against which deadlines run. */
-export const s_time = (): number => Date.now() + diff
+export const s_time = (): number => (diff === undefined ? Date.now() : running() + diff)
 
 /** What is left of a time, from its largest unit on; nothing once it is over. */
 export function changeTime(ms: number): string {

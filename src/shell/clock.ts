@@ -1,17 +1,17 @@
-/** How long the page's own clock has stood still while the phone slept. */
-let slept = 0
+/** How far this device's time is ahead of the page's own clock, which stands still on some phones while they sleep. */
+const ahead = () => Date.now() - performance.now()
+let origin = ahead()
 
 /**
- * Milliseconds that run on by themselves. The phone's clock can be put forward or back at any time. The page's own can't, but
- * on some phones it sleeps with them; then the phone's tells how long that was.
+ * This device's time, as it has run on since the start of the page: the phone's clock can be put forward or back under it.
+ * What is counted or compared within one visit goes by this.
  */
-export const running = (): number => performance.now() + slept
+export const running = (): number => Math.round(performance.now() + origin)
 
 export function watchSleep(): void {
-  const ahead = () => Date.now() - performance.now()
   let before = ahead()
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) slept += Math.max(0, ahead() - before)
+    if (!document.hidden) origin += Math.max(0, ahead() - before)
     before = ahead()
   })
 }

@@ -2,6 +2,7 @@ import { computed, type ComputedRef, proxyRefs, reactive, ref, shallowRef, watch
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
 import { settings } from '../../settings'
+import { running } from '../../shell/clock'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import type { Answer } from '../../shell/server'
@@ -55,7 +56,7 @@ export function useAuction(id: string, preview: boolean) {
   /** With the moment at which it was asked for, by this device's clock: the servers' may not be known yet. */
   const record = useLoad(
     async () => {
-      const asked = Date.now()
+      const asked = running()
       const answer = await timed(preview ? askDraft(id, AJAX) : askLot(id, AJAX))
       return answer && { ...answer, data: answer.data && { ...answer.data, asked } }
     },
@@ -69,7 +70,7 @@ export function useAuction(id: string, preview: boolean) {
   /** Bids that were heard of. A list that was asked for before one of them came doesn't know it yet. */
   const heard = shallowRef<Bid[]>([])
   const list = part(async () => {
-    const [asked, known] = [Date.now(), heard.value.length]
+    const [asked, known] = [running(), heard.value.length]
     const answer = await timed(askBids(id, AJAX))
     clocked.value ||= !!answer
     if (answer?.res !== 's') return answer && { ...answer, data: undefined }
@@ -137,7 +138,7 @@ export function useAuction(id: string, preview: boolean) {
     if (!bids.value) return -1
     if (isOver(lot.value!)) return 3
     // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
-    const read = Math.min(record.data!.asked, list.data!.asked) + s_time() - Date.now()
+    const read = Math.min(record.data!.asked, list.data!.asked) + s_time() - running()
     return at === 3 && read >= end.value + BOOKING ? 3 : 2
   })
   const left = computed(() => (phase.value < 2 ? (lot.value?.ltm_auction_start ?? 0) : end.value) - now.value)

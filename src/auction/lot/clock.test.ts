@@ -1,16 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { s_time } from '../../common/time'
+import { running } from '../../shell/clock'
 import { setClock } from './clock'
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }))
 afterEach(() => void vi.useRealTimers())
 
-test('the clock follows the servers, and slow answers leave it alone', () => {
-  setClock(1_090_000, 1_000_000 - 40)
+test('the clock follows the servers; slow answers leave it alone, and so does who sets that of his phone', () => {
+  const now = running()
+  setClock(1_090_000, now - 40)
   expect(s_time()).toBe(1_090_020)
-  setClock(1_087_500, 1_000_000 - 3_000) // under way for three seconds
+  setClock(1_087_500, now - 3_000) // under way for three seconds
   expect(s_time()).toBe(1_090_020)
-  setClock(5_000_000, 1_000_000 - 40)
+  vi.setSystemTime(400_000)
+  expect(s_time()).toBe(1_090_020)
+  setClock(5_000_000, now - 40)
   expect(s_time()).toBe(5_000_020)
   setClock(undefined, 0)
   expect(s_time()).toBe(5_000_020)

@@ -1,4 +1,5 @@
 import { s_time, setServerTime } from '../../common/time'
+import { running } from '../../shell/clock'
 
 /**
  * Sets the clock by an answer that was asked for at `sent`, on this device's clock. When it arrives, the servers' clock
@@ -7,7 +8,7 @@ import { s_time, setServerTime } from '../../common/time'
  */
 export function setClock(server_time: number | undefined, sent: number): void {
   if (!server_time) return
-  const trip = Date.now() - sent
+  const trip = running() - sent
   const now = s_time()
   if (now < server_time || now > server_time + trip) setServerTime(server_time + trip / 2)
 }
@@ -16,7 +17,7 @@ export function setClock(server_time: number | undefined, sent: number): void {
 export async function timed<A extends { server_time?: number }>(
   asking: Promise<A | undefined>,
 ): Promise<A | undefined> {
-  const sent = Date.now()
+  const sent = running()
   const answer = await asking
   setClock(answer?.server_time, sent)
   return answer
