@@ -105,6 +105,10 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await buyer.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await buyer.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(buyer, '确定')
+  await top(buyer).getByRole('button', { name: '银行处理中' }).waitFor()
+  // Who comes back from another app doesn't wait for the next look.
+  await phone.ask('/sandbox/clock', { advance: 10_000 })
+  await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await on(buyer, '等待发货')
   expect(order.money_order).toBe(600_000)
 })
