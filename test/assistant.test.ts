@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/assistant/screens'
-import { loseAnswer, on, usePhone } from './phone'
+import { loseAnswer, on, say, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -154,6 +154,7 @@ test('a question whose word gets lost is answered when the service has taken it,
   await ask(page, 'AMS1117 发热')
   await page.getByText('网络出错，请重试').waitFor()
   await page.getByLabel('发送').click()
+  await say(page, '确定') // it may still be on its way, and costs beans
   await page.getByText('正在思考').waitFor()
 })
 
@@ -329,8 +330,9 @@ test('a visitor signs in to ask, and the next user finds nothing of him', async 
     await page.getByText('让我们一起试试AI搜索吧！').waitFor()
   }
   await page.getByRole('dialog', { name: '登录邀请' }).getByLabel('关闭').click()
-  await page.getByLabel('提问').fill('丝印 A1SHB 是什么')
+  await page.getByLabel('提问').click()
   await signIn('13800007704')
+  await page.getByLabel('提问').fill('丝印 A1SHB 是什么')
   await page.getByLabel('发送').click()
   await page.getByText('查询丝印').waitFor()
 

@@ -78,7 +78,8 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await top(page).getByRole('tab', { name: '待发货' }).click()
   await card(page, paid).locator('article').click()
   await on(page, '等待发货')
-  for (const text of ['STM32F103C8T6', '深圳市澜朵微电子有限公司']) await top(page).getByText(text).waitFor()
+  await top(page).locator('.part').getByText('STM32F103C8T6').waitFor()
+  await top(page).getByText('深圳市澜朵微电子有限公司').waitFor()
   await press(page, '返回')
   // The list is as it was left.
   await top(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
@@ -142,13 +143,15 @@ test('a question ends once its order has gone on', async () => {
   trade.order.type_pay = 2
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await reads(page, '等待发货，交期还剩')
+  // He comes first: for an absent seller the goods would be shipped.
+  const seller = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
   // Once its payment has been matched, the buyer can do something here.
   move(phone.world(), trade, 'paid')
   const news = () => phone.ask('/sandbox/push', { title: '订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '取消订单')
   await page.locator('.van-dialog').getByText('您是否申请取消订单').waitFor()
   // The seller would pay a penalty for what his buyer has just asked for.
-  const seller = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
+  await news()
   await press(seller, '取消订单')
   await seller.locator('.van-dialog').getByText('您是否要取消订单').waitFor()
   move(phone.world(), trade, 'cancelling')

@@ -141,6 +141,8 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   await page.route('**/zjpay/withdraw', loseAnswer)
   await press(page, '确定')
   await answer(page, '确定')
+  await page.getByRole('dialog').getByText('是否仍要提现？').waitFor()
+  await answer(page, '确定')
   await on(page, '提现')
   await top(page).getByText('提现成功！').waitFor()
   expect(await top(page).getByText('实收').locator('..').innerText()).toContain('98.00')
@@ -160,6 +162,8 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   // Whose page is loaded anew while he reads the receipt finds no form that seems to wait for him.
   await answer(page, '确定')
   await press(page, '确定')
+  await answer(page, '确定')
+  await page.getByRole('dialog').getByText('是否仍要提现？').waitFor()
   await answer(page, '确定')
   await top(page).getByText('提现成功！').waitFor()
   await page.reload()
