@@ -189,6 +189,12 @@ test('who can not pay is told why: at once for a wrong password, on the order it
   await press(page, '确定')
   await told(page, '支付密码错误')
   expect(await password.inputValue()).toBe('')
+  const account = accountOf(phone.world(), BUYER)
+  account.balance = 0
+  await password.fill('246810')
+  await press(page, '确定')
+  await told(page, '账户余额不足')
+  await expect.poll(() => account.balance).toBeGreaterThan(0) // he can't fill it up in the app: that is done for him
   move(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
   await password.fill('246810')
   await press(page, '确定')

@@ -2,7 +2,7 @@ import type { Context, Hono } from 'hono'
 import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/trade/quotation/record'
 import { addListing, enquiries, type KeptEnquiry, quote, type Quoted, tellBuyer } from '../world/enquiries'
 import { market } from '../world/market'
-import { fillDeposit } from '../world/order_moves'
+import { fillUp } from '../world/order_moves'
 import { accountOf, LEAST_DEPOSIT } from '../world/purses'
 import { answerOffer } from '../world/strangers'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
@@ -133,7 +133,7 @@ export function sellersQuotations(app: Hono, world: World): void {
       if (!goodsOf(id_company).some(({ id }) => id === goods)) return no(c, '库存不存在')
       const id = world.id()
       kept().drafts.set(id, { line, goods })
-      fillDeposit(world, id_company) // who has taken it back wants to quote again
+      fillUp(world, id_company, 'deposit', LEAST_DEPOSIT) // who has taken it back wants to quote again
       return ok(c, { id, id_goods: goods })
     }),
   )

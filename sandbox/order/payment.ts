@@ -2,7 +2,7 @@ import type { Context, Hono } from 'hono'
 import { mayPay } from '../../src/trade/order/state'
 import { addressesOf } from '../world/addresses'
 import { resultOf, transactionOf } from '../world/bank'
-import { isPaying, paid, purchaseOf } from '../world/order_moves'
+import { fillUp, isPaying, paid, purchaseOf } from '../world/order_moves'
 import type { Trade } from '../world/orders'
 import { paymentOf, payOrder } from '../world/payments'
 import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
@@ -30,7 +30,10 @@ export function orderPayment(app: Hono, world: World): void {
         if (payPwd !== pay_password) return no(c, '支付密码错误')
         const way = { paymentWay: String(paymentWay), bindingTxSN: String(bindingTxSN) }
         const started = payOrder(world, purchaseOf(trade), way, () => paid(world, trade))
-        return typeof started === 'string' ? no(c, started) : ok(c, resultOf(started))
+        if (typeof started !== 'string') return ok(c, resultOf(started))
+        const { id_buyer, money_order } = trade.order
+        world.after(3_000, () => fillUp(world, id_buyer, 'balance', money_order)) // once he has read what is wrong
+        return no(c, started)
       }),
     )
   })

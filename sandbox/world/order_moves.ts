@@ -21,7 +21,7 @@ import { market } from './market'
 import { notify } from './notices'
 import { addTrade, DAY, HOUR, type Trade } from './orders'
 import { forfeit, paymentOf, type Purchase, refundOrder, releaseOrder } from './payments'
-import { accountOf, holderOf, LEAST_DEPOSIT, payIn, purseOf } from './purses'
+import { holderOf, LEAST_DEPOSIT, payIn, purseOf } from './purses'
 import type { Person, World } from './world'
 
 /** How long each step may take: GET `/icorder/task/times`. */
@@ -228,18 +228,22 @@ export function punish(world: World, trade: Trade, percent: number): void {
   const fen = Math.floor((amount * percent) / 100)
   if (!forfeit(world, { ...purchase, amount: fen })) return
   trade.order.forfeit = fen
-  world.after(60_000, () => fillDeposit(world, purchase.payee))
+  world.after(60_000, () => fillUp(world, purchase.payee, 'deposit', LEAST_DEPOSIT))
 }
 
-/** An enterprise fills its deposit up on the PC site alone: the sandbox does it there. One stays short, to show that road. */
-export function fillDeposit(world: World, holder: number): void {
-  const { userType, deposit } = accountOf(world, holder)
-  const missing = LEAST_DEPOSIT - deposit
+/**
+ * An enterprise can pay money in on the PC site alone: the sandbox does it there, up to what it needs. One company stays
+ * short of its deposit, to show that road.
+ */
+export function fillUp(world: World, holder: number, pocket: 'balance' | 'deposit', needed: number): void {
+  const { account } = purseOf(world, holder)
+  const missing = needed - (account?.[pocket] ?? 0)
   const stays = world.people.some(({ as, company }) => as === 'shopkeeper' && company?.company_id === holder)
-  if (userType === '13' || missing <= 0 || stays) return
-  payIn(world, holder, 'deposit', missing)
-  const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续报价`
-  notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: '保证金已补足', text })
+  if (account?.userType !== '12' || missing <= 0 || (stays && pocket === 'deposit')) return
+  payIn(world, holder, pocket, missing)
+  const [what, then] = pocket === 'deposit' ? ['保证金', '报价'] : ['账户余额', '付款']
+  const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续${then}`
+  notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: `${what}已补足`, text, push: 'PURCHASE' })
 }
 
 /**
