@@ -189,7 +189,8 @@ test('a membership is paid for once, though two windows offer one each', async (
   await other.goto(`${new URL(page.url()).origin}/?as=starter#${LIST}store_pay?id=501`)
   await reads(other, '普通店会员套餐')
   await press(page, '微信支付')
-  await on(page, '开通店铺') // its receipt has been read
+  await on(page, '支付成功')
+  await reads(page, '4200') // its receipt has been read
   await other.reload()
   await press(other, '微信支付')
   await told(other, '上次支付成功，本次未付款')
