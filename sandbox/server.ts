@@ -18,6 +18,8 @@ interface Next {
   status?: number
   body?: unknown
   delay?: number
+  /** It waits until `/sandbox/pass` lets all go on that were held. */
+  held?: boolean
   /** No answer at all: the connection breaks. */
   drop?: boolean
   /** How often; 0 until the reset. */
@@ -81,7 +83,8 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   let world = newWorld()
   const missing: string[] = []
   let inner = build(world, missing, pushes)
-  let nexts: Next[] = []
+  let nexts: (Next & { passed?: Promise<void> })[] = []
+  let held: (() => void)[] = []
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
@@ -91,6 +94,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     missing.length = 0
     inner = build(world, missing, pushes)
     nexts = []
+    held = []
     journal = []
     wechat = undefined
   }
@@ -115,7 +119,11 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     if (!within(200, next.status ?? 200, 599)) throw new Error('status is a number from 200 to 599')
     if (!within(0, next.delay ?? 0)) throw new Error('delay is a number of milliseconds')
     if (!within(0, next.times ?? 1)) throw new Error('times is a number')
-    nexts.push(next)
+    nexts.push({ ...next, passed: next.held ? new Promise((done) => held.push(done)) : undefined })
+    return c.json({})
+  })
+  app.post('/sandbox/pass', (c) => {
+    for (const pass of held.splice(0)) pass()
     return c.json({})
   })
   app.get('/sandbox/journal', (c) => c.json(journal))
@@ -184,13 +192,15 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
       counted.times = (counted.times ?? 1) - 1
       if (counted.times <= 0) nexts = nexts.filter((other) => other !== counted)
     }
+    const servers = inner // what comes late changes nothing in the next world
     if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
+    await next?.passed
     if (next?.drop) return brokenOff()
     if (next?.body !== undefined || next?.status) {
       const text = typeof next.body === 'string' ? next.body : JSON.stringify(next.body)
       return new Response(text || null, { status: next.status ?? 200, headers: { 'content-type': 'application/json' } })
     }
-    return inner.fetch(c.req.raw)
+    return servers.fetch(c.req.raw)
   })
 
   const answer = getRequestListener(app.fetch)

@@ -19,6 +19,12 @@ async function tapTwice(page: Page, control: Locator): Promise<void> {
     await page.waitForTimeout(wait)
   }
 }
+/** An answer has begun. On a busy machine its first thoughts have ended when they arrive. */
+const thinks = (page: Page) =>
+  page
+    .getByText(/正在思考|已完成思考/)
+    .last()
+    .waitFor()
 /** The answer that is being given is complete now, and comes with the next poll. */
 const finish = () => phone.ask('/sandbox/clock', { advance: 60_000 })
 
@@ -155,7 +161,7 @@ test('a question whose word gets lost is answered when the service has taken it,
   await page.getByText('网络出错，请重试').waitFor()
   await page.getByLabel('发送').click()
   await say(page, '确定') // it may still be on its way, and costs beans
-  await page.getByText('正在思考').waitFor()
+  await thinks(page)
 })
 
 test('a second tap on what sends is no stop, and what the user has stopped looks at rest', async () => {
@@ -173,7 +179,7 @@ test('a second tap on what sends is no stop, and what the user has stopped looks
 
   await page.getByLabel('新对话').click()
   await ask(page, 'AMS1117 发热')
-  await page.getByText('正在思考').waitFor()
+  await thinks(page)
   await phone.next('/api/agent/app/*', { method: 'GET', delay: 2_000, drop: true, times: 0 })
   await page.getByLabel('停止').click()
   await page.getByText('已停止 - 发送消息以继续').waitFor()
@@ -186,11 +192,12 @@ test('a question that is still being tested is asked as it stood there, wherever
   await page.getByLabel('添加').click()
   await page.getByText('聊天引用').click()
   await page.getByRole('button', { name: '工控主板 BOM' }).click()
-  await phone.next('/api/balance/get', { delay: 2_000 })
+  const pass = await phone.hold('/api/balance/get')
   await ask(page, '丝印 A1SHB 是什么')
   await openTalk(page, 'CH340G 和 CH340C')
   await page.getByText('可以，但方向有讲究').waitFor()
   await page.getByLabel('提问').fill('那 CP2102 呢')
+  await pass()
   await expect.poll(() => phone.received('/api/agent/app/ask')).toHaveLength(1)
   const [asked] = await phone.received('/api/agent/app/ask')
   expect(asked!.body).toMatchObject({ messages: '丝印 A1SHB 是什么', reference_thread_ids: [expect.any(String)] })
@@ -217,10 +224,12 @@ test('a first question that was refused can be read again and deleted, though th
 
 test('who is found to be signed out when he has moved on is left alone', async () => {
   const page = await phone.open('buyer')
-  await phone.next('/api/get/user', { body: {}, delay: 2_500, times: 0 })
+  const pass = await phone.hold('/api/get/user', { body: {}, times: 0 })
   await page.getByLabel('历史记录').first().click()
   await page.getByText('元器件商城').click()
-  await page.waitForTimeout(3_000)
+  await on(page, 'IC元器件商城')
+  await pass()
+  await page.waitForTimeout(500)
   await on(page, 'IC元器件商城')
 })
 

@@ -214,18 +214,20 @@ test('an order is given up with a reason, disputed, and the dispute withdrawn', 
 
 test('who goes back while his dispute is on its way sees it there, and no step contradicts another', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
-  await phone.next('/buyers/order/deal/done', { delay: 1_000, body: { res: 'f', msg: '卖家还没有备好货' } })
+  const done = await phone.hold('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
   await press(page, '已支付并收货')
   await say(page, '确定')
   expect(await top(page).getByRole('button', { name: '取消订单' }).isDisabled()).toBe(true)
+  await done()
   await toasted(page, '卖家还没有备好货')
 
-  await phone.next('/buyers/feedback/order', { delay: 1_500 })
+  const heard = await phone.hold('/buyers/feedback/order')
   await press(page, '有争议')
   await top(page).getByLabel('争议内容').fill('数量不足')
   await press(page, '确定')
   await page.goBack()
   await on(page, '订单详情')
+  await heard()
   await reads(page, '数量不足')
 })
 
@@ -267,10 +269,11 @@ test('a pick-up is sold once, and only where it can be done', async () => {
 
 test('who leaves before anything was ordered has ordered nothing, and stays where he has gone', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
-  await phone.next('/contact/default', { delay: 1_000 })
+  const pass = await phone.hold('/contact/default')
   await press(page, '陪提货')
   await press(page, '有争议')
-  await page.waitForTimeout(1_500)
+  await pass()
+  await page.waitForTimeout(500)
   await on(page, '订单有争议')
   expect(await sent('/serv/order/add')).toBe(0)
 })

@@ -168,10 +168,11 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   await press(page, '修改联系人')
 
   // Nobody pays with a contact of whom it isn't known whether he has been taken.
-  await phone.next('/serv/order/update', { delay: 2_000, drop: true })
+  const pass = await phone.hold('/serv/order/update', { drop: true })
   await press(page, '选择 许诺')
   await press(page, '确定')
   await press(page, '微信支付')
+  await pass()
   await toasted(page, '网络出错，请重试')
   expect(await begun()).toEqual([])
   await press(page, '修改联系人')

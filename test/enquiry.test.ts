@@ -200,10 +200,11 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
 
   // Who closes the confirmation has confirmed nothing, also when an answer is still on its way.
   await press(page, '下一步')
-  await phone.next('/icorder/is/deposit/enough/*', { delay: 800 })
+  const pass = await phone.hold('/icorder/is/deposit/enough/*')
   await page.getByRole('button', { name: '确认创建议价单' }).click()
   await page.getByRole('button', { name: '返回修改' }).click()
-  await page.waitForTimeout(1_200)
+  await pass()
+  await page.waitForTimeout(500)
   expect(await phone.received('/icorder/create')).toEqual([])
 
   await phone.next('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 }, times: 2 })

@@ -225,13 +225,14 @@ test('who has too little deposit learns it on sending, and finds his quotation a
 
   // With enough of it he quotes, and is back in his inbox before the servers have answered.
   purseOf(phone.world(), 2114).account!.deposit = 500_000
-  await phone.next('/quotation/do', { delay: 1_500 })
+  const pass = await phone.hold('/quotation/do')
   await press(page, '下一步')
   await say(page, '确定')
   await expect.poll(() => phone.received('/quotation/do')).toHaveLength(1)
   expect((await phone.received('/quotation/do'))[0]!.body).toMatchObject([{ hour_expired: '168' }])
   await page.goBack()
   await on(page, '收到询价')
+  await pass()
   await expect.poll(() => asked.count()).toBe(before - 1)
 })
 
@@ -259,13 +260,14 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
 })
 
 test('a high window is filled in both halves, also when the rows came while another screen lay on top', async () => {
-  await phone.next('/quotation/enquiry/list', { delay: 1_500 })
+  const pass = await phone.hold('/quotation/enquiry/list')
   const page = await phone.open('seller', INBOX, { viewport: { width: 430, height: 2_000 } })
   const asked = async (path: string) => (await phone.received(path)).length
   await expect.poll(() => asked('/quotation/enquiry/list')).toBe(1)
   await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/a_xy'))
   await on(page, '交易协议')
-  await page.waitForTimeout(2_000) // the first page arrives meanwhile
+  await pass()
+  await page.waitForTimeout(500) // the first page arrives
   expect(await asked('/quotation/enquiry/list')).toBe(1)
   await page.goBack()
   await expect.poll(() => asked('/quotation/enquiry/list')).toBeGreaterThan(1)
@@ -279,12 +281,13 @@ test('an answer that comes late closes no other sheet, and counts nobody else', 
   const rows = top(page).locator('.shelf li:not(.names)')
   const sheet = page.getByRole('dialog', { name: '修改库存' })
   const before = await rows.nth(1).locator('.num').textContent()
-  await phone.next('/ic/update/stock/*', { delay: 4_000 })
+  const pass = await phone.hold('/ic/update/stock/*')
   await rows.nth(0).getByRole('button', { name: '修改库存' }).click()
   await sheet.getByLabel('库存数量').fill('77700')
   await sheet.getByRole('button', { name: '确定' }).click()
   await sheet.getByRole('button', { name: '取消' }).click()
   await rows.nth(1).getByRole('button', { name: '修改库存' }).click()
+  await pass()
   await expect.poll(() => rows.nth(0).locator('.num').textContent()).toBe('77700')
   expect(await rows.nth(1).locator('.num').textContent()).toBe(before)
   expect(await sheet.getByLabel('库存数量').inputValue()).toBe(before)

@@ -110,19 +110,22 @@ function stands(before: Element | null): boolean {
 test('each link opens a screen that has something to say to its person', { timeout: 120_000 }, async () => {
   const links = await linksOf(phone.world())
   const people = [...new Set(links.map(({ as }) => as))]
-  const silent = await Promise.all(
-    people.map(async (person) => {
-      const page = await phone.open(person, '/gallery', { deviceScaleFactor: 1 })
-      const found: string[] = []
-      for (const { as, address } of links) {
-        if (as !== person) continue
-        const before = await top(page).elementHandle()
-        await page.evaluate((to) => (location.hash = to), address)
-        await page.waitForFunction(stands, before, { timeout: 60_000 }) // everybody is here at once
-        if (await top(page).locator('.blank').or(page.locator('.van-dialog')).count()) found.push(`${as} ${address}`)
-      }
-      return found
-    }),
-  )
-  expect(silent.flat()).toEqual([])
+  const silent: string[] = []
+  async function visit(): Promise<void> {
+    const person = people.pop()
+    if (person === undefined) return
+    const page = await phone.open(person, '/gallery', { deviceScaleFactor: 1 })
+    for (const { as, address } of links) {
+      if (as !== person) continue
+      const before = await top(page).elementHandle()
+      await page.evaluate((to) => (location.hash = to), address)
+      await page.waitForFunction(stands, before)
+      if (await top(page).locator('.blank').or(page.locator('.van-dialog')).count()) silent.push(`${as} ${address}`)
+    }
+    await page.close()
+    await visit()
+  }
+  // All of them at once would keep each other waiting.
+  await Promise.all([visit(), visit(), visit()])
+  expect(silent).toEqual([])
 })

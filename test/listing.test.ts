@@ -149,11 +149,12 @@ test('a listing that goes to its review while its owner is back in the list stan
   const first = top(page).locator('article').first()
   await first.getByRole('button', { name: '编辑' }).click()
   await top(page).getByLabel('数量').first().waitFor()
-  await phone.next('/ic/submit/audit/*', { delay: 2_000 })
+  const pass = await phone.hold('/ic/submit/audit/*')
   await press(page, '提交审核')
   await expect.poll(async () => (await phone.received('/ic/submit')).length).toBe(1)
   await page.goBack()
   await first.getByText('草稿').waitFor()
+  await pass()
   await first.getByText('待审核').waitFor()
 
   // The review has ended before he wants it back.
@@ -295,7 +296,7 @@ test('who leaves a payment that is still under way starts no second one', async 
     await press(page, '刷新（已选1）')
     await press(page, '确认刷新')
   }
-  await phone.next('/ic/refresh/pay/fresh', { delay: 10_000 })
+  await phone.hold('/ic/refresh/pay/fresh')
   await confirm()
   await page.goBack()
   await on(page, '刷新列表')

@@ -48,7 +48,7 @@ describe('what has been sent', () => {
       await sheet(page).getByRole('button', { name, exact: true }).click()
     }
     // The answer to the first choice comes after that to the second one.
-    await phone.next('/epcmail/mail', { delay: 1_500 })
+    const pass = await phone.hold('/epcmail/mail')
     await choose('感兴趣')
     await choose('本周已发')
     const count = top(page).locator('main > .quiet')
@@ -57,7 +57,8 @@ describe('what has been sent', () => {
     const [interest, lately] = (await asked('/epcmail/mail')).slice(-2).map(({ body }) => body)
     expect(interest).toMatchObject({ has_click: 1, ltm_create: 0, prod: '', currentPage: 1, pageSize: 8 })
     expect(lately).toMatchObject({ has_click: 0, ltm_create: midnight(Date.now()) - 7 * DAY })
-    await page.waitForTimeout(1_700)
+    await pass()
+    await page.waitForTimeout(500)
     expect([await count.textContent(), await cards(page).count()]).toEqual(week)
 
     await press(page, '按行业筛选')
@@ -203,10 +204,11 @@ describe('writing again', () => {
     some(8).forEach((company, n) => sent([company], 20 - n))
     const page = await phone.open('buyer', CENTRE)
     await expect.poll(() => cards(page).count()).toBe(8)
-    await phone.next('/epcmail/mail', { delay: 1_500 })
+    const pass = await phone.hold('/epcmail/mail')
     await page.evaluate(() => (document.querySelector('.screen:not(.under) > .page')!.scrollTop = 99_999))
     await press(page, '群发邮件')
     await sheet(page).getByText('发送全部8家公司').waitFor()
+    await pass()
     await expect.poll(() => cards(page).count()).toBe(9)
     expect(await sheet(page).getByRole('radio', { name: '发送全部8家公司' }).count()).toBe(1)
   })

@@ -113,12 +113,13 @@ test.each([
 
 test('nobody is written to twice, nor at a price that was not shown', async () => {
   await phone.next('/epc/get/70001', { drop: true, times: 2 })
-  await phone.next('/epc/get/70003', { delay: 2_000 })
+  const pass = await phone.hold('/epc/get/70003')
   const list = [70001, 70002, 70003, 70001].map((id) => ({ id }))
   const page = await writeTo('seller', { list, prod_2: '电子锁', url: 'center' })
   await told(page, '已为您合并重复公司')
   await write(page)
   expect(await top(page).getByRole('button', { name: '发送邮件' }).isDisabled()).toBe(true)
+  await pass()
   await top(page).getByText('1家公司的邮箱数未能统计').waitFor()
   await top(page).getByText('发送2家公司').waitFor()
   const named = (id: number) =>
@@ -213,13 +214,14 @@ test('who leaves with a mail on its way, and sends the same from a new screen, h
     await press(page, '发送邮件')
   }
   const page = await phone.open('seller', TEMPLATES)
-  await phone.next('/epcmail/send/mail/2', { delay: 4_000 })
+  const pass = await phone.hold('/epcmail/send/mail/2')
   await send(page)
   await page.getByText('正在发送...').waitFor()
   await page.goBack() // only from the indicator
   const locked = top(page).getByRole('button', { name: '移除采购1' }).click({ timeout: 500 })
   await expect(locked).rejects.toThrow('Timeout')
   await send(page)
+  await pass()
   await page.getByText('本次没有重复发送').waitFor()
   expect(await phone.received('/epcmail/send/')).toHaveLength(1)
 })
@@ -235,7 +237,7 @@ test('a letter that is too long to be pasted whole does not lose its end in sile
 
 test('who leaves before his mail goes out has sent none, and who leaves later learns that it went', async () => {
   const page = await phone.open('seller', TEMPLATES)
-  await phone.next('/company/balance/check', { delay: 3_000 })
+  const known = await phone.hold('/company/balance/check')
   await goTo(page, `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await write(page)
@@ -243,18 +245,20 @@ test('who leaves before his mail goes out has sent none, and who leaves later le
   await page.goBack() // only from the indicator
   await page.goBack()
   await on(page, '邮件模板')
-  await page.waitForTimeout(3_000)
+  await known()
+  await page.waitForTimeout(500)
   expect(await phone.received('/epcmail/send/')).toEqual([])
 
   await goTo(page, `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await write(page)
-  await phone.next('/epcmail/send/mail/2', { delay: 3_000 })
+  const pass = await phone.hold('/epcmail/send/mail/2')
   await press(page, '发送邮件')
   await page.getByText('正在发送...').waitFor()
   await page.goBack()
   await page.goBack()
   await on(page, '邮件模板')
+  await pass()
   await page.getByText('邮件已发送').waitFor()
   await page.getByText('发送成功...').waitFor({ state: 'hidden' })
   await on(page, '邮件模板')

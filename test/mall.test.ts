@@ -103,9 +103,10 @@ test('who must sign in first finds the list behind the sign-in', async () => {
 test('who will not sign in can go back from the search', async () => {
   const page = await phone.open('', `${SEARCH}?code=LM358DR`)
   await on(page, '登录')
-  await phone.next('/get/user', { delay: 500 })
+  const pass = await phone.hold('/get/user')
   await page.goBack() // which may have been a slip: the sign-in comes once more
   await on(page, 'IC搜索结果页')
+  await pass()
   await on(page, '登录')
   await page.goBack()
   await on(page, 'IC元器件商城')
@@ -162,7 +163,7 @@ test('goods that come first and late find their places free', async () => {
     .world()
     .part(market)
     .goods.find((one) => one.id_company === 2102)!
-  await phone.next(`/anon/ic/goods/${id}`, { delay: 1_500 })
+  const pass = await phone.hold(`/anon/ic/goods/${id}`)
   const page = await phone.open('buyer', MALL)
   const seller = rows(page).filter({ has: page.getByRole('button', { name: '询价 下单' }) })
   await seller.first().waitFor()
@@ -173,18 +174,20 @@ test('goods that come first and late find their places free', async () => {
       .last()
       .evaluate((card) => (card as HTMLElement).offsetTop)
   const before = await place()
+  await pass()
   await top(page).locator('.bones').first().waitFor({ state: 'detached' })
   await expect.poll(() => rows(page).count()).toBe(24)
   expect(await place()).toBe(before)
 })
 
 test('rows of a former search never join the new one', async () => {
-  await phone.next('/anon/ic/query/pc', { delay: 600 })
+  const pass = await phone.hold('/anon/ic/query/pc')
   const page = await phone.open('buyer', `${SEARCH}?code=LM358DR`)
   await page.getByRole('searchbox').fill('NE555DR')
   await page.keyboard.press('Enter')
   await rows(page).nth(5).waitFor()
-  await page.waitForTimeout(700)
+  await pass()
+  await page.waitForTimeout(500)
   expect(await rows(page).filter({ hasText: 'LM358DR' }).count()).toBe(0)
 })
 

@@ -56,12 +56,17 @@ test('an offer tells its prices in two currencies, and where something is missin
 
 test('a picture opens over the screen, and a tap closes it, but not the second of two quick ones', async () => {
   const page = await phone.open('buyer', `${GOODS}?id=30001`)
+  // The page's clock stands still: on a busy machine no tap is quick.
+  const stopClock = (now: number) => page.evaluate((now) => void (Date.now = () => now), now)
+  const opened = Date.now()
+  await stopClock(opened)
   await press(page, '查看大图')
   const picture = page.locator('.van-image-preview')
   await picture.waitFor()
   await page.touchscreen.tap(187, 400)
   await page.waitForTimeout(800)
   expect(await picture.isVisible()).toBe(true)
+  await stopClock(opened + 1_000)
   await page.touchscreen.tap(187, 400)
   await picture.waitFor({ state: 'detached' })
 })

@@ -153,21 +153,24 @@ test('an administrator invites somebody new, grants him rights and removes him',
 })
 
 test('a member keeps the rights that nobody has taken from him, however late they arrive', async () => {
-  await phone.next('/manager/all/roles', { delay: 600 })
+  const known = await phone.hold('/manager/all/roles')
   const page = await phone.open('admin', at('member_index'))
   const row = top(page).locator('.van-swipe-cell .row', { hasText: '许诺' })
   await row.click()
+  expect(await top(page).getByRole('button', { name: '完成' }).isDisabled()).toBe(true)
+  await known()
   await press(page, '完成')
   await told(page, '更改成功')
   expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
 
   // Nor one that was granted while the sheet was being closed.
-  await phone.next('/manager/edit/member', { delay: 900 })
+  const granted = await phone.hold('/manager/edit/member')
   await row.click()
   await page.getByRole('checkbox', { name: '竞品卖家权限' }).click()
   await press(page, '完成')
   await page.goBack()
   await page.getByRole('checkbox').first().waitFor({ state: 'detached' })
+  await granted()
   await expect.poll(() => phone.received('/member/list')).toHaveLength(3)
   await row.click()
   await page.getByRole('checkbox', { name: '竞品卖家权限', checked: true }).waitFor()

@@ -171,10 +171,11 @@ test('nobody is signed in: the tab asks for it whenever it is shown, and the way
 test('who comes to the tab while his lost session is being renewed is asked for no sign-in', async () => {
   const page = await phone.open()
   await page.evaluate(() => void Object.assign(localStorage, { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101' }))
-  await phone.next('/user/uk/login', { delay: 900 })
+  const pass = await phone.hold('/user/uk/login')
   await page.reload()
   await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
   await press(page, '我的')
+  await pass()
   await page.locator('.me').getByText('13800007704').waitFor()
   await on(page, '个人资料')
 })

@@ -161,6 +161,11 @@ export function usePhone() {
       (await ask<Received[]>('/sandbox/journal')).filter((request) => request.path.startsWith(path)),
     /** The next answer of a path. */
     next: (path: string, next: object) => ask('/sandbox/next', { path, ...next }),
+    /** The same, held back until the function is called that this gives: nobody has to be quicker than an answer. */
+    async hold(path: string, next?: object): Promise<() => Promise<unknown>> {
+      await ask('/sandbox/next', { path, held: true, ...next })
+      return () => ask('/sandbox/pass', {})
+    },
     world: () => sandbox.world(),
   }
 }

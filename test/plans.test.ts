@@ -66,11 +66,12 @@ test('who leaves while his payment is not known yet, and comes back, does not pa
 test('money that has gone out is not asked for again, although WeChat spoke of a failure', async () => {
   const page = await phone.open('admin', `${PLANS}buy_set_meal?id=901`)
   await wechat('ok')
-  await phone.next('/wechat/pay/getapp', { delay: 1_000 })
+  const pass = await phone.hold('/wechat/pay/getapp')
   await press(page, '确定购买')
   await press(page, '微信支付')
   await expect.poll(async () => (await phone.received('/wechat/pay/getapp')).length).toBe(1)
   await wechat('fail')
+  await pass()
   const [{ body }] = (await phone.received('/wechat/pay/getapp')) as [Received]
   await page.getByText('支付失败').waitFor()
   await phone.ask(`/sandbox/paid/${body.out_trade_no}`, {})

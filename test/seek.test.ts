@@ -22,13 +22,14 @@ test('the hall: pages, an order of its own, and what is searched for', async () 
   const all = await titles(page)
 
   // The slow answer of an order that was given up joins nothing.
-  await phone.next('/anon/purchase/list', { delay: 900 })
+  const pass = await phone.hold('/anon/purchase/list')
   for (const order of ['按热度降序', '按发布时间升序']) {
     await press(page, '排序')
     await press(page, order)
   }
   await top(page).locator('article').first().waitFor()
-  await page.waitForTimeout(1_000)
+  await pass()
+  await page.waitForTimeout(500)
   expect((await titles(page))[0]).toBe(all.at(-1))
   expect(await titles(page)).toHaveLength(10)
 

@@ -31,11 +31,12 @@ test('a lost session is renewed in silence, unless the user has turned to the si
   const lost = await kept(page)
   await expect.poll(() => kept(page)).not.toBe(lost)
 
-  await phone.next('/user/uk/login', { delay: 600 })
+  const pass = await phone.hold('/user/uk/login')
   await page.reload()
   await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(2)
   await goTo(page, '/pages/personal/login')
-  await page.waitForTimeout(900)
+  await pass()
+  await page.waitForTimeout(500)
   expect(await kept(page)).toBe('zolmek_zolmek=')
 })
 
@@ -67,10 +68,11 @@ test('coming back with a lost session asks for no sign-in when it can be renewed
   // Nor does who goes on at once.
   await press(page, 'KalvoAI')
   phone.world().sessions.clear()
-  await phone.next('/user/uk/login', { delay: 900 })
+  const pass = await phone.hold('/user/uk/login')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 的替代料')
   await press(page, '发送')
+  await pass()
   await expect.poll(() => phone.received('/api/agent/app/ask')).toHaveLength(1)
 })
 

@@ -124,10 +124,11 @@ test('a year that has been paid for and has passed is paid for anew', async () =
 
 test('who leaves while the last payment is looked up begins no other one', async () => {
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
-  await phone.next('/anon/icshop/last/panyment/2151', { delay: 1_000 })
+  const pass = await phone.hold('/anon/icshop/last/panyment/2151')
   await press(page, '微信支付')
   await press(page, '返回')
-  await page.waitForTimeout(1_500)
+  await pass()
+  await page.waitForTimeout(500)
   expect(await phone.received('/anon/icshop/last/panyment/')).toHaveLength(1)
   expect(await phone.received('/icshop/create')).toHaveLength(0)
 })

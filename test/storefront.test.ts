@@ -105,11 +105,7 @@ test('a label is paid once, though its answer gets lost', async () => {
 
 test('who leaves a label that is being paid for buys it once', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
-  let pass = () => {}
-  await page.route('**/byBalance', async (route) => {
-    await new Promise<void>((go) => (pass = go))
-    await route.continue()
-  })
+  const pass = await phone.hold('/shoplabel/pay/*')
   const buy = async () => {
     await go(page, '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
     await top(page).getByRole('checkbox').click()
@@ -124,8 +120,8 @@ test('who leaves a label that is being paid for buys it once', async () => {
   await on(page, '店铺详情')
   await buy()
   await told(page, '上次支付还在进行中，请稍候')
-  pass()
-  await expect.poll(async () => (await phone.received('/shoplabel/pay/')).length).toBe(1)
+  await pass()
+  expect(await phone.received('/shoplabel/pay/')).toHaveLength(1)
   await press(page, '立即购买')
   await told(page, '您已购买过当前标签，请选择其它标签！')
 })

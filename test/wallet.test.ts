@@ -83,7 +83,7 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
   await begin()
 
   // As long as the code is on its way, the bank still waits for it.
-  await phone.next('/zjpay/deposit/sms', { delay: 3_000 })
+  const pass = await phone.hold('/zjpay/deposit/sms')
   const arrived = page.waitForResponse('**/zjpay/deposit/sms')
   const asked = page.waitForResponse('**/zjpay/query/dw/**')
   await page.getByLabel('6位数字').fill(lastCode())
@@ -92,6 +92,7 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
   const processing = top(page).getByRole('button', { name: '银行处理中' })
   await processing.waitFor()
   await asked
+  await pass()
   await arrived
   expect(await processing.count()).toBe(1)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
@@ -178,7 +179,7 @@ test('no second withdrawal starts before the first one has its answer, also when
     await top(page).getByLabel('提现金额').fill('100')
   }
   await fill()
-  await phone.next('/zjpay/withdraw', { delay: 6_000, body: { res: 's' } }) // taken, without a word of the bank's
+  const pass = await phone.hold('/zjpay/withdraw', { body: { res: 's' } }) // taken, without a word of the bank's
   await press(page, '确定')
   await answer(page, '确定')
   await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
@@ -186,6 +187,7 @@ test('no second withdrawal starts before the first one has its answer, also when
   await on(page, '电子账户')
   await fill()
   expect(await top(page).getByRole('button', { name: '银行处理中' }).isDisabled()).toBe(true)
+  await pass()
   await page.getByRole('dialog').getByText('提现记录').waitFor()
   await answer(page, '确定')
   expect(await top(page).getByRole('button', { name: '确定' }).isEnabled()).toBe(true)
