@@ -72,6 +72,8 @@ export function useConsulting(trade: Trade) {
     shown.value = false
     const confirmed = await confirmWon(trade.id, (answer) => screen.took(answer))
     if (typeof confirmed === 'object') screen.banner(confirmed.refused)
+    const begun = memory.get()
+    if (confirmed === true && begun) memory.keep(begun, 'done') // or the app would tell him so later
     await trade.load()
   }
 
