@@ -188,7 +188,10 @@ test('a membership is paid for once, though two windows offer one each', async (
   const other = await page.context().newPage()
   await other.goto(`${new URL(page.url()).origin}/?as=starter#${LIST}store_pay?id=501`)
   await reads(other, '普通店会员套餐')
+  await phone.next('/icshop/create/payment/502', { delay: 3_000 })
   await press(page, '微信支付')
+  await press(other, '微信支付')
+  await told(other, '正在支付，请勿重复支付')
   await on(page, '支付成功')
   await reads(page, '4200') // its receipt has been read
   await other.reload()

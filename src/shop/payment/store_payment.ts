@@ -22,7 +22,7 @@ export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: Pay
   const { companyOf, ensureStore } = useStoreOpening()
 
   /** A payment whose receipt nobody has seen yet comes first: it may have been made on another device. */
-  async function order(fee: Fee['id']): Promise<Ordered | undefined> {
+  async function order(fee: Fee['id'], anew: boolean): Promise<Ordered | undefined> {
     const company = await companyOf()
     if (!company) return undefined
     const last = await screen.here(askLastStorePayment(company.company_id))
@@ -31,7 +31,7 @@ export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: Pay
       const answer = await screen.here(askPayment(sale, last.data.id_payment))
       if (!screen.took(answer)) return undefined
       if (isPaid(answer.data)) return { id_ref: fee, ...last.data, ...answer.data }
-      if (answer.data) return void screen.banner('上一笔支付正在处理中，请稍后再试')
+      if (answer.data && !anew) return void screen.banner('上一笔支付正在处理中，请稍后再试')
     }
 
     if (sale === 'storePackage' && !(await screen.here(ensureStore()))) return undefined
@@ -41,7 +41,7 @@ export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: Pay
   }
 
   return ({ id, price }: Pick<Fee, 'id' | 'price'>): Promise<boolean> =>
-    pay(sale, { item: id, price, order: () => order(id), body: ({ id_use }) => nameOf(sale, id_use) })
+    pay(sale, { item: id, price, order: (anew) => order(id, anew), body: ({ id_use }) => nameOf(sale, id_use) })
 }
 
 const hasExpired = ({ ltm_pay, ltm_expire }: PaymentRecord): boolean => !!ltm_pay && Number(ltm_expire) < Date.now()

@@ -196,14 +196,20 @@ test.each<[what: string, stands: Begun['stands'], says: Answer]>([
 ])('when the server %s, the user decides whether to pay anew', async (_, stands, says) => {
   begunPayment(coins, 1).keep({ id_payment: 6 }, stands)
   vi.setSystemTime(Date.now() + 86_400_001)
-  vi.mocked(server.get).mockResolvedValueOnce(says as never)
   const { pay } = begin()
-  const done = pay(coins, { item: 1, order })
-  await vi.advanceTimersByTimeAsync(1_000)
-  expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining(says.msg ?? '是否重新支付'), 0])
-  settle(true)
-  await vi.advanceTimersByTimeAsync(5_000)
-  expect([await done, made()]).toEqual([true, 1])
+  // He is asked again when the line was dead just then. What still holds the former payment is told that it is given up.
+  const order = vi.fn(async (anew: boolean) => (anew ? { id_ref: 5 } : undefined)).mockResolvedValueOnce(undefined)
+  for (const online of [false, true]) {
+    states = [null]
+    vi.mocked(server.get).mockResolvedValueOnce(says as never)
+    const done = pay(coins, { item: 1, order })
+    await vi.advanceTimersByTimeAsync(1_000)
+    expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining(says.msg ?? '是否重新支付'), 0])
+    states = [online ? paid : null]
+    settle(true)
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect([await done, made()]).toEqual([online, Number(online)])
+  }
 })
 
 test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
@@ -305,6 +311,7 @@ test('coins are not waited for on a covered screen, whose button is free then; n
 
   let answer = (_: { id_ref: number }) => {}
   const other = pay('ownCoins', { item: 2, order: () => new Promise((done) => (answer = done)) })
+  await vi.advanceTimersByTimeAsync(0)
   open(OVER)
   screens.top()!.ready()
   answer({ id_ref: 5 })

@@ -1,3 +1,4 @@
+import { storage } from '../../platform/storage'
 import { NO_WORD, wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
 import { type Screen, screens, showAgain, useScreen } from '../../shell/navigation'
@@ -40,8 +41,8 @@ export interface Purchase {
   /** What WeChat says is being paid for, unless the sale says it. */
   body?: string | ((payment: PaymentRecord) => string)
   /**
-   * Orders it when no payment for it is under way; `anew` when the server takes none for what had been ordered. May find
-   * that it has been paid. Nothing when it can't be had; why has been said.
+   * Orders it when no payment for it is under way; `anew` when the server takes none for what had been ordered, or its user
+   * has given up the last one. May find that it has been paid. Nothing when it can't be had; why has been said.
    */
   order: (anew: boolean) => Promise<Ordered | undefined>
 }
@@ -54,12 +55,26 @@ interface Deal extends Purchase {
   paid?: true
   /** WeChat has been in front for it. */
   opened?: true
+  /** Nobody knows what has become of the last payment, and its user wants another one. That stays known until this has begun. */
+  anew?: true
 }
 
 const FAILED = '支付失败'
 
 /** The screen that is on its way to WeChat. No other pays meanwhile: the same thing may lie on the stack twice. */
 let leading: Screen | undefined
+
+/** Whether none of this user's other windows is on its way there; until `ended` none sets out. */
+const isAlone = (ended: Promise<void>): Promise<boolean> =>
+  new Promise((tell) => {
+    const hold = (turn: unknown) => {
+      tell(!!turn)
+      return turn ? ended : undefined
+    }
+    // A phone shell has one window, and a browser that keeps nothing has no locks either.
+    if (!navigator.locks) return tell(true)
+    navigator.locks.request(`wechat ${storage.get('userId')}`, { ifAvailable: true }, hold).catch(() => tell(true))
+  })
 
 /**
  * Pays through WeChat, and gives the payment once the server has the money:
@@ -94,8 +109,19 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   /** How often in a row something was ordered anew. */
   let renewals = 0
 
-  const free = () => {
-    if (leading === screen) leading = undefined
+  let free = () => {}
+  async function takeTurn(): Promise<boolean> {
+    if (leading) return false
+    leading = screen
+    const ended = new Promise<void>((end) => {
+      free = () => {
+        if (leading === screen) leading = undefined
+        end()
+      }
+    })
+    const alone = await isAlone(ended)
+    if (!alone) free()
+    return alone
   }
   let closed = false
   screen.on('close', () => {
@@ -111,13 +137,13 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   })
 
   async function pay(name: SaleName, purchase: Purchase): Promise<boolean> {
-    if (leading || [...asking.values()].includes(screen)) {
-      say(leading ? '正在支付，请勿重复支付' : WAITS)
+    const waits = [...asking.values()].includes(screen)
+    if (waits || !(await takeTurn())) {
+      say(waits ? WAITS : '正在支付，请勿重复支付')
       return false
     }
     const bought = boughtSince(screen.state.opened, name, purchase.item)
     const deal = dealOf(name, { ...purchase, item: bought?.item ?? purchase.item })
-    leading = screen
     const payment = await Promise.resolve(bought ?? lead(deal)).finally(free)
     if (!payment || !(await receive(deal, payment))) return false
     if (!deal.opened) {
@@ -175,8 +201,8 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     const paid = former ? await hasPaid(deal, former, true) : false
     if (paid !== false) return paid
     // What has got another price since has a payment of its own: a service can have become another kind.
-    const known = former && memory.get()
-    const payment = known && known.price === price ? known : await here(begin(deal))
+    const known = former && !deal.anew && memory.get()
+    const payment = known && known.price === price ? known : await here(begin(deal, deal.anew))
     if (!payment || deal.paid) return payment
     if (await here(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
     return void (await tell(FAILED)) // WeChat won't, or the user has thought better of it
@@ -210,7 +236,7 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     if (before && (silent || unheard)) {
       const text = [answer.msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
       if (!(await screen.ask({ title: '提示', text }))) return undefined
-      deal.memory.forget(payment)
+      deal.anew = true
       return false
     }
     if (!took(answer)) return undefined
