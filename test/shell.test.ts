@@ -319,7 +319,7 @@ test('in a desktop window Tab stays within what is open, and Escape closes it', 
   await sheet.waitFor({ state: 'hidden' })
   const field = top(page).getByRole('textbox').first()
   await field.fill('LM358')
-  await page.keyboard.press('Escape') // leaves the field alone
+  for (const key of ['down', 'down', 'up'] as const) await page.keyboard[key]('Escape') // held, it leaves the field alone
   await page.waitForTimeout(300)
   expect(await field.inputValue()).toBe('LM358')
   await page.keyboard.press('Escape')

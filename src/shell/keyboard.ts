@@ -11,6 +11,7 @@ export function listenToKeys(): void {
       if (event.isComposing || document.querySelector('dialog[open]')) return
       if (event.key === 'Escape') {
         event.stopPropagation() // Vant's own dialogs listen too
+        if (event.repeat) return // held a moment too long, it would go on to close the form
         const field = fieldInHand()
         if (!field) return void systemBack()
         event.preventDefault() // a search box would be emptied
