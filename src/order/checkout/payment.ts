@@ -75,6 +75,7 @@ export function usePayment(trade: LoadedTrade) {
     }
     if (status === PROCESSING) payment.value = asking.value = false
     if (status === WANTS_CODE && paymentWay === '10' && news) {
+      if (screen.told?.mes === UNHEARD.lost) screen.banner(LOST, 3) // the code has never arrived
       zj_can_renew = true
       zj_sms_id = id
       payment.value = false
