@@ -158,7 +158,11 @@ test('who leaves while his payment is on its way, and comes back, can not pay ag
 })
 
 test('who loads the page anew while his payment is on its way waits for it, and can not pay again', async () => {
+  // The bank tells of a former payment until it knows of this one: when the page opens, and when it does so again.
+  const failed = { code: '2000', status: '40', id: 1, message: '余额不足' }
+  await phone.next('/icorder/paystate/*', { times: 2, body: { res: 's', data: failed } })
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
+  await told(page, '余额不足')
   await press(page, '下一步')
   await phone.next('/icorder/pay/*', { delay: 6_000 })
   const paying = page.waitForRequest('**/icorder/pay/*')

@@ -297,7 +297,9 @@ test('who leaves a payment that is still under way starts no second one', async 
     await press(page, '确认刷新')
   }
   await phone.hold('/ic/refresh/pay/fresh')
+  const sent = page.waitForRequest('**/ic/refresh/pay/fresh*')
   await confirm()
+  await sent
   await page.goBack()
   await on(page, '刷新列表')
   await confirm()

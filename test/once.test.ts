@@ -166,18 +166,39 @@ test('a payment that was tapped on a dead line goes out with the next tap', asyn
   await told(page, '刷新商品成功')
 })
 
-test('a payment that hung until its page was loaded anew is waited for, and never sent twice', async () => {
-  const path = '/ic/refresh/pay/fresh'
+test.each(['the same page, loaded anew', 'another window'])(
+  'a payment that hangs is waited for, and never sent twice: %s',
+  async (where) => {
+    const path = '/ic/refresh/pay/fresh'
+    const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
+    const other = where === 'another window' ? await page.context().newPage() : page
+    if (other !== page) await other.goto(`${page.url()}#/moduleIC/pages/list/refresh_list`)
+    for (const one of new Set([page, other])) {
+      await top(one).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+      await press(one, '刷新（已选1）')
+      await on(one, '刷新确认')
+    }
+    await phone.next(path, { delay: 5_000 })
+    const sent = page.waitForRequest(`**${path}*`)
+    await press(page, '确认刷新')
+    await sent
+    if (other === page) await page.reload()
+    await press(other, '确认刷新')
+    await other.getByText('上次支付已成功，Kalvo币已扣除，本次没有重复支付').waitFor()
+    expect(await phone.received(path)).toHaveLength(1)
+  },
+)
+
+test('who leaves while his tap still waits has paid nothing', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
   await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')
   await on(page, '刷新确认')
-  await phone.next(path, { delay: 5_000 })
-  const sent = page.waitForRequest(`**${path}*`)
+  await phone.next('/company/balance/logs', { delay: 1_000 })
+  const answered = page.waitForResponse('**/company/balance/logs')
   await press(page, '确认刷新')
-  await sent
-  await page.reload()
-  await press(page, '确认刷新')
-  await page.getByText('上次支付已成功，Kalvo币已扣除，本次没有重复支付').waitFor()
-  expect(await phone.received(path)).toHaveLength(1)
+  await page.goBack()
+  await answered
+  await page.waitForTimeout(500)
+  expect(await phone.received('/ic/refresh/pay/fresh')).toEqual([])
 })

@@ -1,5 +1,5 @@
-import { orAdded, orArrived, tells, UNSENT } from '../shell/changes'
-import { type Answer, at, insist, listOf, type Options, server } from '../shell/server'
+import { orAdded, orArrived, rowsOf, tells } from '../shell/changes'
+import { type Answer, at, listOf, type Options, server } from '../shell/server'
 import { renewSession } from '../shell/user'
 import { askUser, unknown } from '../shell/who'
 
@@ -167,25 +167,16 @@ export const grant = (uid: string, ids_permission: Permission['role_id'][]) =>
 export const removeMember = (uid: string) =>
   orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
 /** Who has no account yet gets one with this name and password. The invited stand among the members at once. */
-export async function inviteMember(
-  smsCode: string,
-  invited: { account: string; init_psw?: string; uname?: string },
-): Promise<Answer | undefined> {
-  const before = await insist(askMembers)
-  if (!before) return UNSENT
-  const listed = (answer: typeof before | undefined) =>
-    tells(answer, (data) => data!.members.map(({ uid, uname }) => ({ id: uid, uname })))
-  return orAdded(
+export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
+  orAdded(
     server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
     {
-      list: 'members',
-      before: listed(before),
-      ask: async () => listed(await askMembers()),
+      alike: 'member', // who has an account bears a name that nobody knows here
+      ask: () => rowsOf(askMembers(), (data) => data?.members.map(({ uid, uname }) => ({ id: uid, uname }))),
       isIt: ({ uname }) => !invited.uname || uname === invited.uname,
     },
     { same: `invite ${invited.account}` },
   )
-}
 
 /** One of them; `null` when there is none, nothing when nobody tells. */
 async function memberOf(uid: string): Promise<Member | null | undefined> {

@@ -79,9 +79,9 @@ export async function askCorrections(file_id = '', paragraph_id = ''): Promise<A
 /** `earlier` are those that there were before. */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
   orAdded(aiServer.post('/agent/document/annotation', { ...correction }), {
-    list: 'corrections',
+    alike: `correction ${correction.file_id} ${correction.paragraph_id} ${correction.raw_content}`,
     before: earlier,
-    ask: async () => (await askCorrections(correction.file_id, correction.paragraph_id))?.data,
+    ask: () => askCorrections(correction.file_id, correction.paragraph_id),
     isIt: ({ raw_content }) => raw_content === correction.raw_content,
   })
 export const deleteCorrection = (

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { NOT_ARRIVED, orAdded, orArrived, tells, UNSENT } from '../shell/changes'
+import { NOT_ARRIVED, orAdded, orArrived, rowsOf, tells } from '../shell/changes'
 import { type Answer, at, insist, listOf, type Options, reasonOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import type { Category } from '../trade/listing/category'
@@ -123,29 +123,17 @@ export const askOwnLots = () => server.list<Publication, { server_time?: number 
 const isLot = (lot: Publication, id: Id) => String(lot.id_goods_revision) === String(id)
 
 /** A lot begins with its name. Gives its id. */
-export async function createLot(name_goods: string): Promise<Answer<{ id: Id }> | undefined> {
-  const before = await insist(askOwnLots)
-  if (!before) return UNSENT
-  const creating = server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 })
-  return orAdded(creating, draftOf(name_goods, before))
-}
+export const createLot = (name_goods: string) =>
+  orAdded(server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 }), draftOf(name_goods))
 /** Writes one anew that nobody has bought. Gives the id of the new one. */
-export async function republishLot(id: Id): Promise<Answer<{ id: Id }> | undefined> {
-  const before = await insist(askOwnLots)
-  if (!before) return UNSENT
-  const old = before.data?.find((lot) => isLot(lot, id))
-  return orAdded(server.post<{ id: Id }>(at`/goods/reedit/${id}`), draftOf(old?.name_goods, before))
-}
+export const republishLot = ({ id_goods_revision: id, name_goods }: Publication) =>
+  orAdded(server.post<{ id: Id }>(at`/goods/reedit/${id}`), draftOf(name_goods))
 /** For `orAdded`: the draft of this name that has come since. */
-const draftOf = (name: string | undefined, before: Answer<Publication[]>) => {
-  const listed = (lots: Publication[] | undefined) => lots?.map((lot) => ({ ...lot, id: lot.id_goods_revision }))
-  return {
-    list: 'lots',
-    before: listed(before.data),
-    ask: async () => listed((await askOwnLots())?.data),
-    isIt: ({ state_goods, name_goods }: Publication) => isDraft(state_goods) && name_goods === name,
-  }
-}
+const draftOf = (name: string | undefined) => ({
+  alike: `lot ${name}`,
+  ask: () => rowsOf(askOwnLots(), (lots) => lots?.map((lot) => ({ ...lot, id: lot.id_goods_revision }))),
+  isIt: ({ state_goods, name_goods }: Publication) => isDraft(state_goods) && name_goods === name,
+})
 
 /** A lot is kept in two halves. Sent twice, each says the same once more. */
 export const saveDraft = (draft: Half) => server.post('/goods/update', draft)

@@ -1,5 +1,5 @@
-import { orAdded, orArrived, tells, UNSENT } from '../shell/changes'
-import { type Answer, at, insist, listOf, server } from '../shell/server'
+import { orAdded, orArrived, rowsOf, tells } from '../shell/changes'
+import { type Answer, at, listOf, server } from '../shell/server'
 import { askListing } from '../trade/listing/api'
 import type { Listing } from '../trade/listing/listing'
 import { askEnquiryOf, askQuotation } from '../trade/order/api'
@@ -79,18 +79,16 @@ export function sendEnquiry(enquiry: NewEnquiry, earlier: SentEnquiry[] | undefi
     isIt: ({ desc_goods, details }) => desc_goods === enquiry.desc_goods && Number(details[0]?.count) === Number(count),
   })
 }
-const listed = (answer: Awaited<ReturnType<typeof askSent>>) => tells(answer, (data) => listOf(data?.list))
-const sentFor = (code: string) => ({ list: 'enquiries', ask: async () => listed(await askSent(1, code)) })
+const sentFor = (code: string) => ({
+  alike: `enquiry ${code}`,
+  ask: () => rowsOf(askSent(1, code), (data) => data?.list),
+})
 /** Asks the store of a quotation that has run out once more. */
-export async function enquireAgain({ id, code }: Pick<Quotation, 'id' | 'code'>) {
-  const sent = await insist(() => askSent(1, code))
-  if (!sent) return UNSENT
-  return orAdded(server.post(at`/enquiry/reEnquiry/${id}`), {
+export const enquireAgain = ({ id, code }: Pick<Quotation, 'id' | 'code'>) =>
+  orAdded(server.post(at`/enquiry/reEnquiry/${id}`), {
     ...sentFor(code),
-    before: listed(sent),
     isIt: ({ details }) => details.some((line) => line.code === code),
   })
-}
 export const markAnswersRead = (id: number) => server.post(at`/enquiry/read/quotations/${id}`)
 /** Puts a quotation out of the buyer's sight. */
 export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>

@@ -144,20 +144,12 @@ export const addToRefresh = (listings: Named[]) =>
 export const takeFromRefresh = (listings: Named[]) =>
   orArrived(server.post('/ic/refresh/del', idsOf(listings)), isOn(listings, false, refreshed))
 /** For so many coins, in 1/1,000 yuan. `anew`: see `orArrived`. */
-export async function payRefresh(listings: Named[], sum: number, anew: () => Promise<boolean>) {
-  const before = await insist(askRefreshesPaid)
-  if (!before) return UNSENT
-  return orAdded(
+export const payRefresh = (listings: Named[], sum: number, anew: () => Promise<boolean>) =>
+  orAdded(
     server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings)),
-    {
-      list: 'refreshes',
-      before: before.data,
-      ask: async () => (await askRefreshesPaid())?.data,
-      isIt: ({ money }) => Number(money) === sum,
-    },
+    { alike: `refresh ${sum}`, ask: askRefreshesPaid, isIt: ({ money }) => Number(money) === sum },
     { anew },
   )
-}
 
 // ---- The five places at the top ----
 

@@ -1,6 +1,6 @@
 import { settings } from '../settings'
-import { orAdded, orArrived, tells } from '../shell/changes'
-import { at, listOf, server } from '../shell/server'
+import { orAdded, orArrived, rowsOf } from '../shell/changes'
+import { at, server } from '../shell/server'
 import type { Offer } from '../trade/listing/listing'
 import { PUBLIC } from '../trade/store/api'
 import type { Store } from '../trade/store/store'
@@ -62,9 +62,9 @@ export const visitRequest = (id: Id) => server.post(at`/anon/purchase/increase/h
 
 export const publishRequest = (request: NewRequest, earlier: PurchaseRequest[] | undefined) =>
   orAdded(server.post('/purchase/add', { ...request }), {
-    list: 'requests',
+    alike: `request ${request.code} ${request.amount} ${request.desc}`,
     before: earlier,
-    ask: async () => tells(await askOwnRequests({ page: 1, size: 10 }), (data) => listOf(data?.list)),
+    ask: () => rowsOf(askOwnRequests({ page: 1, size: 10 }), (data) => data?.list),
     isIt: ({ code, amount, desc }) =>
       code === request.code && String(amount) === String(request.amount) && desc === request.desc,
   })
@@ -81,16 +81,16 @@ export const leaveMessage = (
   before: SellerMessage[] | undefined,
 ) =>
   orAdded(server.post(at`/purchase/reply/${id}`, message), {
-    list: 'messages',
+    alike: `message ${id} ${message.content}`,
     before,
-    ask: async () => (await askMessages(id))?.data,
+    ask: () => askMessages(id),
     isIt: ({ content, id_company }) => content === message.content && Number(id_company) === message.id_company,
   })
 export const reply = (id_message: Id, content: string, before: BuyerReply[] | undefined) =>
   orAdded(server.post(at`/purchase/buyer/reply/${id_message}`, { content }), {
-    list: 'replies',
+    alike: `reply ${id_message} ${content}`,
     before,
-    ask: async () => (await askReplies(id_message))?.data,
+    ask: () => askReplies(id_message),
     isIt: (one) => one.content === content,
   })
 

@@ -1,5 +1,5 @@
 import type { BankResult } from '../common/bank/result'
-import { orAdded, orArrived, tells } from '../shell/changes'
+import { orAdded, orArrived, rowsOf } from '../shell/changes'
 import { at, listOf, server } from '../shell/server'
 import type { Address } from '../trade/order/address'
 import { askAddress, askAddresses, askOrdersSoFar, isMaking, orderSays, WIRE } from '../trade/order/api'
@@ -70,9 +70,9 @@ export const createOrder = (order: NewOrder, earlier: Made, seen: Made = []) => 
   return orAdded(
     sending,
     {
-      list: 'orders',
+      alike: `order ${id_quotation} ${quantity}`,
       before: listed(earlier),
-      ask: async () => tells(await askOrdersSoFar(id_quotation), (orders) => listed(orders!)),
+      ask: () => rowsOf(askOrdersSoFar(id_quotation), (orders) => orders && listed(orders)),
       isIt: ({ details }) => Number(details?.[0]?.quantity ?? quantity) === quantity,
     },
     { same: JSON.stringify([order, seen.map(({ id_order }) => id_order)]) },

@@ -1,4 +1,4 @@
-import { orAdded, orArrived, tells, UNSENT } from '../shell/changes'
+import { orAdded, orArrived, rowsOf } from '../shell/changes'
 import { type Answer, at, insist, listOf, server } from '../shell/server'
 import { type Known, known } from '../shell/who'
 import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
@@ -106,26 +106,23 @@ export const deleteMail = ({ id_task, ltm_create }: Task) =>
     return !!list && Number(totalCount) <= MANY && !list.some((mail) => String(mail.id_task) === String(id_task))
   })
 
-async function askLastMails() {
-  const answer = await askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 10 })
-  return tells(answer, (data) => listOf(data?.list).map((mail) => ({ ...mail, id: mail.id_task })))
-}
+const askLastMails = () =>
+  rowsOf(askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 10 }), (data) =>
+    data?.list?.map((mail) => ({ ...mail, id: mail.id_task })),
+  )
 
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
-async function send(
+function send(
   how: '1' | '2' | 'random',
   { letter, anew }: Paid,
   to: object,
   isIt: (mail: Task) => boolean,
 ): Promise<Answer | undefined> {
   const { subject, body } = letter
-  const last = await insist(askLastMails)
-  if (!last) return UNSENT
   return orAdded(
     server.post(at`/epcmail/send/mail/${how}`, { subject, body, ...to }),
     {
-      list: 'mails',
-      before: last,
+      alike: `mail ${subject} ${body}`,
       ask: askLastMails,
       async isIt(mail) {
         if (!isIt(mail)) return false

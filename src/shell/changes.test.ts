@@ -52,9 +52,9 @@ async function pay(what: string, { paid = true, sum = 20 } = {}) {
   const asked = orAdded(
     server.post<unknown>('/a', { drawn: Math.random() }),
     {
-      list: 'sums',
+      alike: `sum ${sum}`,
       before: [...there],
-      ask: async () => (await server.list<(typeof there)[0]>('/a'))?.data,
+      ask: () => server.list<(typeof there)[0]>('/a'),
       isIt: (one) => one.sum === sum,
     },
     { same: what, anew: paid ? anew : undefined },
@@ -92,6 +92,14 @@ test('as long as nobody knows what has become of a change, the same is looked fo
 })
 
 test('what only is new proves no change that another one can have made', async () => {
+  line = 'deaf'
+  await pay('ten', { paid: false, sum: 10 })
+  await pay('eleven', { paid: false, sum: 11 })
+  line = 'sound'
+  // Their records can't be taken for each other's.
+  expect(await pay('ten', { paid: false, sum: 10 })).toEqual(['earlier', 0])
+  expect(await pay('eleven', { paid: false, sum: 11 })).toEqual(['earlier', 0])
+
   line = 'dead'
   await pay('never arrived')
   line = 'deaf'

@@ -1,6 +1,6 @@
 import { screens } from './navigation'
 import { remembered } from './remembered'
-import { type Answer, insist, reasonOf, type Request, type Sending } from './server'
+import { type Answer, insist, listOf, reasonOf, type Request, type Sending } from './server'
 import { sessionTurn } from './store'
 
 /**
@@ -33,6 +33,15 @@ const isThere = (found: unknown) => !!found && found !== NOT_ARRIVED && found !=
 export const tells = <T, Told>(answer: Answer<T> | undefined, told: (data: T | undefined) => Told): Told | undefined =>
   answer?.res === 's' ? told(answer.data) : undefined
 
+/** For `orAdded`: the records within an answer. */
+export async function rowsOf<T, One>(
+  asked: Promise<Answer<T> | undefined>,
+  rows: (data: T | undefined) => One[] | null | undefined,
+): Promise<Answer<NonNullable<One>[]> | undefined> {
+  const answer = await asked
+  return answer && { ...answer, data: tells(answer, (data) => listOf(rows(data))) }
+}
+
 interface Trying {
   /** What makes it the same change, in full, where its address or its body is another one at each try. */
   same?: string
@@ -46,36 +55,38 @@ interface Unclear {
   paid: boolean
   /** The page from which it has gone out, and which sees its end. */
   page: number
-  /** Its connection broke on a sound line: the servers may still be at work on it. */
+  /** Its connection broke, and then it wasn't there: the servers may still be at work on it. */
   broken?: boolean
-  /** What stood there before the first try, for `arrived`. */
+  /** What stood there before it went out, for `arrived`. */
   before?: unknown
-  /** The list to which it adds a record; `before` holds the ids there that are no proof of it. */
-  list?: string
+  /** The same for all that add records which can't be told from its own. */
+  alike?: string
+}
+interface Aged {
+  since: number
 }
 const PAGE = Math.random()
 const unclear = () => remembered<Unclear>('unclear', ({ paid }) => !paid)
 
-/** So long a change can be on its way whose page has gone. */
-export const ON_ITS_WAY = 20_000
+/** For how many more milliseconds what has gone out can be on its way though its page has gone. */
+export const stillComes = ({ since }: Aged): number => Math.max(0, 20_000 - Math.abs(Date.now() - since))
 /** So long nothing is sent again while nobody can tell; and so long a new record can be taken for the one that was sent. */
-const PATIENCE = 180_000
-interface Aged {
-  since: number
-}
-const isWithin = (ms: number, { since }: Aged) => Math.abs(Date.now() - since) < ms
+const isRecent = ({ since }: Aged) => Math.abs(Date.now() - since) < 180_000
 
-/** By which the same change is known again. What somebody has written is not kept on the device. */
-function markOf({ method, url, body }: Request, same?: string): string {
-  const parts = (form: FormData) => [...form.values()].map((one) => (one instanceof File ? [one.name, one.size] : one))
-  const text = body instanceof FormData ? parts(body).join() : body
+/** What somebody has written is not kept on the device. */
+function markOf(text: string): string {
   let mark = 0
-  for (const letter of same ?? `${method} ${url} ${text}`) mark = Math.imul(mark ^ letter.codePointAt(0)!, 16_777_619)
+  for (const letter of text) mark = Math.imul(mark ^ letter.codePointAt(0)!, 16_777_619)
   return `#${mark}`
+}
+/** By which the same change is known again. */
+function textOf({ method, url, body }: Request): string {
+  const parts = (form: FormData) => [...form.values()].map((one) => (one instanceof File ? [one.name, one.size] : one))
+  return `${method} ${url} ${body instanceof FormData ? parts(body).join() : body}`
 }
 
 /** Changes on their way, perhaps of a screen that has been left. */
-const running = new Map<string, Promise<unknown>>()
+const running = new Map<string, Promise<Answer | undefined>>()
 
 /**
  * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
@@ -93,101 +104,124 @@ export const orArrived = <A extends Answer, Before>(
   arrived: (before: Before) => Promise<Found<A>>,
   before?: Before,
   trying: Trying = {},
-): Promise<A | undefined> => attempt(sending, arrived, { ...trying, before })
+): Promise<A | undefined> => attempt(sending, arrived, async () => ({ before }), trying)
 
 interface Row {
   id: number | string
 }
 interface Adding<One extends Row> {
-  /** Names the list for all that add to it: their records can look alike. */
-  list: string
-  /** What stood there before; nothing when nobody has read it. */
-  before: Row[] | null | undefined
-  ask: () => Promise<One[] | null | undefined>
+  /** The list, and what `isIt` compares: others that say the same could have made the record that is found. */
+  alike: string
+  /** What stood there before, where its screen knows that. Otherwise it is read first, and nothing goes out without it. */
+  before?: Row[] | null
+  ask: () => Promise<Answer<One[]> | undefined>
   /** Whether a record bears what was sent; nothing when that can't be read. */
   isIt: (one: One) => boolean | undefined | Promise<boolean | undefined>
 }
 
 /** The same for a change that adds a record to a list: it is found by what it bears, and by not having stood there before. */
-export const orAdded = <A extends Answer, One extends Row>(
+export function orAdded<A extends Answer, One extends Row>(
   sending: Sending<A>,
-  { list, before, ask, isIt }: Adding<One>,
+  { alike, before, ask, isIt }: Adding<One>,
   trying: Trying = {},
-): Promise<A | undefined> =>
-  attempt(
-    sending,
-    async (known?: string[]) => {
-      const rows = await ask()
-      for (const one of rows ?? []) {
-        if (known?.includes(String(one.id))) continue
-        const is = await isIt(one)
-        if (is !== false) return is && (known ? (one as Found<A>) : PERHAPS)
-      }
-      return rows && false
-    },
-    { ...trying, list, before: before?.map(({ id }) => String(id)) },
-  )
+): Promise<A | undefined> {
+  const idsOf = (rows: Row[] | null | undefined) => rows?.map(({ id }) => String(id))
+  async function stood() {
+    const there = before ? { data: before } : await insist(ask)
+    return there && { before: idsOf(there.data) }
+  }
+  async function arrived(known?: string[]) {
+    const rows = (await ask())?.data
+    for (const one of rows ?? []) {
+      if (known?.includes(String(one.id))) continue
+      const is = await isIt(one)
+      if (is !== false) return is && (known ? (one as Found<A>) : PERHAPS)
+    }
+    return rows && false
+  }
+  return attempt(sending, arrived, stood, trying, markOf(alike))
+}
 
 async function attempt<A extends Answer, Before>(
   sending: Sending<A>,
   arrived: (before: Before) => Promise<Found<A>>,
-  { same, anew, list, before }: Trying & Pick<Unclear, 'list' | 'before'>,
+  stood: () => Promise<{ before?: Before } | undefined>,
+  { same, anew }: Trying,
+  alike?: string,
 ): Promise<A | undefined> {
   const [turn, place] = [sessionTurn(), screens.top()]
   const { request } = sending
   const memory = unclear()
-  const mark = markOf(request, same)
-  const first = memory.get(mark)
-  const keep = (broken = false) => memory.keep(mark, { paid: !!anew, page: PAGE, broken, list, before })
-  /** Nobody looks for it in another session. */
-  const look = async () =>
-    turn === sessionTurn() ? insist(() => arrived(memory.get(mark)?.before as Before)) : undefined
-  /** Whether another one can have made the record that is looked for. */
-  const isRival = (one: Unclear & Aged) => !!list && one.list === list && isWithin(PATIENCE, one)
-
+  const mark = markOf(same ?? textOf(request))
+  const [first, going] = [memory.get(mark), running.get(mark)]
+  /** Sent twice, it would happen twice. */
+  const adds = !!alike || !!anew
   let found: Found<A>
-  let held = false
-  /** Whether it may go out once more. */
-  async function may(first: Unclear & Aged): Promise<boolean> {
-    await running.get(mark)
-    const isFresh = () => isWithin(ON_ITS_WAY, first)
-    // What it compared with had other forms in older versions of the app, which knew of no page.
-    found = first.page ? await look() : PERHAPS
-    while (isAbsent(found) && (list || anew) && first.page !== PAGE && isFresh()) {
-      await new Promise((done) => setTimeout(done, 1_500))
-      found = await look()
-    }
+  /** This try, once it has gone out. */
+  let mine: (Unclear & Aged) | undefined
 
-    const isOld = !isWithin(PATIENCE, first)
-    // A record that is only new can be another's: after minutes, or while one more is looked for there.
-    if (list && isThere(found) && (isOld || memory.all(mark).some(isRival))) found = PERHAPS
-    const isOpen = found === undefined ? isOld : found === PERHAPS || (isAbsent(found) && first.broken && isFresh())
-    held = isOpen ? !!anew && !(await anew()) : !isAbsent(found)
-    held ||= turn !== sessionTurn() || place !== screens.top() // who has left sends nothing any more
-    if (!held) keep()
-    return !held
+  const find = ({ before }: Unclear) => insist(() => arrived(before as Before))
+  /** Others that can have made the record that is looked for. */
+  const isRival = (one: Unclear & Aged) => !!alike && one.alike === alike && isRecent(one)
+  async function look(one: Unclear & Aged): Promise<Found<A>> {
+    if (turn !== sessionTurn()) return undefined // nobody looks for it in another session
+    const found = await find(one)
+    const isAnybodys = !!alike && isThere(found) && (!isRecent(one) || memory.all(mark).some(isRival))
+    return isAnybodys ? PERHAPS : found
   }
-  if (first) request.may = may(first)
-  else keep()
+
+  /** Whether it may go out once more. */
+  async function mayAgain(first: Unclear & Aged): Promise<boolean> {
+    // What it compared with had other forms in older versions of the app, which knew of no page.
+    found = first.page ? await look(first) : PERHAPS
+    while (adds && isAbsent(found) && first.page !== PAGE && stillComes(first)) {
+      await new Promise((done) => setTimeout(done, 1_500))
+      found = await look(first)
+    }
+    if (isAbsent(found) && !(first.broken && stillComes(first))) return true
+    if (isThere(found) || (found === undefined && isRecent(first))) return false
+    return !anew || (await anew())
+  }
+
+  async function may(): Promise<boolean> {
+    const ended = await going
+    if (adds && ended?.res === 's') {
+      found = (ended.data ?? true) as Found<A>
+      return false
+    }
+    if (first && !(await mayAgain(first))) return false
+    const there = await stood()
+    // Who has left sends nothing any more. What can't happen twice may be a part of something that runs to its end.
+    const isHere = !adds || (turn === sessionTurn() && place === screens.top())
+    if (there && isHere) mine = { paid: !!anew, page: PAGE, alike, since: Date.now(), ...there }
+    else if (!first) found = NOT_ARRIVED
+    if (mine) memory.keep(mark, mine, mine.since)
+    return !!mine
+  }
+
+  request.may = may()
   running.set(mark, sending)
   const answer = await sending
   if (running.get(mark) === sending) running.delete(mark)
 
   // An answer that doesn't say how it went is none, and a second try can be refused because the first has succeeded.
-  const isClear = answer?.res === 's' || (!!answer?.res && !first)
-  if (!isClear && !held) found = await look()
-  if (!isClear && !isThere(found)) {
-    if (anew && !held && !answer && isAbsent(found)) keep(true)
-    return answer?.res ? answer : found === NOT_ARRIVED ? (UNSENT as Answer as A) : undefined
+  if (answer?.res === 's' || (answer?.res && !first)) {
+    if (answer.res === 's') await disown()
+    memory.forget(mark)
+    return answer
   }
-  if (answer?.res !== 'f' || !isClear) await disown()
-  memory.forget(mark)
-  return isClear ? answer : ({ res: 's', data: found, ...((held || answer?.res) && { earlier: true }) } as unknown as A)
+  if (mine) found = await look(mine)
+  if (isThere(found)) {
+    memory.forget(mark)
+    return { res: 's', data: found, ...((!mine || answer?.res) && { earlier: true }) } as unknown as A
+  }
+  if (mine && anew && !answer && isAbsent(found)) memory.keep(mark, { ...mine, broken: true }, mine.since)
+  return answer?.res ? answer : found === NOT_ARRIVED ? (UNSENT as Answer as A) : undefined
 
   /** No other one that is still unclear takes the record of this one for its own. */
   async function disown(): Promise<void> {
     if (!memory.all(mark).some(isRival)) return
-    const { id } = ((isClear ? await look() : found) || {}) as Partial<Row>
+    const { id } = ((await find(mine!)) || {}) as Partial<Row>
     const known = (ids: unknown) => (id === undefined ? undefined : ids && [...(ids as string[]), String(id)])
     memory.change((one) => (isRival(one) ? { ...one, before: known(one.before) } : one))
   }

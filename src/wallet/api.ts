@@ -1,6 +1,6 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { orAdded, orArrived, UNSENT } from '../shell/changes'
-import { type Answer, at, insist, listOf, server } from '../shell/server'
+import { orAdded, orArrived } from '../shell/changes'
+import { type Answer, at, listOf, server } from '../shell/server'
 import { askCompany, unknown } from '../shell/who'
 import { arrived } from '../trade/payment/paid'
 import { badgeOf, type CoinEntry, type CoinPlan } from './coins/coins'
@@ -107,26 +107,23 @@ async function askLatest(log_index: number): Promise<Answer<Movement[]> | undefi
   return answer && { ...answer, data: answer.res === 's' ? listOf(answer.data?.list) : undefined }
 }
 export const askWithdrawals = () => askLatest(WITHDRAWAL)
-/** `before` are the newest until then. `anew`: see `orArrived`. */
-export async function withdraw(
+/** `before` are the newest until then, where they are known. `anew`: see `orArrived`. */
+export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
-  before: ReturnType<typeof askWithdrawals>,
+  before: Movement[] | undefined,
   anew: () => Promise<boolean>,
-) {
-  const newest = (await before) ?? (await insist(askWithdrawals))
-  if (!newest) return UNSENT
-  return orAdded(
+) =>
+  orAdded(
     server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }),
     {
-      list: 'withdrawals',
-      before: newest.data,
-      ask: async () => (await askWithdrawals())?.data,
+      alike: `withdrawal ${amount} ${bindingTxSN}`,
+      before,
+      ask: askWithdrawals,
       isIt: ({ amount: paid, servFee = 0, bindingTxSN: to = bindingTxSN }) =>
         Number(paid) + Number(servFee) === amount && to === bindingTxSN,
     },
     { anew },
   )
-}
 
 // ---- Kalvo币, in 1/1,000 yuan ----
 

@@ -10,7 +10,7 @@ import {
   WANTS_CODE,
 } from '../../common/bank/result'
 import { useForm } from '../../common/form'
-import { ON_ITS_WAY } from '../../shell/changes'
+import { stillComes } from '../../shell/changes'
 import { useOnce, usePoll } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { remembered } from '../../shell/remembered'
@@ -30,7 +30,7 @@ const hasEnded = ({ status }: Pick<Outcome, 'status'>) => status === FAILED || s
  */
 const underWay = new Map<string, Promise<Answer | undefined>>()
 /** The same for pages that have gone, and for other windows. */
-const ofOthers = () => remembered<object>('order payment', () => true)
+const ofOthers = () => remembered<{ before: string }>('order payment', () => true)
 
 /**
  * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
@@ -56,13 +56,17 @@ export function usePayment(trade: LoadedTrade) {
 
   /** Of each payment, its code is asked for and its end is told once. */
   let heard = ''
+  /** What it said last; and what it had said before something went out that has no answer: that is no word about this. */
+  let said = ''
+  let before = ''
   /** Counts what is sent to the bank: what it was asked before that is out of date. */
   let sent = 0
 
   /** Whether it is over. */
   function hear({ status, id, message, paymentWay }: Outcome): boolean {
     memory.forget(trade.id_order)
-    const news = heard !== (heard = `${id} ${status}`)
+    said = `${id} ${status}`
+    const news = heard !== (heard = said)
     if (status !== CREATED) zj_paying.value = status === PROCESSING // the bank hasn't begun yet
     if (status === DONE) {
       endQuestion(screen)
@@ -102,12 +106,14 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   const poll = usePoll(10_000, async () => {
-    const before = sent
+    const turn = sent
     const answer = await askPayment(trade.id_order)
-    if (before !== sent) return true // it has been started anew since
+    if (turn !== sent) return true // it has been started anew since
     const result = bankResult(answer)
     if (result?.none) return hearNothing()
     if (!result?.answered) return false
+    said = `${result.id} ${result.status}`
+    if (hasEnded(result) && said === before) return hearNothing()
     // The buyer prepares the next payment already. Who is typing his password would type on into the code.
     const outdated = hasEnded(result) || (result.status === WANTS_CODE && !!zj_pay_data.payPwd)
     if (payment.value && outdated) return (zj_can_renew = true)
@@ -131,10 +137,11 @@ export function usePayment(trade: LoadedTrade) {
     const id = trade.id_order
     const going = sending()
     underWay.set(id, going)
-    memory.keep(id, {})
+    memory.keep(id, { before: (before = said) })
     const answer = await going
     underWay.delete(id)
     if (answer) memory.forget(id) // the end of the page ends it without one
+    if (answer) before = ''
     sent++
     heard = ''
     return answer
@@ -153,9 +160,11 @@ export function usePayment(trade: LoadedTrade) {
   /** The same for another page, which can't be asked. */
   function followOther(): boolean {
     const sent = memory.get(trade.id_order)
-    const left = sent ? ON_ITS_WAY - Math.abs(Date.now() - sent.since) : 0
-    if (left > 0) wait(left)
-    return left > 0
+    const left = sent ? stillComes(sent) : 0
+    if (!left) return false
+    before = sent!.before
+    wait(left)
+    return true
   }
 
   // ---- Paying ----
@@ -200,8 +209,8 @@ export function usePayment(trade: LoadedTrade) {
       bank_name: '',
       payPwd,
     }
-    if (followOther()) return
-    if (zj_can_renew && !(await screen.here(renew()))) return
+    // A renewed order can have another number, and a payment under way there.
+    if (followOther() || (zj_can_renew && (!(await screen.here(renew())) || followOther()))) return
     const answer = await send(() => payOrder(trade.id_order, payment))
     zj_pay_data.payPwd = '' // it is typed anew for each payment
     if (!answer) wait()
