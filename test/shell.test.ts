@@ -115,6 +115,16 @@ test('what the network loses at the start is fetched again, and an address that 
   await on(page, '已售管理')
 })
 
+test('a screen that the network has lost comes by itself once that is back', async () => {
+  const page = await phone.open('buyer', TABS.personal)
+  await page.route('**/assets/about_we-*.js', (route) => route.abort())
+  await goTo(page, '/subPages/views/personal/about_we')
+  await top(page).getByText('重新加载').waitFor()
+  await page.unrouteAll()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.getByText('客服：').waitFor()
+})
+
 test('a screen of a build that the servers no longer have opens with the next one', async () => {
   const page = await phone.open('buyer', TABS.personal)
   let renewed = false
