@@ -199,9 +199,11 @@ test('a part that nobody has: word is left, and a text that is too long is not l
   await send.click()
   await page.getByPlaceholder('请输入8位以内的正整数').fill('7')
   expect(phone.world().part(market).needs).toEqual([])
+  const pass = await phone.hold('/icquerys/add')
   await send.click()
-  await page.getByText('信息提交成功').waitFor()
   await send.click({ force: true }) // an impatient tap leaves no second word
+  await pass()
+  await page.getByText('信息提交成功').waitFor()
   expect(phone.world().part(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
 })
 
