@@ -9,7 +9,7 @@ import { chat, cost, current, lastRun, maxLength } from './chat'
 import { signedIn, took } from './client'
 import { navChat } from './conversations'
 import { aiStream2, rest } from './loop'
-import type { Conversation, Run } from './records'
+import type { Agent, Conversation, Run } from './records'
 import { newRun } from './run'
 
 /** What is asked is what stood there at the tap: while it is tested, the user may write on or open another conversation. */
@@ -26,11 +26,19 @@ type Question = ReturnType<typeof question>
 
 /** Sends the question that has been written, unless something speaks against it; then it stays where it is. */
 export async function askQuestion(text: string): Promise<void> {
-  if (!text.trim() || !chat.apiData.id || chat.isAsking) return
+  if (!text.trim() || chat.isAsking) return
   chat.isAsking = true
   const asked = question(text)
-  if (await mayAsk(text)) await _aiAsk(asked)
+  if (!asked.agent.id) asked.agent = await firstAgent()
+  if (asked.agent.id && (await mayAsk(text))) await _aiAsk(asked)
   chat.isAsking = false
+}
+
+/** Who answers is still being asked for when somebody is quick after the start. Whether nobody does, the page tells. */
+async function firstAgent(): Promise<Partial<Agent>> {
+  const known = () => !!chat.apiData.id || chat.noAgents
+  if (!known()) await new Promise((done) => watch(known, done, { once: true }))
+  return chat.apiData
 }
 
 async function mayAsk(text: string): Promise<boolean> {
