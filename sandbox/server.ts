@@ -18,7 +18,7 @@ interface Next {
   status?: number
   body?: unknown
   delay?: number
-  /** It waits until `/sandbox/pass` lets all go on that were held. */
+  /** It waits until `/sandbox/pass` lets its path go on. */
   held?: boolean
   /** No answer at all: the connection breaks. */
   drop?: boolean
@@ -84,7 +84,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   const missing: string[] = []
   let inner = build(world, missing, pushes)
   let nexts: (Next & { passed?: Promise<void> })[] = []
-  let held: (() => void)[] = []
+  let held: { path: string; pass: () => void }[] = []
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
@@ -119,11 +119,13 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     if (!within(200, next.status ?? 200, 599)) throw new Error('status is a number from 200 to 599')
     if (!within(0, next.delay ?? 0)) throw new Error('delay is a number of milliseconds')
     if (!within(0, next.times ?? 1)) throw new Error('times is a number')
-    nexts.push({ ...next, passed: next.held ? new Promise((done) => held.push(done)) : undefined })
+    const passed = next.held ? new Promise<void>((pass) => held.push({ path: next.path, pass })) : undefined
+    nexts.push({ ...next, passed })
     return c.json({})
   })
-  app.post('/sandbox/pass', (c) => {
-    for (const pass of held.splice(0)) pass()
+  app.post('/sandbox/pass', async (c) => {
+    const { path } = await c.req.json<{ path: string }>()
+    for (const one of held) if (one.path === path) one.pass()
     return c.json({})
   })
   app.get('/sandbox/journal', (c) => c.json(journal))

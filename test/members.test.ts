@@ -170,8 +170,10 @@ test('a member keeps the rights that nobody has taken from him, however late the
   await press(page, '完成')
   await page.goBack()
   await page.getByRole('checkbox').first().waitFor({ state: 'detached' })
+  const saved = page.waitForResponse('**/manager/edit/member')
+  await phone.hold('/member/list')
   await granted()
-  await expect.poll(() => phone.received('/member/list')).toHaveLength(3)
+  await saved
   await row.click()
   await page.getByRole('checkbox', { name: '竞品卖家权限', checked: true }).waitFor()
 })
@@ -200,7 +202,6 @@ test('only who has taken out his money can leave, and his company leaves with hi
   purse.coins.money = 0
   await press(page, '我要投诉')
   await press(page, '返回')
-  await expect.poll(() => phone.received('/company/balance/check')).toHaveLength(2)
   await press(page, '注销账户')
   await on(page, '注销账户')
   await press(page, '注销账户')

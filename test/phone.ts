@@ -164,7 +164,7 @@ export function usePhone() {
     /** The same, held back until the function is called that this gives: nobody has to be quicker than an answer. */
     async hold(path: string, next?: object): Promise<() => Promise<unknown>> {
       await ask('/sandbox/next', { path, held: true, ...next })
-      return () => ask('/sandbox/pass', {})
+      return () => ask('/sandbox/pass', { path })
     },
     world: () => sandbox.world(),
   }
