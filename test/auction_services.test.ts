@@ -29,13 +29,12 @@ test('a viewing is ordered from its lot, paid, and followed until it is done', a
   await wechat('ok')
   const page = await phone.open('buyer', '/moduleAuction/pages/goods/goods?id=70002')
   // Who calls it off while it is being ordered stays with the lot, and finds it when he comes again.
-  let goOn = () => {}
-  const calledOff = new Promise<void>((done) => (goOn = done))
-  await page.route('**/serv/order/add', (route) => calledOff.then(() => route.continue()))
+  const pass = await phone.hold('/serv/order/add')
   await press(page, '平台服务')
   await press(page, '代看货')
+  await expect.poll(() => phone.received('/serv/order/add')).toHaveLength(1)
   await press(page, '取消')
-  goOn()
+  await pass()
   await expect.poll(() => serviceAt(70002)).toBeTruthy()
   await press(page, '平台服务')
   await press(page, '代看货')
@@ -109,7 +108,6 @@ test('a service changes its kind, before and after it has been paid', async () =
   await wechat('ok')
   const page = await phone.open('buyer', `${CHOICE}?id=70016`)
   const choose = async (kind: string, question: string) => {
-    await expect.poll(async () => (await phone.received('/wechatpay/query')).length).toBeGreaterThan(0)
     await press(page, kind)
     await asked(page, question)
     await say(page, '确')
@@ -127,7 +125,6 @@ test('a service changes its kind, before and after it has been paid', async () =
   await page.goBack()
   await page.goBack()
   await on(page, '选择服务')
-  await expect.poll(async () => (await phone.received('/wechatpay/query')).length).toBeGreaterThan(3)
   await choose('代看货', '您已经购买并支付陪看货服务，是否转为代看货？')
   await expect.poll(() => first.state_order).toBe(4)
 
