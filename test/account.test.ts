@@ -127,10 +127,10 @@ test('who leaves while his number is looked up is sent no code', async () => {
   await fill(page, { 请输入您的手机号: '13900002218' })
   const pass = await phone.hold('/user/mobile/exist/13900002218')
   await press(page, '获取验证码')
+  await expect.poll(() => phone.received('/user/mobile/exist/')).toHaveLength(1)
   await press(page, '返回')
   await pass()
   await page.waitForTimeout(500)
-  expect(await phone.received('/user/mobile/exist/')).toHaveLength(1)
   expect(await phone.received('/user/send/sms/codes')).toHaveLength(0)
 })
 

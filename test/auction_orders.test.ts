@@ -74,8 +74,10 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   await phone.next(`/consult/payment/${id_order}`, { body: { res: 's', data: { ...fee, pay_flag: 1 } }, times: 0 })
   await phone.next('/wechat/pay/query/consult', { body: { res: 's' }, times: 0 })
   await wechat('ok')
+  const taken = page.waitForResponse('**/sandbox/paid/*')
   await press(page, '微信支付')
   await reads(page, '正在支付，请稍候')
+  await taken
   await press(page, '关闭')
   await press(page, '取消订单')
   await told(page, '咨询费正在支付，请等待支付结果')
@@ -279,26 +281,26 @@ test('who leaves before anything was ordered has ordered nothing, and stays wher
 })
 
 test.each([
-  ['buyer', 'my_auction', '存在争议', 'LAN8720A 网口芯片，卷带', '罚没保证金'],
-  ['seller', 'sold_manage', '竞买结束', 'LAN8720A 网口芯片，卷带', '争议判定买家责任，交易终止'],
-])('%s: the list holds each order under its tab', async (as, list, tab, name, tag) => {
+  ['buyer', 'my_auction', '存在争议', '罚没保证金'],
+  ['seller', 'sold_manage', '竞买结束', '争议判定买家责任，交易终止'],
+])('%s: the list holds each order under its tab', async (as, list, tab, tag) => {
+  const { id_order, id_goods_revision } = inState(7)
   const page = await phone.open(as, `/moduleAuction/pages/list/${list}`)
   const cards = top(page).locator('article')
   await expect.poll(() => cards.count()).toBe(7)
   await cards.last().scrollIntoViewIfNeeded()
   await top(page).getByRole('tab', { name: tab, exact: true }).click()
-  const card = cards.filter({ hasText: name })
+  const card = cards.filter({ hasText: String(id_order) })
   await card.getByText(tag).waitFor()
   await card.getByText('数量：5000个').waitFor()
   expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
 
   // What was read for a card is there when it comes back.
-  const read = await sent('/anon/goods/auction/get/pros/')
   await top(page).getByRole('tab', { name: '全部', exact: true }).click()
   await expect.poll(() => cards.count()).toBe(7)
   await top(page).getByRole('tab', { name: tab, exact: true }).click()
   await card.getByText('数量：5000个').waitFor()
-  expect(await sent('/anon/goods/auction/get/pros/')).toBe(read)
+  expect(await sent(`/anon/goods/auction/get/pros/${id_goods_revision}`)).toBe(1)
 })
 
 const of = (path: string) => Object.keys(screens).filter((one) => one.endsWith(path))

@@ -254,6 +254,9 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
 
 test('an unpaid order moves to an address that has just been written', async () => {
   const { id_order } = tradeIn(1)
+  const person = phone.world().person('buyer')
+  const [city] = addressesOf(phone.world(), person)
+  city!.id_division = '440300'
   const page = await phone.open('buyer', `${CHECKOUT}?id=${id_order}`)
   await press(page, '选择或新增收货地址')
   await on(page, '收货地址')
@@ -273,7 +276,6 @@ test('an unpaid order moves to an address that has just been written', async () 
   await told(page, '添加成功~')
 
   await on(page, '收货地址')
-  const person = phone.world().person('buyer')
   expect(addressesOf(phone.world(), person).filter(({ uname }) => uname === '赵&=50%#')).toHaveLength(1)
   await press(page, '修改 赵&=50%#')
   await expect.poll(() => top(page).getByLabel('收件人姓名').inputValue()).toBe('赵&=50%#')
@@ -281,10 +283,6 @@ test('an unpaid order moves to an address that has just been written', async () 
   await page.goBack()
 
   // A city stays a city as long as nobody turns the wheels.
-  const [city] = addressesOf(phone.world(), person)
-  city!.id_division = '440300'
-  await press(page, '新增')
-  await page.goBack()
   await press(page, `修改 ${city!.uname}`)
   await top(page)
     .getByRole('button', { name: /选择收货地址/ })

@@ -96,7 +96,8 @@ describe('what has been sent', () => {
     const page = await phone.open('buyer', CENTRE)
     const remove = async (name: string) => {
       await card(page, name).waitFor()
-      await page.locator('.van-swipe-cell', { hasText: name }).getByText('删除').dispatchEvent('click')
+      const cell = page.locator('.van-swipe-cell', { hasText: name })
+      await cell.locator('button:enabled', { hasText: '删除' }).dispatchEvent('click')
     }
     await phone.next('/epcmail/mail/*', { method: 'POST', body: { res: 'f', msg: '暂时不能删除' } })
     await remove(first!.name)

@@ -254,7 +254,7 @@ test('who leaves before his mail goes out has sent none, and who leaves later le
   await write(page)
   const pass = await phone.hold('/epcmail/send/mail/2')
   await press(page, '发送邮件')
-  await page.getByText('正在发送...').waitFor()
+  await expect.poll(() => phone.received('/epcmail/send/')).toHaveLength(1)
   await page.goBack()
   await page.goBack()
   await on(page, '邮件模板')

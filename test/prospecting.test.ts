@@ -63,8 +63,9 @@ test('companies are found by industry, region, name and what they make, and the 
   await page.locator('.van-picker-column').first().getByText('广东省').click()
   await page.locator('.van-picker').getByRole('button', { name: '确定' }).click()
   await top(page).getByRole('button', { name: '清除地区' }).waitFor()
-  const [asked] = (await phone.received('/epc/search')).slice(-1)
-  expect(asked!.body).toMatchObject({ prod_1: '照明', prod_2: '', name: '', state_1: '440000', currentPage: 1 })
+  await expect
+    .poll(async () => (await phone.received('/epc/search')).at(-1)!.body)
+    .toMatchObject({ prod_1: '照明', prod_2: '', name: '', state_1: '440000', currentPage: 1 })
   await cards(page).first().waitFor()
 
   // All that are shown are ticked, and those that come later are not.

@@ -169,7 +169,7 @@ test('who published a request replies to a seller, or reports him', async () => 
   await page.getByRole('radio', { name: '广告骚扰' }).click()
   await press(page, '确认')
   await told(page, '举报成功，客服会尽快进行处理')
-  expect(await phone.received('/purchase/report/')).toMatchObject([{}, {}, { path: '/purchase/report/reply/501/2' }])
+  expect(await phone.received('/purchase/report/reply/')).toMatchObject([{ path: '/purchase/report/reply/501/2' }])
 })
 
 test.each([

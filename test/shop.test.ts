@@ -126,10 +126,10 @@ test('who leaves while the last payment is looked up begins no other one', async
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const pass = await phone.hold('/anon/icshop/last/panyment/2151')
   await press(page, '微信支付')
+  await expect.poll(() => phone.received('/anon/icshop/last/panyment/')).toHaveLength(1)
   await press(page, '返回')
   await pass()
   await page.waitForTimeout(500)
-  expect(await phone.received('/anon/icshop/last/panyment/')).toHaveLength(1)
   expect(await phone.received('/icshop/create')).toHaveLength(0)
 })
 
