@@ -16,6 +16,11 @@ const BANK = '/moduleIC/pages/bank/'
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const lastCode = () => phone.world().codes[0]!.code
 const TRADER = 2112
+const topUp = async (page: Page) => {
+  await top(page).getByRole('radio').first().click()
+  await top(page).getByLabel('充值金额').fill('100')
+  await press(page, '确定')
+}
 
 test('a top-up is paid by card, and arrives once the bank has worked on it', async () => {
   const account = () => purseOf(phone.world(), TRADER).account!
@@ -50,9 +55,7 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   expect(sent!.body).toMatchObject({ type: 0, amount: 12_345, servFee: 37, paymentWay: '10', bindingTxSN: 'BD88046' })
 
   await press(page, '保证金充值')
-  await top(page).getByRole('radio').first().click()
-  await top(page).getByLabel('充值金额').fill('100')
-  await press(page, '确定')
+  await topUp(page)
   await answer(page, '确定')
   await page.getByLabel('6位数字').waitFor()
   expect((await phone.received('/zjpay/deposit')).at(-1)!.body).toMatchObject({ type: 1, amount: 10_000 })
@@ -63,9 +66,7 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
 test('a top-up whose code was given rests on a screen that is opened anew; one without a code blocks nothing', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   const begin = async () => {
-    await top(page).getByRole('radio').first().click()
-    await top(page).getByLabel('充值金额').fill('100')
-    await press(page, '确定')
+    await topUp(page)
     await answer(page, '确定')
     await page.getByLabel('6位数字').waitFor()
   }
@@ -100,24 +101,28 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
   await top(page).getByRole('button', { name: '确定', exact: true }).waitFor()
 })
 
-test('after a day without a word from the bank, its user decides about the next top-up', async () => {
+test.each([
+  ['without a word from the bank, its user decides about the next top-up', false],
+  ['for which the bank has waited for a code, nothing keeps him from the next top-up', true],
+])('after a day %s', async (_, speaks) => {
   const page = await phone.open('trader', `${BANK}bank_chongzhi`)
-  const begin = async () => {
-    await top(page).getByRole('radio').first().click()
-    await top(page).getByLabel('充值金额').fill('100')
-    await press(page, '确定')
-  }
   await phone.next('/zjpay/deposit/sms', { drop: true })
-  await phone.next('/zjpay/query/dw/*', { drop: true, times: 0 })
-  await begin()
+  await page.route('**/zjpay/query/dw/**', (route) => route.abort())
+  await topUp(page)
   await answer(page, '确定')
   await page.getByLabel('6位数字').fill(lastCode())
   await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
   await page.clock.setSystemTime(Date.now() + 90_000_000)
+  if (speaks) {
+    await page.unrouteAll()
+    await phone.hold('/zjpay/query/dw/*') // he is quicker than the first answer
+  }
   await page.reload()
-  await begin()
-  await page.getByText('上次充值的结果未知，请核对余额。是否继续充值？').waitFor()
-  await answer(page, '确定')
+  await topUp(page)
+  if (!speaks) {
+    await page.getByText('上次充值的结果未知，请核对余额。是否继续充值？').waitFor()
+    await answer(page, '确定')
+  }
   await page.getByText('本次充值支付').waitFor()
   await answer(page, '确定')
   await page.getByLabel('6位数字').waitFor()

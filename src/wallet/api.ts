@@ -8,9 +8,6 @@ import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
 // What is asked about money. `ask…` only reads; everything else changes something.
 
-/** Whether a request can still be on its way: for a minute, and not for days when the phone's clock has been put back. */
-export const isFresh = ({ since }: { since: number }) => Math.abs(Date.now() - since) < 60_000
-
 // ---- The e-account at the partner bank. Amounts are in fen ----
 
 export interface Account {
