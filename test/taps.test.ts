@@ -107,6 +107,7 @@ const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean]
 
 test('a tap that is on its way hits nothing that has come by itself', async () => {
   const page = await phone.open('')
+  await page.waitForLoadState('networkidle') // what the start has asked for counts as its user's doing when it comes
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
   await page.evaluate(() => {

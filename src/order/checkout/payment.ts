@@ -29,8 +29,6 @@ const hasEnded = ({ status }: Pick<Outcome, 'status'>) => status === FAILED || s
  * comes back would be asked to pay once more.
  */
 const underWay = new Map<string, Promise<Answer | undefined>>()
-/** The same for pages that have gone, and for other windows. */
-const ofOthers = () => remembered<{ before: string }>('order payment', () => true)
 
 /**
  * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
@@ -39,8 +37,8 @@ const ofOthers = () => remembered<{ before: string }>('order payment', () => tru
  */
 export function usePayment(trade: LoadedTrade) {
   const screen = useScreen()
-
-  const memory = ofOthers()
+  /** What is under way for pages that have gone, and for other windows. */
+  const memory = remembered<{ before: string }>('order payment', () => true)
 
   const payer = shallowRef<Payer>()
   /** The payment sheet, and the one for the code, are open. */
@@ -140,8 +138,10 @@ export function usePayment(trade: LoadedTrade) {
     memory.keep(id, { before: (before = said) })
     const answer = await going
     underWay.delete(id)
-    if (answer) memory.forget(id) // the end of the page ends it without one
-    if (answer) before = ''
+    if (answer) {
+      memory.forget(id) // the end of the page ends it without one
+      before = ''
+    }
     sent++
     heard = ''
     return answer
