@@ -226,7 +226,11 @@ export function usePayment(trade: LoadedTrade) {
     if (!SIX.test(smsCode)) return screen.banner('验证码为6位有效数字')
     const answer = await send(() => confirmPayment(zj_sms_id, smsCode))
     if (!answer) wait()
-    if (!screen.took(answer, UNHEARD)) return void (asking.value = !!answer) // the right one is still good
+    if (!screen.took(answer, UNHEARD)) {
+      if (!answer) return
+      asking.value = true // the right one is still good
+      return poll.start() // unless one whose answer got lost has arrived after all
+    }
     const result = bankResult(answer)
     if (result && hasEnded(result)) hear({ ...result, message: '支付失败，请重新发起支付' })
     else wait()
