@@ -21,7 +21,7 @@ import { askPayment, askReceipt, isPaid, type PaymentRecord, type Sale, type Sal
  *
  * The screen asks as long as it shows (`wechat_pay.ts`). The app asks at its start, at each return to it, whenever something
  * depends on it (`arrived`), and in between ever more rarely. Nobody waits longer than a day for money that has gone: the next
- * tap asks for it once more, and then its user decides.
+ * tap asks for it once more, and then its user decides. So he does when the server takes no money for an `open` one any more.
  */
 export interface Begun extends PaymentRecord {
   sale: SaleName
@@ -76,7 +76,7 @@ export function begunPayment(sale: SaleName, item: number | string) {
       const { stands } = last
       if (isPaid(answer.data, { ai })) {
         if (['made', 'open', 'late'].includes(stands)) memory.keep(last, 'taken')
-      } else if (stands === 'open' && (once || isOld(last))) memory.keep(last, 'made')
+      } else if (stands === 'open' && isOld(last)) memory.keep(last, 'made')
       else if (stands === 'taken' && once) memory.keep(last, 'late')
       return answer
     },

@@ -153,6 +153,22 @@ test.each<{
   },
   { when: 'WeChat fails, and the money has gone', says: [paid], refusal: fails, then: [true, 1, 1] },
   { when: 'WeChat fails', says: [null], refusal: fails, then: [false, 1, 1, 'made'], told: '支付失败' },
+  {
+    when: 'it fails once more',
+    before: 'open',
+    says: [null],
+    refusal: fails,
+    then: [false, 0, 1, 'open'],
+    told: '失败',
+  },
+  {
+    when: 'the app ended, and it is refused though nobody has heard of money',
+    before: 'open',
+    says: [null],
+    prepay: { res: 'f', msg: '已支付' },
+    then: [false, 0, 0, 'open'],
+    told: '是否重新支付',
+  },
   { when: 'WeChat fails, and nobody answers', says: [lost], refusal: fails, then: [false, 1, 1, 'open'], told: '网络' },
   { when: 'it is refused', says: [null], prepay: { res: 'f', msg: '维护中' }, then: [false, 1, 0], told: '维护中' },
   {
@@ -179,7 +195,7 @@ test.each<{
   const done = pay(sale, { item: 1, order })
   await vi.advanceTimersByTimeAsync(10_000)
   const words = [...banner.mock.calls.map(([text]) => text), ...over.questions.map(({ text }) => text)]
-  while (over.questions.length) settle(true)
+  while (over.questions.length) settle(false)
   const [paid, records, opened, after = paid ? 'done' : undefined] = then
   expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual([
     paid,

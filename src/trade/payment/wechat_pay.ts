@@ -234,14 +234,16 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     const silent = answer?.res === 'f' && !answer.response_status
     const unheard = answer?.res === 's' && !isPaid(answer.data, deal.sale) && !['made', 'open'].includes(payment.stands)
     if (before && (silent || unheard)) {
-      const text = [answer.msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
-      if (!(await screen.ask({ title: '提示', text }))) return undefined
+      if (!(await wantsAnother(answer))) return undefined
       deal.anew = true
       return false
     }
     if (!took(answer)) return undefined
     return isPaid(answer.data, deal.sale) && found(deal, payment)
   }
+
+  const wantsAnother = ({ msg }: Answer): Promise<boolean> =>
+    screen.ask({ title: '提示', text: [msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n') })
 
   async function openWechat(deal: Deal, payment: Begun): Promise<Begun | undefined> {
     const { name, price, body, memory } = deal
@@ -261,7 +263,7 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
       const paid = await hasPaid(deal, open) // whatever WeChat says, the money may have gone
       if (paid !== false) return paid
       const silent = (error as { errMsg?: string }).errMsg === NO_WORD
-      if (!silent) memory.keep(open, 'made')
+      if (!silent) memory.keep(payment, payment.stands) // the money may have gone when it was open before
       return void (await tell(silent ? NO_WORD : FAILED)) // also when the user broke it off
     } finally {
       asking.delete(payment.id_payment)
@@ -272,9 +274,13 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   async function goOnWithout(deal: Deal, payment: Begun, refusal: Answer<Prepay>): Promise<Begun | undefined> {
     const paid = await hasPaid(deal, payment)
     if (paid !== false) return paid
-    deal.memory.forget(payment)
     const agreed = refusal.res === 's'
-    if (!isSpent(deal, refusal)) return void (took(refusal) && say(NONE))
+    if (payment.stands === 'open') {
+      if (!(await wantsAnother(refusal))) return undefined // the money may have gone all the same
+    } else {
+      deal.memory.forget(payment)
+      if (!isSpent(deal, refusal)) return void (took(refusal) && say(NONE))
+    }
     if (!agreed && renewals > 1) return void say('系统异常')
     const anew = await here(begin(deal, true))
     if (!anew || deal.paid) return anew
