@@ -22,6 +22,9 @@ test('a change is looked for only when no answer came, and never in another sess
   expect(await send(4)).toBeUndefined()
   arrived.mockResolvedValueOnce(NOT_ARRIVED as never)
   expect(await send(5)).toEqual({ res: 'f', msg: '请检查网络后重试' })
+  vi.spyOn(console, 'error').mockReturnValue()
+  arrived.mockRejectedValueOnce(new TypeError('a bad record'))
+  expect([await send(6), (await send(6))?.data]).toEqual([undefined, 'found'])
 })
 
 test('a change is looked for once more when the look got lost as well', async () => {

@@ -160,7 +160,9 @@ async function attempt<A extends Answer, Before>(
   /** This try, once it has gone out. */
   let mine: (Unclear & Aged) | undefined
 
-  const find = ({ before }: Unclear) => insist(() => arrived(before as Before))
+  /** An answer that made no sense to `arrived` tells nothing. */
+  const find = ({ before }: Unclear) =>
+    insist(() => arrived(before as Before).catch((error) => void console.error(error)))
   /** Others that can have made the record that is looked for. */
   const isRival = (one: Unclear & Aged) => !!alike && one.alike === alike && isRecent(one)
   async function look(one: Unclear & Aged): Promise<Found<A>> {
