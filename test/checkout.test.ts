@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { addressesOf } from '../sandbox/world/addresses'
+import { confirm, transactionOf } from '../sandbox/world/bank'
 import { move } from '../sandbox/world/order_moves'
 import { tradeOf, trades } from '../sandbox/world/orders'
 import { payments } from '../sandbox/world/payments'
@@ -83,14 +84,10 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
   await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await press(page, '确定')
   await page.getByText('订单金额￥9040.00').waitFor()
-  // Its code arrives though its answer gets lost, and before the bank tells of that: typed once more, it is refused.
-  const { id } = phone.world().part(payments)[0]!.entry
-  const waits = { code: '2000', status: '21', paymentWay: '10', id }
-  await phone.next('/icorder/paystate/*', { body: { res: 's', data: waits } })
-  await page.route('**/zjpay/pay/sms', loseAnswer, { times: 1 })
-  await code.fill(phone.world().codes[0]!.code)
-  await told(page, '网络出错，请重试')
-  await code.fill(phone.world().codes[0]!.code)
+  // In another window he has given it already: here it is refused.
+  const right = phone.world().codes[0]!.code
+  confirm(phone.world(), transactionOf(phone.world(), phone.world().part(payments)[0]!.entry.id)!, right)
+  await code.fill(right)
 
   // A large amount takes the bank a moment. Until then nothing else can be done with the order.
   await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()

@@ -77,7 +77,9 @@ export function usePayment(trade: LoadedTrade) {
     }
     if (status === PROCESSING) payment.value = asking.value = false
     if (status === WANTS_CODE && paymentWay === '10' && news) {
-      if (screen.told?.mes === UNHEARD.lost) screen.banner(LOST, 3) // the code has never arrived
+      if (said === before)
+        screen.banner(LOST, 3) // the code has never arrived
+      else if (screen.told?.mes === UNHEARD.lost) screen.unsay(screen.told)
       zj_can_renew = true
       zj_sms_id = id
       payment.value = false
@@ -111,7 +113,7 @@ export function usePayment(trade: LoadedTrade) {
     if (result?.none) return hearNothing()
     if (!result?.answered) return false
     said = `${result.id} ${result.status}`
-    if (hasEnded(result) && said === before) return hearNothing()
+    if (said === before && (canCome || hasEnded(result))) return hearNothing()
     // The buyer prepares the next payment already. Who is typing his password would type on into the code.
     const outdated = hasEnded(result) || (result.status === WANTS_CODE && !!zj_pay_data.payPwd)
     if (payment.value && outdated) return (zj_can_renew = true)
@@ -229,7 +231,7 @@ export function usePayment(trade: LoadedTrade) {
     if (!screen.took(answer, UNHEARD)) {
       if (!answer) return
       asking.value = true // the right one is still good
-      return poll.start() // unless one whose answer got lost has arrived after all
+      return poll.start() // unless it has been given already: in another window, or on a line that broke
     }
     const result = bankResult(answer)
     if (result && hasEnded(result)) hear({ ...result, message: '支付失败，请重新发起支付' })
