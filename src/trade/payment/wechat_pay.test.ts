@@ -161,14 +161,6 @@ test.each<{
     then: [false, 0, 1, 'open'],
     told: '失败',
   },
-  {
-    when: 'the app ended, and it is refused though nobody has heard of money',
-    before: 'open',
-    says: [null],
-    prepay: { res: 'f', msg: '已支付' },
-    then: [false, 0, 0, 'open'],
-    told: '是否重新支付',
-  },
   { when: 'WeChat fails, and nobody answers', says: [lost], refusal: fails, then: [false, 1, 1, 'open'], told: '网络' },
   { when: 'it is refused', says: [null], prepay: { res: 'f', msg: '维护中' }, then: [false, 1, 0], told: '维护中' },
   {
@@ -195,7 +187,7 @@ test.each<{
   const done = pay(sale, { item: 1, order })
   await vi.advanceTimersByTimeAsync(10_000)
   const words = [...banner.mock.calls.map(([text]) => text), ...over.questions.map(({ text }) => text)]
-  while (over.questions.length) settle(false)
+  while (over.questions.length) settle(true)
   const [paid, records, opened, after = paid ? 'done' : undefined] = then
   expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual([
     paid,
@@ -226,6 +218,20 @@ test.each<[what: string, stands: Begun['stands'], says: Answer]>([
     await vi.advanceTimersByTimeAsync(5_000)
     expect([await done, made()]).toEqual([online, Number(online)])
   }
+})
+
+test('so he does when WeChat was opened for it before, and the server takes no money for it any more', async () => {
+  begunPayment(coins, 1).keep({ id_payment: 6 }, 'open')
+  states = [null]
+  refusals = [{ res: 'f', msg: '订单已关闭' }]
+  const { pay } = begin()
+  const done = pay(coins, { item: 1, order })
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining('订单已关闭'), 0])
+  states = [paid]
+  settle(true)
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect([await done, made()]).toEqual([true, 1])
 })
 
 test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
