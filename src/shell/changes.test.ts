@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
+import { storage } from '../platform/storage'
 import { NOT_ARRIVED, orAdded, orArrived } from './changes'
 import { server } from './server'
 import { logout } from './store'
@@ -92,6 +93,14 @@ test('as long as nobody knows what has become of a change, the same is looked fo
   line = 'sound'
   expect(await pay('b')).toEqual(['s', 1]) // the first never arrived
   expect(anew).not.toHaveBeenCalled()
+
+  // What another window has just sent can hang for longer than anybody waits for it.
+  line = 'dead'
+  await pay('c')
+  const key = `unclear ${storage.get('userId')}`
+  storage.set(key, storage.get(key).replace(/"page":[\d.e-]+/, '"page":1'))
+  line = 'sound'
+  expect([await pay('c'), anew.mock.calls.length]).toEqual([['s', 1], 1])
 })
 
 test('what only is new proves no change that another one can have made', async () => {

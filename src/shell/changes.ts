@@ -174,13 +174,15 @@ async function attempt<A extends Answer, Before>(
 
   /** Whether it may go out once more. */
   async function mayAgain(first: Unclear & Aged): Promise<boolean> {
+    // At the tap it can still be on its way. It is waited for, but servers can be slower: then it isn't sure to be lost.
+    const isHasty = (first.broken || first.page !== PAGE) && stillComes(first)
     // What it compared with had other forms in older versions of the app, which knew of no page.
     found = first.page ? await look(first) : PERHAPS
     while (adds && isAbsent(found) && first.page !== PAGE && stillComes(first)) {
       await new Promise((done) => setTimeout(done, 1_500))
       found = await look(first)
     }
-    if (isAbsent(found) && !(first.broken && stillComes(first))) return true
+    if (isAbsent(found) && !isHasty) return true
     if (isThere(found) || (found === undefined && isRecent(first))) return false
     return !anew || (await anew())
   }

@@ -77,8 +77,8 @@ export function usePayment(trade: LoadedTrade) {
     }
     if (status === PROCESSING) payment.value = asking.value = false
     if (status === WANTS_CODE && paymentWay === '10' && news) {
-      if (said === before)
-        screen.banner(LOST, 3) // the code has never arrived
+      // What it had said before: the code has never arrived.
+      if (said === before) screen.banner(LOST, 3)
       else if (screen.told?.mes === UNHEARD.lost) screen.unsay(screen.told)
       zj_can_renew = true
       zj_sms_id = id
