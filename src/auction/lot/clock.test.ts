@@ -8,11 +8,13 @@ afterEach(() => void vi.useRealTimers())
 
 test('the clock follows the servers; slow answers leave it alone, and so does who sets that of his phone', () => {
   const now = running()
+  vi.setSystemTime(now)
+  setClock(now - 20, now - 40) // it was right from the beginning
+  vi.setSystemTime(400_000)
+  expect(s_time()).toBe(now)
   setClock(1_090_000, now - 40)
   expect(s_time()).toBe(1_090_020)
   setClock(1_087_500, now - 3_000) // under way for three seconds
-  expect(s_time()).toBe(1_090_020)
-  vi.setSystemTime(400_000)
   expect(s_time()).toBe(1_090_020)
   setClock(5_000_000, now - 40)
   expect(s_time()).toBe(5_000_020)

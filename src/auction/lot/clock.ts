@@ -10,7 +10,8 @@ export function setClock(server_time: number | undefined, sent: number): void {
   if (!server_time) return
   const trip = running() - sent
   const now = s_time()
-  if (now < server_time || now > server_time + trip) setServerTime(server_time + trip / 2)
+  const fits = now >= server_time && now <= server_time + trip
+  setServerTime(fits ? now : server_time + trip / 2) // what fits is kept, too: the phone's own clock can be put back
 }
 
 /** An answer by which the clock is set: `timed(askLot(id))`. */
