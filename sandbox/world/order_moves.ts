@@ -4,6 +4,7 @@ import {
   is,
   isCancelledByBuyer,
   isCancelling,
+  isDisputed,
   isReturned,
   isRuled,
   isShipped,
@@ -148,7 +149,7 @@ export function letAbsentAct(world: World, trade: Trade): void {
 
 function tell(world: World, trade: Trade): void {
   const { order, log } = trade
-  if (log.slice(0, -1).some(({ state_order }) => state_order === order.state_order)) return // it is only back there
+  if (isDisputed(log.at(-2)) && log.at(-3)?.state_order === order.state_order) return // dismissed: it is only back there
   const [to = ''] = NEWS[stateOf(order)!] ?? []
   if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
   tellState(world, trade, order)

@@ -110,6 +110,7 @@ test('both sides hear how a dispute ended, also when it is dismissed and its ord
     for (let n = 0; n < 3; n++) world.setClock(world.now() + 20_500)
     for (const uid of [5101, 5102]) expect(told(uid)).toContain(ending)
   }
+  expect(told(5102).filter((title) => title === '买家发起争议')).toHaveLength(2)
   expect(trade.order.state_order).toBe(4)
 })
 
