@@ -174,6 +174,9 @@ test('an order that has gone on gets the screen of its state, a closed one says 
   // Nobody agrees to a return that nobody has asked for.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_agree_seller?id=${tradeIn(4).order.id_order}`)
   await on(seller, '等待收货')
+  // The list from which a return is opened can be older than its end.
+  const returned = await phone.open('buyer', `/moduleIC/pages/goods/wait_goods_buyer?id=${tradeIn(35).order.id_order}`)
+  await reads(returned, '订单货款已退还买家')
   const late = await phone.open('buyer', `${WAITS}?id=${tradeIn(9).order.id_order}`)
   await top(late).getByText('卖家逾期未发货').waitFor()
 })

@@ -1,18 +1,17 @@
 import type { Screen } from '../../shell/navigation'
-import type { LoadedOrder } from '../../trade/order/lines'
 import { useOrder } from '../../trade/order/order'
 import { RETURN_SHIPMENT } from '../../trade/order/pictures'
-import { checkState, isReturn, orderScreen, type Side } from '../../trade/order/state'
+import { checkState, is, orderScreen, type Side } from '../../trade/order/state'
 
 /** The groups of the photos that prove a return, the waybill first. */
 export const RETURNED = RETURN_SHIPMENT.map(({ group }) => group)
 
 /**
- * The order of a return, for the screen of one of its steps. It is shown in whatever state it was opened; once it has gone
- * on, or when nothing goes back at all, the screen of its state takes this one's place. `actionOrder` can lead elsewhere
- * from the beginning.
+ * The order of a return, for the screen of one of its steps. When that isn't (or no longer) where it stands, for a list can
+ * be older than its order, the screen of its state takes this one's place; a closed one says here why. Of goods that are on
+ * their way back, several screens tell, by how their money stands.
  */
-export function useStep(screen: Screen<{ id: string }>, side: Side, actionOrder?: (order: LoadedOrder) => unknown) {
+export function useStep(screen: Screen<{ id: string }>, side: Side, fits = is('returnSent', 'returned')) {
   let seen: number | undefined
 
   return useOrder(screen, side, {
@@ -22,9 +21,8 @@ export function useStep(screen: Screen<{ id: string }>, side: Side, actionOrder?
       const path = orderScreen(side, state_order)
       const goneOn = seen !== undefined && seen !== state_order
       seen = state_order
-      const other = goneOn || (checkState(state_order) && !isReturn(order))
-      if (other && path && path !== screen.route.path) return screen.replace(path, { id })
-      return actionOrder?.(order)
+      const other = goneOn || (checkState(state_order) && !fits(order))
+      if (other && path && path !== screen.route.path) screen.replace(path, { id })
     },
   })
 }

@@ -153,8 +153,6 @@ export const isReturnAgreed = is('returnAgreed')
 export const isReturnSent = is('returnSent')
 /** The goods are back, and so is the money. */
 export const isReturned = is('returned')
-/** The buyer sends his goods back, has done so, or the seller is against it. */
-export const isReturn = is('returnAsked', 'returnAgreed', 'returnSent', 'returned', 'disputedBySeller')
 export const isDisputed = is('disputedByBuyer', 'disputedBySeller')
 /** The platform has ruled on a dispute. */
 export const isRuled = is('arbitrated')
