@@ -106,7 +106,9 @@ test('who has paid is never asked to pay again', async () => {
 
 test('a service changes its kind, before and after it has been paid', async () => {
   await wechat('ok')
+  const pass = await phone.hold('/anon/goods/getgoods/70016')
   const page = await phone.open('buyer', `${CHOICE}?id=70016`)
+  void page.waitForTimeout(1_500).then(pass) // the first tap is quicker than the lot, of which nothing is claimed meanwhile
   const choose = async (kind: string, question: string) => {
     await press(page, kind)
     await asked(page, question)
