@@ -96,8 +96,16 @@ test('a transfer is paid back by hand: both sides are told, until the money has 
   const trade = tradeIn(34, ({ order }) => order.state_payment)
   const buyer = await opened('buyer', 'wait_return_receipt', trade)
   await reads(buyer, '货款将在1-3工作日内原路退回，请查收。')
+  // A colleague is quicker than the seller's answer.
+  trade.order.state_payment = 0
   const seller = await opened('seller', 'wait_return_receipt', trade)
+  await press(seller, '确定收货')
+  await seller.locator('.van-dialog:visible').waitFor()
+  trade.order.state_payment = 2
+  await tellSeller()
   await reads(seller, '等待平台退回货款')
+  await told(seller, '订单状态已改变')
+  expect(await seller.locator('.van-dialog:visible').count()).toBe(0)
   await phone.ask('/sandbox/clock', { advance: 24 * 3_600_000 + 1_000 })
   expect(trade.order).toMatchObject({ state_order: 35, state_payment: 3 })
   await reads(await opened('buyer', 'return_price', trade), '退货结束')

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import type { LoadedTrade } from '../../trade/order/order'
+import { endQuestion, type LoadedTrade } from '../../trade/order/order'
 import { isReturned } from '../../trade/order/state'
 import { askRefund } from '../api'
 
@@ -20,7 +20,9 @@ export function followRefund(trade: LoadedTrade): void {
     by: () => byTransfer(),
     tell: 'banner',
     came: ({ state_payment }) => {
-      if (state_payment === UNDER_WAY) screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
+      if (state_payment !== UNDER_WAY) return
+      endQuestion(screen)
+      screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
     },
   })
   watch(
