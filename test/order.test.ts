@@ -179,6 +179,12 @@ test('an order that has gone on gets the screen of its state, a closed one says 
   await reads(returned, '订单货款已退还买家')
   const late = await phone.open('buyer', `${WAITS}?id=${tradeIn(9).order.id_order}`)
   await top(late).getByText('卖家逾期未发货').waitFor()
+  // What has gone to arbitration meanwhile has no reason to tell, but a screen of its own.
+  const disputed = await phone.open(
+    'seller',
+    `/moduleIC/pages/goods/wait_receipt_seller?id=${tradeIn(-5).order.id_order}`,
+  )
+  await reads(disputed, '正在等待仲裁')
 })
 
 test('an order whose time runs out in front of its user shows what has come of it', async () => {

@@ -9,7 +9,7 @@ import { askBargains, askOrder, askVoucher } from './api'
 import { type LoadedOrder, useLines } from './lines'
 import { useParty } from './party'
 import type { Order } from './record'
-import { checkState, orderScreen, showsVoucher, type Side } from './state'
+import { checkState, defaultReminder, orderScreen, showsVoucher, type Side } from './state'
 
 interface Options {
   /** Runs after every load. */
@@ -29,9 +29,9 @@ export function endQuestion(screen: Screen): void {
  * The order that a screen is about, from `id` in its query, for the side that the screen serves:
  * `const trade = useOrder(screen, 'buyer')`, then `<OrderPage :trade="trade">`.
  *
- * An order that has gone on to a live state of another screen gets that screen in this one's place, unless it `stays`. A
- * closed one is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again whenever the
- * screen comes back to the front, or a push message tells of something.
+ * An order that has gone on to a state of another screen gets that screen in this one's place, unless it `stays`. One that
+ * was closed for a reason is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again
+ * whenever the screen comes back to the front, or a push message tells of something.
  */
 export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrder, stays, leaves }: Options = {}) {
   /** A new order has none until it has been made. */
@@ -56,8 +56,9 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     const answer = await askOrder(side, id)
     if (!answer?.data || answer.res !== 's') return answer && { res: 'f', msg: answer.msg }
     if (order.value && order.value.state_order !== answer.data.state_order) endQuestion(screen)
-    const path = orderScreen(side, answer.data.state_order)
-    const goes = path && path !== screen.route.path && stays !== true && (leaves || checkState(answer.data.state_order))
+    const { state_order } = answer.data
+    const path = orderScreen(side, state_order)
+    const goes = path && path !== screen.route.path && stays !== true && (leaves || !defaultReminder(state_order))
     if (goes && !(await stays?.(answer.data))) {
       screen.replace(path, { id })
       return { res: 's' }
