@@ -245,6 +245,14 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   await expect.poll(() => cards(page).count()).toBe(9)
 
   await top(page).getByRole('tab', { name: '已报价' }).click()
+  // What comes now is seen once he looks at its half again.
+  const asked = phone
+    .world()
+    .part(enquiries)
+    .enquiries.flatMap((enquiry) => enquiry.asked)
+  const mark = asked.find((one) => one.id_company === 2102 && one.read && !one.ignored)!
+  mark.read = false
+  await phone.ask('/sandbox/push', { title: '收到新询价', content: '', payload: { type: 'ENQUIRY' } })
   const quoted = cards(page).filter({ hasText: 'STM32F407VGT6' }).first()
   await quoted.getByText('撤回报价').click()
   await told(page, '已经撤回报价')
@@ -257,6 +265,9 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   await sheet.getByLabel('库存数量').fill('99999')
   await sheet.getByRole('button', { name: '确定' }).click()
   await quoted.getByText('99999').waitFor()
+  expect(mark.read).toBe(false)
+  await top(page).getByRole('tab', { name: '收到询价' }).click()
+  await expect.poll(() => mark.read).toBe(true)
 })
 
 test('a high window is filled in both halves, also when the rows came while another screen lay on top', async () => {

@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { useShrinking } from '../../common/shrinking'
 import { useLookUp } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
@@ -36,12 +36,13 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
   if (isNew) {
     let news = false
     const look = () => {
-      if (!news || !screen.state.shown || document.hidden) return
+      if (!news || !atBottom() || !screen.state.shown || document.hidden) return
       news = false
       void join(isNew)
     }
     screen.on('news', () => ((news = true), look()))
     screen.on('show', look)
+    watch(atBottom, look) // he comes from the other half
   }
   return reactive({ rows, face, take })
 }
