@@ -86,23 +86,30 @@ export function useAgain(ask: () => unknown) {
       stop = undefined
       tries = 0
     },
-    /**
-     * A request can hang for its whole minute although the line has long been back. So when the network returns, what is
-     * still being read is asked for once more, beside the first, and whichever answers first counts. It must change nothing.
-     */
+    /** What is being read is asked for once more when the network returns; see `reading`. */
     read<T>(ask: () => Promise<T | undefined>): Promise<T | undefined> {
-      const reading = new Promise<T | undefined>((done, fail) => {
-        let last: Promise<T | undefined>
-        beside = () => {
-          const asked = (last = ask())
-          asked.then((answer) => (answer || asked === last) && done(answer), fail)
-        }
-        beside()
-      })
-      const mine = beside
-      return reading.finally(() => beside === mine && (beside = undefined))
+      const { answer, again } = reading(ask)
+      beside = again
+      return answer.finally(() => beside === again && (beside = undefined))
     },
   }
+}
+
+/**
+ * A request can hang for its whole minute although the line has long been back. So when the network returns, what is still
+ * being read is asked for `again`, beside the first, and whichever answers first counts. It must change nothing.
+ */
+export function reading<T>(ask: () => Promise<T | undefined>) {
+  let again!: () => void
+  const answer = new Promise<T | undefined>((done, fail) => {
+    let last: Promise<T | undefined>
+    again = () => {
+      const asked = (last = ask())
+      asked.then((answer) => (answer || asked === last) && done(answer), fail)
+    }
+    again()
+  })
+  return { answer, again }
 }
 
 /** What stands below the rows of a list, or in their place; `face.vue` draws it. */

@@ -105,6 +105,12 @@ test('what hangs when the network returns is asked for beside the first, and whi
   load.screen.emit('online') // nobody waits any more
   await nextTick()
   expect([load.data, asked.length]).toEqual(['first', 4])
+
+  const row = on(A, () => ({ lookUp: useLookUp() }))
+  const found = row.lookUp(ask)
+  row.screen.emit('online')
+  asked[5]!.answer({ res: 's', data: 'its name' })
+  expect((await found)?.data).toBe('its name')
 })
 
 test('one cause that refuses several loads is told once, and not beside a face that says it', async () => {

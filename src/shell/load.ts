@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { type ListState, PAUSES, useAgain } from './guards'
+import { type ListState, PAUSES, reading, useAgain } from './guards'
 import { useScreen } from './navigation'
 import { toast } from './over'
 import { type Answer, reasonOf } from './server'
@@ -115,17 +115,22 @@ const stateOf = (data: unknown, why: string): ListState => (data !== undefined ?
 
 /**
  * For what is looked up for the rows of a list: where an answer got lost it is asked for again by itself, as long as somebody
- * looks. Nothing comes of it once the screen has closed. A refusal is told only `aloud`.
+ * looks, and what hangs is asked for beside it when the network returns. Nothing comes of it once the screen has closed. A
+ * refusal is told only `aloud`.
  */
 export function useLookUp(how?: 'aloud') {
   const screen = useScreen()
+  function read<T>(ask: () => Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> {
+    const { answer, again } = reading(ask)
+    return answer.finally(screen.on('online', again))
+  }
   return async <T>(ask: () => Promise<Answer<T> | undefined>): Promise<Answer<T> | undefined> => {
-    let answer = await ask()
+    let answer = await read(ask)
     for (const pause of PAUSES) {
       if (answer) break
       do await screen.wait(pause)
       while (!screen.state.shown)
-      answer = await ask()
+      answer = await read(ask)
     }
     if (how && answer && answer.res !== 's') await screen.refuse(reasonOf(answer))
     return answer
