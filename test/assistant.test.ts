@@ -148,7 +148,14 @@ test.each(['a tap', 'the network'])(
 )
 
 test('a question whose word gets lost is answered when the service has taken it, and else stands ready to be sent', async () => {
+  const breakOff = await phone.hold('/api/api/agent/list', { drop: true })
   const page = await phone.open('buyer')
+  await expect.poll(() => phone.received('/api/api/agent/list')).toHaveLength(1)
+  await expect.poll(() => phone.received('/wandoujia/check/version')).toHaveLength(1) // the app listens
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByText('IC选型').waitFor()
+  await breakOff() // those who answer are there already
+  await page.waitForTimeout(300)
   await page.route('**/agent/app/ask', loseAnswer, { times: 1 })
   await ask(page, '丝印 A1SHB 是什么')
   await page.getByText('查询丝印').waitFor()

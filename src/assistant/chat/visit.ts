@@ -15,9 +15,11 @@ let again: ReturnType<typeof setTimeout> | undefined
 
 async function getAgents(): Promise<void> {
   clearTimeout(again)
-  const late = setTimeout(() => (chat.noAgents = true), MOMENT)
-  chat.apiList = await askAgentList()
+  const late = setTimeout(() => (chat.noAgents = !chat.apiList.length), MOMENT)
+  const list = await askAgentList()
   clearTimeout(late)
+  if (chat.apiList.length) return // an earlier try hung, and a later one has brought them
+  chat.apiList = list
   chat.apiData = chat.apiList[0] ?? {}
   chat.noAgents = !chat.apiList.length
   // Nothing can be asked without them, and one lost answer must not be the end of it.
