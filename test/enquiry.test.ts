@@ -73,6 +73,11 @@ test('from a search to an answer in the cart', async () => {
   expect(await phone.received('/enquiry/do')).toMatchObject([{ body }])
 
   // What a push message tells of stands in the list, too, and among the answers of who waits there.
+  const news = { title: '收到新报价', content: '', payload: { type: 'QUOTATION' } }
+  const answerList = await phone.hold('/enquiry/list')
+  const lists = (await phone.received('/enquiry/list')).length
+  await phone.ask('/sandbox/push', news)
+  await expect.poll(async () => (await phone.received('/enquiry/list')).length).toBeGreaterThan(lists)
   await phone.next('/enquiry/get/quotations/*', { body: { res: 's', data: [] } }) // on a slow machine one may be there
   await cards(page).first().click()
   await on(page, '报价详情')
@@ -80,8 +85,9 @@ test('from a search to an answer in the cart', async () => {
   const read = async () => (await phone.received('/enquiry/read/quotations/')).length
   const before = await read()
   await phone.ask('/sandbox/clock', { advance: 60_000 })
-  await phone.ask('/sandbox/push', { title: '收到新报价', content: '', payload: { type: 'QUOTATION' } })
+  await phone.ask('/sandbox/push', news)
   await top(page).getByText('4个已报价').waitFor()
+  await answerList() // that was asked for while he still looked at the list
   await page.waitForTimeout(300)
   expect(await read()).toBe(before) // nobody has seen it in the list yet
   await press(page, '返回')

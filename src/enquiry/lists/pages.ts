@@ -26,17 +26,19 @@ export function useList<Sent extends { id: number }, Row extends { id: number }>
 
   const screen = useScreen()
   const lookUp = useLookUp()
+  let news = false
+  const isSeen = () => atBottom() && screen.state.shown && !document.hidden
   async function join(isNew: (sent: Sent) => boolean): Promise<void> {
     if (!rows.value.length) return reload()
     const sent = listOf((await lookUp(() => askPage(1, code)))?.data?.list)
+    if (!isSeen()) return void (news = true) // he has gone on meanwhile
     const there = new Map(rows.value.map((row) => [row.id, row]))
     for (const row of show(sent.filter((one) => isNew(one) || !there.has(one.id)))) there.set(row.id, row)
     await screen.still(() => (rows.value = [...new Set([...sent.map(({ id }) => there.get(id)!), ...there.values()])]))
   }
   if (isNew) {
-    let news = false
     const look = () => {
-      if (!news || !atBottom() || !screen.state.shown || document.hidden) return
+      if (!news || !isSeen()) return
       news = false
       void join(isNew)
     }
