@@ -120,8 +120,9 @@ test('a screen that the network has lost comes by itself once that is back', asy
   await page.route('**/assets/about_we-*.js', (route) => route.abort())
   await goTo(page, '/subPages/views/personal/about_we')
   await top(page).getByText('重新加载').waitFor()
-  await page.unrouteAll()
   await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.waitForTimeout(300) // it is back, but its first requests get lost, too
+  await page.unrouteAll()
   await page.getByText('客服：').waitFor()
 })
 
