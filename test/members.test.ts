@@ -197,6 +197,9 @@ test('only who has taken out his money can leave, and his company leaves with hi
   await expect.poll(() => phone.received('/company/balance/check')).toHaveLength(1)
   await press(page, '注销账户')
   await told(page, '您的账户余额需要全部提现后方可注销账户')
+  await phone.next('/company/balance/check', { drop: true })
+  await press(page, '注销账户')
+  await told(page, '网络出错，请重试') // he may have taken it out since
 
   // The balance is looked at anew whenever the screen comes back.
   purse.coins.money = 0
