@@ -4,6 +4,7 @@ import { searches } from '../sandbox/mall/mall'
 import { market } from '../sandbox/world/market'
 import { RECOMMENDED } from '../sandbox/world/sellers'
 import { screens } from '../src/mall/screens'
+import { settings } from '../src/settings'
 import { on, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
@@ -70,11 +71,16 @@ test('stores that change places while they are being read are all read', async (
 test('a store whose picture got lost is seen with it all the same, and so are goods that got lost', async () => {
   await phone.next('/anon/icshop/pics/*', { drop: true, times: 4 })
   await phone.next('/anon/ic/query/by/norecom', { drop: true })
+  const breakOff = await phone.hold(settings.recommendedStores, { drop: true })
   const page = await phone.open('buyer', MALL)
+  for (const path of [settings.recommendedStores, '/wandoujia/check/version'])
+    await expect.poll(() => phone.received(path)).toHaveLength(1)
+  await page.evaluate(() => void dispatchEvent(new Event('online'))) // what hangs is asked for beside it
   const first = top(page).locator('.seller img').first()
   await first.and(page.locator('[src*=good_lost]')).waitFor()
   await first.and(page.locator(':not([src*=good_lost])')).waitFor()
   await rows(page).first().waitFor()
+  await breakOff()
 })
 
 test('the own store can not be asked, and who is a stranger is shown the door first', async () => {

@@ -56,7 +56,7 @@ export function useFront(screen: Screen) {
   }
 
   const latest = useLatest()
-  const { again, lost, found } = useAgain(read)
+  const { again, lost, found, read: answered } = useAgain(read)
   screen.on('show', again)
 
   function load(): Promise<void> {
@@ -69,9 +69,15 @@ export function useFront(screen: Screen) {
     lost()
   }
 
+  async function askFront() {
+    const [goods, stores] = await Promise.all([askDesignated(), askRecommended()])
+    return stores === undefined ? undefined : { goods, stores }
+  }
+
   async function read(): Promise<void> {
-    const [goods, stores] = await latest(Promise.all([askDesignated(), askRecommended()]))
-    if (stores === undefined) return fail()
+    const answer = await latest(answered(askFront))
+    if (!answer) return fail()
+    const { goods, stores } = answer
     selected.value = readRecommended(stores, Date.now())
     const first = readDesignated(goods ?? '', Date.now())
     void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
@@ -91,7 +97,7 @@ export function useFront(screen: Screen) {
   }
 
   async function readGeneral(ids: (number | string)[], first: Designated[]): Promise<void> {
-    const answer = await latest(askHotOffers(ids))
+    const answer = await latest(answered(() => askHotOffers(ids)))
     if (!answer) return fail()
     found()
     state.value = 'end'

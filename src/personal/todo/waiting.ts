@@ -77,13 +77,15 @@ export function useWaiting() {
   /** What got lost is asked for again by itself, as long as somebody looks. */
   async function load(): Promise<void> {
     if (state.value === 'stuck') state.value = 'more'
-    const reading = everyOne([readUser(), readCertified(), ...COUNTED.filter((one) => !one.certified).map(readCount)])
+    const all = async () =>
+      (await everyOne([readUser(), readCertified(), ...COUNTED.filter((one) => !one.certified).map(readCount)])) ||
+      undefined
     void screen.wait(PATIENCE).then(() => state.value === 'loading' && (state.value = 'more'))
-    state.value = (await latest(reading)) ? 'end' : 'stuck'
+    state.value = (await latest(read(all))) ? 'end' : 'stuck'
     if (state.value === 'stuck') lost()
     else found()
   }
-  const { lost, found } = useAgain(load)
+  const { lost, found, read } = useAgain(load)
   screen.on('show', load)
 
   const counted = computed(() => COUNTED.filter((one) => known.counts.get(one)))
