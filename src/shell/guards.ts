@@ -74,7 +74,11 @@ export function useAgain(ask: () => unknown) {
   const again = () => void (stop && screen.state.shown && ask())
   /** Asks once more for what is being read. */
   let beside: (() => void) | undefined
-  screen.on('online', () => (beside ? beside() : again()))
+  screen.on('online', () => {
+    tries = 0
+    if (beside) beside()
+    else again()
+  })
   return {
     again,
     lost(): void {

@@ -76,9 +76,9 @@ test('a lost answer is asked for again by itself, as long as somebody looks', as
   ask.mockResolvedValue(undefined)
   await load.load()
   await vi.advanceTimersByTimeAsync(600_000)
-  ask.mockResolvedValue({ res: 's', data: 'late' })
-  load.screen.emit('online')
-  await vi.advanceTimersByTimeAsync(0)
+  ask.mockResolvedValueOnce(undefined).mockResolvedValue({ res: 's', data: 'late' })
+  load.screen.emit('online') // its first requests often get lost, too
+  await vi.advanceTimersByTimeAsync(3_000)
   expect(load.data).toBe('late')
   vi.useRealTimers()
 })
