@@ -125,7 +125,7 @@ test('one cause that refuses several loads is told once, and not beside a face t
   expect(said).toHaveBeenCalledTimes(1)
 })
 
-test('what a row needs is looked up until an answer comes, while its screen is in front', async () => {
+test('what a row needs is looked up until an answer comes, while its screen is in front and there is a network', async () => {
   vi.useFakeTimers()
   const ask = vi.fn(async (): Promise<Answer<string> | undefined> => undefined)
   const { lookUp } = on(A, () => ({ lookUp: useLookUp() }))
@@ -133,8 +133,11 @@ test('what a row needs is looked up until an answer comes, while its screen is i
   open(B)
   screens.top()!.ready()
   await vi.advanceTimersByTimeAsync(9_000)
-  expect(ask).toHaveBeenCalledTimes(1)
   screens.top()!.back()
+  vi.stubGlobal('navigator', { onLine: false })
+  await vi.advanceTimersByTimeAsync(60_000) // however long the tunnel is, no try is wasted in it
+  expect(ask).toHaveBeenCalledTimes(1)
+  vi.stubGlobal('navigator', { onLine: true })
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
   expect((await found)?.data).toBe('there')

@@ -129,7 +129,7 @@ export function useLookUp(how?: 'aloud') {
     for (const pause of PAUSES) {
       if (answer) break
       do await screen.wait(pause)
-      while (!screen.state.shown)
+      while (!screen.state.shown || navigator.onLine === false)
       answer = await read(ask)
     }
     if (how && answer && answer.res !== 's') await screen.refuse(reasonOf(answer))
