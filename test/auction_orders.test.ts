@@ -79,18 +79,19 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   await reads(page, '正在支付，请稍候')
   await taken
   await press(page, '关闭')
+  const refused = '您已付款，正在等待支付结果，请勿重复支付'
   await press(page, '取消订单')
-  await told(page, '咨询费正在支付，请等待支付结果')
+  await told(page, refused)
   await press(page, '确认竞买商品')
   await page.goBack()
   await page.evaluate((hash) => (location.hash = hash), address)
   await on(page, '订单详情')
   await press(page, '取消订单')
-  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  await told(page, refused)
   await press(page, '确认竞买商品')
   await press(page, '取消订单')
-  await told(page, '咨询费正在支付，请等待支付结果')
-  expect(await top(page).getByText('应收咨询费').count()).toBe(0)
+  await told(page, refused)
+  expect(await page.getByText(/应收咨询费|您确定要取消该订单吗/).count()).toBe(0)
   expect([await sent('/consult/order/'), await sent('/payment/create/')]).toEqual([1, 1])
 
   await phone.next('/wechat/pay/query/consult', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })

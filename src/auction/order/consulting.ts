@@ -26,9 +26,9 @@ export function useConsulting(trade: Trade) {
   const memory = begunPayment('consulting', trade.id)
   /** Why nothing else can be done with the order: its fee is being paid, or the money has gone. */
   function waits(): string | undefined {
-    if (go_pay.busy) return '咨询费正在支付，请等待支付结果，请勿重复支付'
     const begun = isWon(trade.order?.state_flow) && memory.get()
-    return begun && isTaken(begun) ? WAITS : undefined
+    if (begun && isTaken(begun)) return WAITS
+    return go_pay.busy ? '咨询费正在支付，请等待支付结果，请勿重复支付' : undefined
   }
 
   const checkConsultPay = useOnce(async () => {
