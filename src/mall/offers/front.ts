@@ -124,37 +124,36 @@ export function useFront(screen: Screen) {
     return answer?.data
   }
 
-  /** One after another; what can't be read ends the list. */
+  /**
+   * One after another; what can't be read ends the list. Each stands as soon as it is known itself: on a slow line its seller
+   * comes seconds later.
+   */
   async function readDesignatedGoods(first: Designated[]): Promise<void> {
     for (const { id, id_company } of first) {
       const read = await askListing(id)
       if (read?.res !== 's' || !read.data) return
-      const offer: HotOffer = { ...read.data, company_name: '', level: 0 }
-      const whole = await readSeller(offer, id_company)
-      designated.value.push(offer)
+      designated.value.push({ ...read.data, company_name: '', level: 0 })
       coming.value--
-      if (!whole) return
-      void readPrices(designated.value.at(-1)!)
+      const offer = designated.value.at(-1)!
+      if (!(await readSeller(offer, id_company))) return
+      void readPrices(offer)
     }
   }
 
   /** Whether every question about the seller was answered. */
   async function readSeller(offer: HotOffer, id_company: string): Promise<boolean> {
-    const pictures = await askStorePictures(offer.id_company)
-    if (!pictures) return false
-    offer.logo_img = logoOf(pictures.data)
-
-    const store = await askStoreOf(id_company)
-    if (!store) return false
-    if (store.res === 's' && store.data) {
+    const [pictures, store, type] = await Promise.all([
+      askStorePictures(offer.id_company),
+      askStoreOf(id_company),
+      askOrgType(id_company),
+    ])
+    offer.logo_img = logoOf(pictures?.data)
+    if (type !== unknown) offer.org_type = type
+    if (store?.res === 's' && store.data) {
       offer.company_name = store.data.name
       offer.level = store.data.level
     }
-
-    const type = await askOrgType(id_company)
-    if (type === unknown) return false
-    offer.org_type = type
-    return true
+    return !!pictures && !!store && type !== unknown
   }
 
   function random(): void {
