@@ -25,7 +25,7 @@ test('a category leads to its stores, three at a time, and to what they have', a
   await press(page, '点击加载更多...')
   await page.getByText('已经没有更多了...').waitFor()
   expect(await names()).toHaveLength(5)
-  expect(await phone.received('/anon/shoplabel/labels/')).toHaveLength(5)
+  await expect.poll(() => phone.received('/anon/shoplabel/labels/')).toHaveLength(5)
 
   await press(page, '单片机')
   await top(page).getByText('深圳市澜朵微电子有限公司').waitFor()

@@ -83,12 +83,15 @@ function toldTwice(): string[] {
   })
 }
 
-/** In the page: tells the screens that still say that they load when they have had the time to end. */
+/** In the page: tells the screens that still say that they load, although nothing more of it has ended for a while. */
 async function indicators(loading: string): Promise<string[]> {
   const left = () => [...document.querySelectorAll(loading)]
   const over = async (ms: number) => {
-    const end = Date.now() + ms
-    while (left().length && Date.now() < end) await new Promise((done) => setTimeout(done, 20))
+    let before = Infinity
+    for (let end = Infinity; left().length && Date.now() < end; await new Promise((done) => setTimeout(done, 20))) {
+      if (left().length < before) end = Date.now() + ms
+      before = left().length
+    }
   }
   await over(8_000)
   // A late sign-in can cover a screen before its first moment on top, which is when it starts to load.
