@@ -292,11 +292,17 @@ test('an unpaid order moves to an address that has just been written', async () 
     .getByRole('button', { name: /选择收货地址/ })
     .click()
   await page.getByRole('button', { name: '完成' }).click()
+  const pass = await phone.hold('/company/address/list')
   await press(page, '确认修改')
   await told(page, '修改成功~')
   expect(city!.id_division).toBe('440300')
+
+  // He chooses before the book has been read anew.
   await on(page, '收货地址')
   await top(page).getByRole('button', { name: /^赵/ }).click()
+  const read = page.waitForResponse('**/company/address/list')
+  await pass()
+  await read
   await press(page, '确认选择')
   await on(page, '确认下单')
   await top(page).getByText('科苑路 15 号').waitFor()
