@@ -211,6 +211,19 @@ test('a forgotten password is replaced under a code to the telephone', async () 
   ])
 })
 
+test('a number that is typed before the own one has come stays', async () => {
+  const page = await phone.open('buyer')
+  await page.waitForLoadState('networkidle')
+  const pass = await phone.hold('/get/user')
+  await page.evaluate(() => (location.hash = '/subPages/views/personal/forget_pwd'))
+  await fill(page, { 请输入您的手机号码: '13900000000' })
+  const read = page.waitForResponse('**/get/user')
+  await pass()
+  await read
+  await page.waitForTimeout(200)
+  expect(await page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13900000000')
+})
+
 test('or under a code to the mailbox, whose word is good for one password', async () => {
   const page = await phone.open('', '/subPages/views/personal/email_pwd')
   await page.clock.install()

@@ -328,11 +328,15 @@ test('a template is written, chosen for a mail, changed and deleted', async () =
 
   await press(page, '邮件模板')
   await page.getByRole('radio').nth(1).click()
+  const read = page.waitForResponse('**/epcmail/templates')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // he has looked into another app
+  await read
   await page.getByRole('button', { name: '编辑模板' }).click()
   await on(page, '编辑模板')
   await fill(page, { 请输入邮件标题: '新标题' })
   await press(page, '保存模板')
   await on(page, '发送邮件')
+  expect(templatesOf(phone.world(), person('buyer'))[1]!.subject).toBe('新标题')
   await page.goBack()
   await on(page, '邮件模板')
   await expect.poll(() => top(page).getByRole('button', { name: '增加模板' }).isDisabled()).toBe(true)
