@@ -152,7 +152,9 @@ test('a listing that goes to its review while its owner is back in the list stan
   const pass = await phone.hold('/ic/submit/audit/*')
   await press(page, '提交审核')
   await expect.poll(async () => (await phone.received('/ic/submit')).length).toBe(1)
+  const read = page.waitForResponse('**/ic/page/query')
   await page.goBack()
+  await read
   await first.getByText('草稿').waitFor()
   await pass()
   await first.getByText('待审核').waitFor()
