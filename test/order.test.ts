@@ -189,9 +189,10 @@ test('an order that has gone on gets the screen of its state, a closed one says 
 
 test('an order whose time runs out in front of its user shows what has come of it', async () => {
   const trade = tradeIn(3)
+  const page = await phone.open('buyer') // its start would take a part of the time
   trade.order.ltm_receive = phone.world().now() + 5_000
   letTimeRun(phone.world(), trade)
-  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await page.evaluate((hash) => (location.hash = hash), `${WAITS}?id=${trade.order.id_order}`)
   await top(page).getByRole('button', { name: '提醒卖家发货' }).waitFor()
   await top(page).getByText('卖家逾期未发货').waitFor()
 })

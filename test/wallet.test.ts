@@ -112,6 +112,7 @@ test.each([
   await answer(page, '确定')
   await page.getByLabel('6位数字').fill(lastCode())
   await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await told(page, '网络出错，正在查询充值结果')
   await page.clock.setSystemTime(Date.now() + 90_000_000)
   if (speaks) {
     await page.unrouteAll()
