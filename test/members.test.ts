@@ -159,13 +159,15 @@ test('a member keeps the rights that nobody has taken from him, however late the
   await row.click()
   expect(await top(page).getByRole('button', { name: '完成' }).isDisabled()).toBe(true)
   await known()
+  const listed = await phone.hold('/member/list')
   await press(page, '完成')
   await told(page, '更改成功')
   expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
 
-  // Nor one that was granted while the sheet was being closed.
+  // Nor one that was granted while the sheet was being closed, and the list had come anew under it.
   const granted = await phone.hold('/manager/edit/member')
   await row.click()
+  await listed()
   await page.getByRole('checkbox', { name: '竞品卖家权限' }).click()
   await press(page, '完成')
   await page.goBack()
