@@ -142,18 +142,21 @@ export function useFront(screen: Screen) {
 
   /** Whether every question about the seller was answered. */
   async function readSeller(offer: HotOffer, id_company: string): Promise<boolean> {
-    const [pictures, store, type] = await Promise.all([
-      askStorePictures(offer.id_company),
-      askStoreOf(id_company),
-      askOrgType(id_company),
-    ])
-    offer.logo_img = logoOf(pictures?.data)
-    if (type !== unknown) offer.org_type = type
-    if (store?.res === 's' && store.data) {
+    const pictures = await askStorePictures(offer.id_company)
+    if (!pictures) return false
+    offer.logo_img = logoOf(pictures.data)
+
+    const store = await askStoreOf(id_company)
+    if (!store) return false
+    if (store.res === 's' && store.data) {
       offer.company_name = store.data.name
       offer.level = store.data.level
     }
-    return !!pictures && !!store && type !== unknown
+
+    const type = await askOrgType(id_company)
+    if (type === unknown) return false
+    offer.org_type = type
+    return true
   }
 
   function random(): void {
