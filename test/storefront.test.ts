@@ -33,7 +33,7 @@ test('from the mall into a store, which is followed and asked for prices', async
   await top(page)
     .getByRole('button', { name: /上海屿麦电子科技有限公司/ })
     .first()
-    .click()
+    .click({ timeout: 40_000 }) // once the stores have turned away from it, it takes a whole round
   await on(page, '店铺详情')
 
   const fans = top(page).getByRole('button', { name: /^粉丝/ })
