@@ -105,6 +105,38 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
   ])
 })
 
+test('who would rather pay by another card is not asked for the code of the first one again', async () => {
+  const page = await phone.open('trader', CART)
+  await orderLine(page, 'TPS5430DDAR')
+  await press(page, '下一步')
+  await page.getByRole('radio', { name: /招商银行/ }).click()
+  await payNow(page, /快捷支付/)
+  const box = page.getByRole('dialog', { name: '请输入短信验证码' })
+  const state = '/icorder/paystate/*'
+  const pass = await phone.hold(state)
+  await box.getByRole('textbox').fill('000000')
+  await told(page, '短信验证码错误')
+  await page.goBack()
+  await box.waitFor({ state: 'hidden' })
+  const heard = page.waitForResponse(`**${state}`)
+  await pass()
+  await heard
+
+  await press(page, '下一步')
+  await page.getByRole('radio', { name: /建设银行/ }).click()
+  const password = page.getByRole('textbox', { name: '6位数字' })
+  await password.fill('111111')
+  const asked = page.waitForResponse(`**${state}`)
+  await press(page, '确定')
+  await told(page, '支付密码错误')
+  await asked
+  await phone.next('/icorder/pay/*', { drop: true })
+  await password.fill('246810')
+  await press(page, '确定')
+  await told(page, '支付失败，请重新发起支付')
+  expect(await box.count()).toBe(0)
+})
+
 test('what was done though its answer got lost is not done again', async () => {
   const page = await phone.open('buyer', CART)
   await lot(page, 'NE555DR').getByRole('button', { name: '下单' }).click()

@@ -49,6 +49,8 @@ export function usePayment(trade: LoadedTrade) {
   /** The last payment has failed or waits for its code: the next one needs a new start. */
   let zj_can_renew = false
   let zj_sms_id: Outcome['id']
+  /** The payment whose code he hasn't given: he has begun another one. */
+  let forgone: Outcome['id']
 
   // ---- What the bank says, whichever answer brings it ----
 
@@ -76,11 +78,12 @@ export function usePayment(trade: LoadedTrade) {
       return true
     }
     if (status === PROCESSING) payment.value = asking.value = false
-    if (status === WANTS_CODE && paymentWay === '10' && news) {
+    if (status === WANTS_CODE && paymentWay === '10') {
+      zj_can_renew = true
+      if (!news) return false
       // What it had said before: the code has never arrived.
       if (said === before) screen.banner(LOST, 3)
       else if (screen.told?.mes === UNHEARD.lost) screen.unsay(screen.told)
-      zj_can_renew = true
       zj_sms_id = id
       payment.value = false
       asking.value = true
@@ -113,7 +116,8 @@ export function usePayment(trade: LoadedTrade) {
     if (result?.none) return hearNothing()
     if (!result?.answered) return false
     said = `${result.id} ${result.status}`
-    if (said === before && (canCome || hasEnded(result))) return hearNothing()
+    const isPast = hasEnded(result) || result.id === forgone
+    if (said === before && (canCome || isPast)) return hearNothing()
     // The buyer prepares the next payment already. Who is typing his password would type on into the code.
     const outdated = hasEnded(result) || (result.status === WANTS_CODE && !!zj_pay_data.payPwd)
     if (payment.value && outdated) return (zj_can_renew = true)
@@ -145,7 +149,7 @@ export function usePayment(trade: LoadedTrade) {
       before = ''
     }
     sent++
-    heard = ''
+    if (answer?.res !== 'f') heard = '' // a refusal changes nothing of what he knows
     return answer
   }
 
@@ -213,6 +217,7 @@ export function usePayment(trade: LoadedTrade) {
     }
     // A renewed order can have another number, and a payment under way there.
     if (followOther() || (zj_can_renew && (!(await screen.here(renew())) || followOther()))) return
+    forgone = zj_sms_id
     const answer = await send(() => payOrder(trade.id_order, payment))
     zj_pay_data.payPwd = '' // it is typed anew for each payment
     if (!answer) wait()
