@@ -220,19 +220,25 @@ test.each<[what: string, stands: Begun['stands'], says: Answer]>([
   }
 })
 
-test('so he does when WeChat was opened for it before, and the server takes no money for it any more', async () => {
-  begunPayment(coins, 1).keep({ id_payment: 6 }, 'open')
-  states = [null]
-  refusals = [{ res: 'f', msg: '订单已关闭' }]
-  const { pay } = begin()
-  const done = pay(coins, { item: 1, order })
-  await vi.advanceTimersByTimeAsync(1_000)
-  expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining('订单已关闭'), 0])
-  states = [paid]
-  settle(true)
-  await vi.advanceTimersByTimeAsync(5_000)
-  expect([await done, made()]).toEqual([true, 1])
-})
+test.each<[refusal: Answer, text: string]>([
+  [{ res: 'f', msg: '订单已关闭' }, '订单已关闭\n无法确认上次支付的结果，是否重新支付？'],
+  [{ res: 's', msg: '10700' }, '无法确认上次支付的结果，是否重新支付？'],
+])(
+  'so he does when WeChat was opened for it before, and the server takes no money for it any more: %j',
+  async (refusal, text) => {
+    begunPayment(coins, 1).keep({ id_payment: 6 }, 'open')
+    states = [null]
+    refusals = [refusal]
+    const { pay } = begin()
+    const done = pay(coins, { item: 1, order })
+    await vi.advanceTimersByTimeAsync(1_000)
+    expect([over.questions[0]?.text, made()]).toEqual([text, 0])
+    states = [paid]
+    settle(true)
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect([await done, made()]).toEqual([true, 1])
+  },
+)
 
 test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
   begunPayment(fee, 1).keep({ id_payment: 6, price: 68_000 }, 'open')

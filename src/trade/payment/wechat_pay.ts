@@ -242,8 +242,11 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     return isPaid(answer.data, deal.sale) && found(deal, payment)
   }
 
-  const wantsAnother = ({ msg }: Answer): Promise<boolean> =>
-    screen.ask({ title: '提示', text: [msg, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n') })
+  const wantsAnother = ({ res, msg }: Answer): Promise<boolean> => {
+    const why = res === 'f' && msg // of an agreement it is a code, or praise
+    const text = [why, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
+    return screen.ask({ title: '提示', text })
+  }
 
   async function openWechat(deal: Deal, payment: Begun): Promise<Begun | undefined> {
     const { name, price, body, memory } = deal
@@ -284,7 +287,7 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     if (!agreed && renewals > 1) return void say('系统异常')
     const anew = await here(begin(deal, true))
     if (!anew || deal.paid) return anew
-    if (agreed) return void say(NONE)
+    if (agreed && payment.stands !== 'open') return void say(NONE) // who was asked has tapped for it already
     renewals++
     return openWechat(deal, anew)
   }
