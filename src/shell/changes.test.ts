@@ -90,17 +90,20 @@ test('as long as nobody knows what has become of a change, the same is looked fo
   ])
   line = 'dead'
   await pay('b')
+  vi.setSystemTime(Date.now() + 20_000)
   line = 'sound'
   expect(await pay('b')).toEqual(['s', 1]) // the first never arrived
   expect(anew).not.toHaveBeenCalled()
 
-  // What another window has just sent can hang for longer than anybody waits for it.
-  line = 'dead'
-  await pay('c')
-  const key = `unclear ${storage.get('userId')}`
-  storage.set(key, storage.get(key).replace(/"page":[\d.e-]+/, '"page":1'))
-  line = 'sound'
-  expect([await pay('c'), anew.mock.calls.length]).toEqual([['s', 1], 1])
+  // The servers can still be at work on what has just been sent, also from another window.
+  for (const windows of [1, 2]) {
+    line = 'dead'
+    await pay('c')
+    const key = `unclear ${storage.get('userId')}`
+    if (windows > 1) storage.set(key, storage.get(key).replace(/"page":[\d.e-]+/, '"page":1'))
+    line = 'sound'
+    expect([await pay('c'), anew.mock.calls.length]).toEqual([['s', 1], windows])
+  }
 })
 
 test('what only is new proves no change that another one can have made', async () => {

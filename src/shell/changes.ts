@@ -55,7 +55,7 @@ interface Unclear {
   paid: boolean
   /** The page from which it has gone out, and which sees its end. */
   page: number
-  /** Its connection broke, and then it wasn't there: the servers may still be at work on it. */
+  /** Its connection broke: the servers may still be at work on it. */
   broken?: boolean
   /** What stood there before it went out, for `arrived`. */
   before?: unknown
@@ -219,7 +219,7 @@ async function attempt<A extends Answer, Before>(
     memory.forget(mark)
     return { res: 's', data: found, ...((!mine || answer?.res) && { earlier: true }) } as unknown as A
   }
-  if (mine && anew && !answer && isAbsent(found)) memory.keep(mark, { ...mine, broken: true }, mine.since)
+  if (mine && anew && !answer) memory.keep(mark, { ...mine, broken: true }, mine.since)
   return answer?.res ? answer : found === NOT_ARRIVED ? (UNSENT as Answer as A) : undefined
 
   /** No other one that is still unclear takes the record of this one for its own. */
