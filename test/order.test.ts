@@ -1,10 +1,10 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { letTimeRun, move } from '../sandbox/world/order_moves'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
 import { TABS } from '../src/shell/registry'
-import { loseAnswer, on, press, reads, told, top, usePhone } from './phone'
+import { loseAnswer, on, press, reads, say, told, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -154,11 +154,25 @@ test('a question ends once its order has gone on', async () => {
   await news()
   await press(seller, '取消订单')
   await seller.locator('.van-dialog').getByText('您是否要取消订单').waitFor()
+  // One answer tells how it stood before, and comes only once he is asked something new.
+  let arrive: (() => Promise<void>) | undefined
+  const hang = async (route: Route) => {
+    const response = await route.fetch()
+    arrive = () => route.fulfill({ response })
+  }
+  await seller.route('**/icorder/saler/*', hang, { times: 1 })
+  await news()
+  await expect.poll(() => arrive).toBeTruthy()
   move(phone.world(), trade, 'cancelling')
   await news()
   await told(seller, '订单状态已改变')
   await reads(seller, '买家提交了取消订单申请')
   expect(await seller.locator('.van-dialog:visible').count()).toBe(0)
+  await press(seller, '同意买家取消订单')
+  await seller.locator('.van-dialog:visible').waitFor()
+  await arrive!()
+  await seller.waitForTimeout(300)
+  await say(seller, '否')
 
   await press(seller, '继续发货')
   move(phone.world(), trade, 'shipped')

@@ -50,11 +50,15 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
   })
   const viewer = useLoad(() => answerOf(askCompany()), { by: () => side === 'buyer', tell: 'nobody' })
 
+  let [asked, newest] = [0, 0]
   async function ask(): Promise<Answer<LoadedOrder> | undefined> {
     const id = id_order.value
     if (!id) return order.value ? { res: 's' } : { res: 'f', msg: '订单不存在' }
+    const turn = ++asked
     const answer = await askOrder(side, id)
     if (!answer?.data || answer.res !== 's') return answer && { res: 'f', msg: answer.msg }
+    if (turn < newest) return undefined // it has hung, and tells where the order stood before
+    newest = turn
     if (order.value && order.value.state_order !== answer.data.state_order) endQuestion(screen)
     const { state_order } = answer.data
     const path = orderScreen(side, state_order)
