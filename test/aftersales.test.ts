@@ -196,6 +196,15 @@ test('either side ends a dispute by itself, once', async () => {
   await press(seller, '撤销争议，并同意退货')
   await agree(seller, '确定')
   await expect.poll(() => own.order.state_order).toBe(33)
+
+  // A transfer is paid back by hand: until then the order stays disputed.
+  const back = tradeIn(34, ({ order }) => !order.state_payment)
+  back.order.type_pay = 1
+  complain(phone.world(), back, 3, '标签批号与订单一致')
+  const waits = await opened('seller', 'dispute_result', back)
+  await press(waits, '撤销争议，并确认收货')
+  await agree(waits, '确定')
+  await reads(waits, '等待平台退回货款')
 })
 
 test('a photo whose answer was lost stands there all the same', async () => {
