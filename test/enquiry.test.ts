@@ -60,6 +60,7 @@ test('from a search to an answer in the cart', async () => {
   await phone.next('/enquiry/list', { drop: true })
   await press(page, '下一步')
   await told(page, '网络出错，请重试')
+  await phone.next('/enquiry/read/quotations/*', { held: true })
   await press(page, '下一步')
   await on(page, '我的询价')
   expect(await cards(page).first().textContent()).toContain('0 个已报价')
@@ -88,6 +89,7 @@ test('from a search to an answer in the cart', async () => {
   await phone.ask('/sandbox/push', news)
   await top(page).getByText('4个已报价').waitFor()
   await answerList() // that was asked for while he still looked at the list
+  await page.evaluate(() => void dispatchEvent(new Event('online'))) // nor is what hangs marked once more
   await page.waitForTimeout(300)
   expect(await read()).toBe(before) // nobody has seen it in the list yet
   await press(page, '返回')
