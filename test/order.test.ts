@@ -199,11 +199,14 @@ test('an order that has gone on gets the screen of its state, a closed one says 
     `/moduleIC/pages/goods/wait_receipt_seller?id=${tradeIn(-5).order.id_order}`,
   )
   await reads(disputed, '正在等待仲裁')
-  // That it is paid the bank knows first. One answer of its that gets lost sends nobody back to pay.
+  // That it is paid the bank knows first. As long as it is silent, nobody says so.
   const asked = async () => (await phone.received('/icorder/paystate/')).length
-  await phone.next('/icorder/paystate/*', { body: { res: 's', data: { code: '2000', status: '30' } }, times: 0 })
+  await phone.next('/icorder/paystate/*', { drop: true, times: 0 })
   const paid = await phone.open('buyer', `${WAITS}?id=${tradeIn(1).order.id_order}`)
+  await reads(paid, '请检查网络后重试')
+  await phone.next('/icorder/paystate/*', { body: { res: 's', data: { code: '2000', status: '30' } }, times: 0 })
   await reads(paid, '等待发货，交期还剩')
+  // One answer of its that gets lost sends nobody back to pay.
   const before = await asked()
   await phone.next('/icorder/paystate/*', { drop: true })
   await phone.next('/icorder/paystate/*', { held: true })

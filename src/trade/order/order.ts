@@ -14,8 +14,8 @@ import { checkState, defaultReminder, orderScreen, showsVoucher, type Side } fro
 interface Options {
   /** Runs after every load. */
   actionOrder?: (order: LoadedOrder) => unknown
-  /** Shows an order here, whatever has become of it. */
-  stays?: true | ((order: Order) => Promise<boolean>)
+  /** Shows an order here, whatever has become of it. As long as nobody knows whether it does, its answer counts as lost. */
+  stays?: true | ((order: Order) => Promise<boolean | undefined>)
   /** Shows no closed one. */
   leaves?: true
 }
@@ -33,7 +33,11 @@ export function endQuestion(screen: Screen): void {
  * was closed for a reason is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again
  * whenever the screen comes back to the front, or a push message tells of something.
  */
-export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrder, stays, leaves }: Options = {}) {
+export function useOrder(
+  screen: Screen<{ id: string }>,
+  side: Side,
+  { actionOrder, stays = async () => false, leaves }: Options = {},
+) {
   /** A new order has none until it has been made. */
   const id_order = ref(screen.query.id)
   const withLines = useLines(1_500)
@@ -63,7 +67,9 @@ export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrd
     const { state_order } = answer.data
     const path = orderScreen(side, state_order)
     const goes = path && path !== screen.route.path && stays !== true && (leaves || !defaultReminder(state_order))
-    if (goes && !(await stays?.(answer.data))) {
+    const remains = !goes || (await stays(answer.data))
+    if (remains === undefined) return undefined
+    if (goes && !remains) {
       screen.replace(path, { id })
       return { res: 's' }
     }
