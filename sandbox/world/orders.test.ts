@@ -114,6 +114,18 @@ test('both sides hear how a dispute ended, also when it is dismissed and its ord
   expect(trade.order.state_order).toBe(4)
 })
 
+test('what is to come comes also when its timer is a moment ahead of the clock', () => {
+  vi.useFakeTimers()
+  const done = vi.fn()
+  new World().after(3_000, done)
+  vi.setSystemTime(Date.now() - 1)
+  vi.advanceTimersByTime(3_000)
+  expect(done).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(done).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
 test('what somebody should do is done for him once he has gone, and only when the other side waits', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { world, trade } = begin()

@@ -155,6 +155,11 @@ function seedPeople(): Person[] {
   ]
 }
 
+interface Job {
+  at: number
+  run: () => void
+}
+
 /** What a timer can wait for. A longer time would be none at all. */
 const LONGEST = 2 ** 31 - 1
 
@@ -173,7 +178,7 @@ export class World {
   private readonly parts = new Map<unknown, unknown>()
   /** When somebody of a company, or who has none, last asked for anything. */
   private readonly seen = new Map<number, number>()
-  private readonly due = new Set<{ at: number; run: () => void }>()
+  private readonly due = new Set<Job>()
   /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
   push: (to: number, message: PushMessage) => void = () => {}
   /** Lets somebody read a code who has neither the telephone nor the account. */
@@ -200,13 +205,14 @@ export class World {
     this.skew = now - Date.now()
     this.tick()
     // What is still to come has moved nearer.
-    for (const { at } of this.due) if (at - now < 3_600_000) this.wake(at - now)
+    for (const job of this.due) if (job.at - now < 3_600_000) this.wake(job)
   }
 
   /** Does something after a while on the servers' clock: the part that nobody plays. */
   after(ms: number, run: () => void): void {
-    this.due.add({ at: this.now() + ms, run })
-    this.wake(ms)
+    const job = { at: this.now() + ms, run }
+    this.due.add(job)
+    this.wake(job)
   }
 
   /** Nothing that was to come happens any more: another world has taken this one's place. */
@@ -215,8 +221,12 @@ export class World {
     this.push = () => {}
   }
 
-  private wake(ms: number): void {
-    setTimeout(() => this.tick(), Math.min(ms, LONGEST)).unref()
+  private wake(job: Job): void {
+    const run = () => {
+      this.tick()
+      if (this.due.has(job)) this.wake(job) // timers can be a moment ahead of the clock
+    }
+    setTimeout(run, Math.min(job.at - this.now(), LONGEST)).unref()
   }
 
   private tick(): void {
