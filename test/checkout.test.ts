@@ -32,6 +32,15 @@ async function payNow(page: Page, by: RegExp): Promise<void> {
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
 }
+/** Up to the code that the bank sends. */
+async function payByCard(): Promise<Page> {
+  const page = await phone.open('trader', CART)
+  await orderLine(page, 'TPS5430DDAR')
+  await press(page, '下一步')
+  await page.getByRole('radio', { name: /招商银行/ }).click()
+  await payNow(page, /快捷支付/)
+  return page
+}
 
 test('a line of the cart becomes one order and one payment, however often anything is tapped', async () => {
   const page = await phone.open('buyer', CART)
@@ -64,11 +73,7 @@ test('a line of the cart becomes one order and one payment, however often anythi
 })
 
 test('a card pays with its code; one that its bank refuses leaves the way open for another payment', async () => {
-  const page = await phone.open('trader', CART)
-  await orderLine(page, 'TPS5430DDAR')
-  await press(page, '下一步')
-  await page.getByRole('radio', { name: /招商银行/ }).click()
-  await payNow(page, /快捷支付/)
+  const page = await payByCard()
   await page.getByText('订单金额￥9040.00').waitFor()
   await page.getByText('9067.12').waitFor()
 
@@ -106,11 +111,7 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
 })
 
 test('who would rather pay by another card is not asked for the code of the first one again', async () => {
-  const page = await phone.open('trader', CART)
-  await orderLine(page, 'TPS5430DDAR')
-  await press(page, '下一步')
-  await page.getByRole('radio', { name: /招商银行/ }).click()
-  await payNow(page, /快捷支付/)
+  const page = await payByCard()
   const box = page.getByRole('dialog', { name: '请输入短信验证码' })
   const state = '/icorder/paystate/*'
   const pass = await phone.hold(state)
