@@ -8,8 +8,9 @@ import { startNavigation } from './shell/history'
 import { awaited, onlyMeant, watchPage } from './shell/meant'
 import { screens } from './shell/navigation'
 import { register, registerSoon, TABS } from './shell/registry'
-import { restoreSession } from './shell/store'
+import { restoreSession, store } from './shell/store'
 import { surely } from './shell/surely'
+import { renewSession } from './shell/user'
 
 let others: Promise<void> | undefined
 
@@ -23,7 +24,10 @@ async function start(): Promise<void> {
   registerSoon(fetchScreens)
   await storage.open()
   restoreSession() // before any screen can ask for something
-  if (location.hash || document.documentElement.matches('.elsewhere')) await fetchScreens()
+  if (location.hash || document.documentElement.matches('.elsewhere')) {
+    if (store.head.userkey) void renewSession() // what a screen reads meanwhile is asked for again
+    await fetchScreens()
+  }
   startNavigation()
 
   // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { TABS } from '../src/shell/registry'
-import { alive, on, press, top, usePhone } from './phone'
+import { alive, on, press, reads, top, usePhone } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
@@ -53,6 +53,12 @@ test('a launch with a lost session asks for a sign-in only when it can not be re
   await page.reload()
   await expect.poll(() => phone.received('/api/balance/get')).not.toHaveLength(0)
   expect(await signIn.count()).toBe(0)
+
+  await goTo(page, '/moduleAuction/pages/ic_goods_jieyong/buy_car')
+  await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(2)
+  phone.world().sessions.clear()
+  await page.reload()
+  await reads(page, 'STM32F103C8T6') // it has asked before the launch did
 })
 
 test('coming back with a lost session asks for no sign-in when it can be renewed', async () => {

@@ -4,6 +4,7 @@ import { awaited } from './meant'
 import { LEFT, useScreen } from './navigation'
 import { type Answer, reasonOf } from './server'
 import { inSight, type Message } from './speaking'
+import { inSession } from './user'
 
 /**
  * What is started by a tap runs once at a time: a second tap does nothing until the first one's work is done, the pause
@@ -108,7 +109,7 @@ export function reading<T>(ask: () => Promise<T | undefined>) {
   const answer = new Promise<T | undefined>((done, fail) => {
     let last: Promise<T | undefined>
     again = () => {
-      const asked = (last = ask())
+      const asked = (last = inSession(ask, (answer) => (answer as Answer | undefined)?.res === 'f'))
       asked.then((answer) => (answer || asked === last) && done(answer), fail)
     }
     again()

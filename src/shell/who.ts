@@ -1,6 +1,6 @@
 import { type Answer, insist, listOf, server } from './server'
 import { setUser, store, type User, type UserAnswer } from './store'
-import { renewing } from './user'
+import { inSession } from './user'
 
 /**
  * What could not be asked. It is neither yes nor no: what stands on the screen stays, or shows "-", and the next tap asks
@@ -41,12 +41,10 @@ export type Person = User & { id_company: string }
 
 /** Who is signed in; `null` is nobody. */
 export async function askUser(): Promise<Known<Person | null>> {
-  const { Cookie } = store.head
-  const answer = await insist(() => server.get<never, UserAnswer>('/get/user'))
-  if (answer && !answer.user) {
-    await renewing() // nobody is there as long as a lost session isn't back
-    if (Cookie !== store.head.Cookie) return askUser()
-  }
+  const answer = await inSession(
+    () => insist(() => server.get<never, UserAnswer>('/get/user')),
+    (answer) => answer && !answer.user,
+  )
   if (answer?.user) setUser(answer)
   return known(answer, ({ user, id_company }) => (user ? { ...user, id_company: idOf(id_company) } : null))
 }
@@ -56,7 +54,10 @@ export async function askUser(): Promise<Known<Person | null>> {
  * answer leaves it unknown. `ask…OrWhy` are for who stops at a refusal, and tells it.
  */
 async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T) {
-  const answer = await insist(() => server.get<never, Partial<Record>>(path))
+  const answer = await inSession(
+    () => insist(() => server.get<never, Partial<Record>>(path)),
+    (answer) => answer && !Object.keys(tell(answer) ?? {}).length,
+  )
   return answer && { res: answer.res === 'f' ? ('f' as const) : ('s' as const), msg: answer.msg, data: tell(answer) }
 }
 const told = <T>(answer: { data: T } | undefined): Known<T> => known(answer, ({ data }) => data)

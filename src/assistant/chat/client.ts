@@ -5,7 +5,7 @@ import { TABS } from '../../shell/registry'
 import type { Answer } from '../../shell/server'
 import { LOST } from '../../shell/speaking'
 import type { User } from '../../shell/store'
-import { renewing } from '../../shell/user'
+import { inSession } from '../../shell/user'
 import { type Known, known, unknown } from '../../shell/who'
 import { askAiUser } from '../api'
 
@@ -24,8 +24,7 @@ export async function askWho(): Promise<Known<User | null>> {
 /** The same before what needs a user: who is signed out is led to the sign-in, unless he has gone elsewhere meanwhile. */
 export async function askWhoOrSignIn(): Promise<Known<User | null>> {
   const from = screens.top()
-  let user = await askWho()
-  if (user === null && (await renewing())) user = await askWho() // a lost session has just come back
+  const user = await inSession(askWho, (user) => user === null)
   if (screens.top() !== from) return user === unknown ? null : user // elsewhere he isn't told that nobody knows
   if (user === null) open('/pages/personal/login')
   return user
