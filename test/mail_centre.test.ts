@@ -105,11 +105,14 @@ describe('what has been sent', () => {
     await sure(page)
     await told(page, '暂时不能删除')
     await phone.next('/epcmail/mail/*', { method: 'POST', drop: true })
+    await phone.next('/epcmail/mail', {}) // whether it is gone
+    const pass = await phone.hold('/epcmail/mail')
     await remove(first!.name)
     await sure(page)
     await told(page, '网络出错，请重试')
-    await remove(first!.name)
+    await remove(first!.name) // without waiting for the list
     await sure(page)
+    await pass()
     await told(page, '删除成功！')
     await card(page, first!.name).waitFor({ state: 'hidden' })
     await card(page, second!.name).waitFor()

@@ -108,7 +108,7 @@ export const deleteMail = ({ id_task, ltm_create }: Task) =>
 
 const askLastMails = () =>
   rowsOf(askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 10 }), (data) =>
-    data?.list?.map((mail) => ({ ...mail, id: mail.id_task })),
+    listOf(data?.list).map((mail) => ({ ...mail, id: mail.id_task })),
   )
 
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
 import { storage } from '../platform/storage'
 import { NOT_ARRIVED, orAdded, orArrived } from './changes'
+import { type Screen, screens } from './navigation'
 import { server } from './server'
 import { logout } from './store'
 
@@ -90,7 +91,7 @@ test('as long as nobody knows what has become of a change, the same is looked fo
   ])
   line = 'dead'
   await pay('b')
-  vi.setSystemTime(Date.now() + 20_000)
+  vi.setSystemTime(Date.now() + 180_000)
   line = 'sound'
   expect(await pay('b')).toEqual(['s', 1]) // the first never arrived
   expect(anew).not.toHaveBeenCalled()
@@ -139,5 +140,47 @@ test('what nobody can tell after minutes goes out again; where it costs money, i
     expect([await pay(left), anew.mock.calls.length]).toEqual([[undefined, 0], 1])
     expect(await pay(left)).toEqual([left === 'deaf' ? 's' : undefined, 1])
     anew.mockClear()
+  }
+})
+
+test('what a later one has added is not taken for the first, which never arrived', async () => {
+  line = 'dead'
+  await pay('first')
+  line = 'sound'
+  await pay('second')
+  expect([await pay('first'), anew.mock.calls.length]).toEqual([['s', 1], 1])
+})
+
+test('a second try that is refused because the first has succeeded, has succeeded', async () => {
+  const arrived = vi.fn(async () => undefined as string | undefined)
+  const send = async () => {
+    const asked = orArrived(server.post<string>('/a', { once: 'refused' }), arrived)
+    await vi.runAllTimersAsync()
+    return asked
+  }
+  answers('', 502)
+  expect(await send()).toBeUndefined()
+  vi.setSystemTime(Date.now() + 200_000)
+  answers('{"res":"f","msg":"已处理"}')
+  arrived.mockResolvedValueOnce(undefined).mockResolvedValue('found')
+  expect(await send()).toEqual({ res: 's', data: 'found', earlier: true })
+})
+
+test('a list that made no sense once keeps nothing from going out later', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const out = answers('{"res":"s"}')
+  const ask = vi.fn(async () => ({ res: 's' as const, data: [] as { id: number }[] }))
+  const send = () => orAdded(server.post('/a', { bad: 'list' }), { alike: 'bad list', ask, isIt: () => true })
+  ask.mockRejectedValueOnce(new TypeError('a bad record'))
+  expect([(await send())?.res, out.mock.calls.length]).toEqual(['f', 0])
+  expect([(await send())?.res, out.mock.calls.length]).toEqual(['s', 1])
+})
+
+test('a finished tap goes out although its user has left at once, unless it costs money', async () => {
+  line = 'sound'
+  const left = vi.spyOn(screens, 'top')
+  for (const paid of [false, true]) {
+    left.mockReturnValueOnce({} as Screen)
+    expect(await pay('left', { paid })).toEqual(paid ? ['f', 0] : ['s', 1])
   }
 })

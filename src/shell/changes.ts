@@ -7,8 +7,10 @@ import { sessionTurn } from './store'
  * What becomes of a change whose answer got lost. Three laws keep what the app says of it true:
  *
  * 1. It has succeeded when its answer says so, or when the very thing was found.
- * 2. "Not there" means "never arrived" only once it can't be on its way any more.
- * 3. What nobody can tell goes out again with the next tap; where it costs money, its user decides.
+ * 2. What isn't there goes out again with the next tap. Where it costs money, its user decides as long as it can still be on
+ *    its way: for three minutes.
+ * 3. While nobody can look, it doesn't go out again for three minutes. After that, or when what is there can be anybody's, it
+ *    does with the next tap; where it costs money, its user decides.
  */
 
 /** For `arrived`: it has looked, and is sure that nothing has happened. */
@@ -33,6 +35,9 @@ const isThere = (found: unknown) => !!found && found !== NOT_ARRIVED && found !=
 export const tells = <T, Told>(answer: Answer<T> | undefined, told: (data: T | undefined) => Told): Told | undefined =>
   answer?.res === 's' ? told(answer.data) : undefined
 
+/** An answer that made no sense to who reads it tells nothing. */
+const sensible = <T>(reading: Promise<T>): Promise<T | undefined> => reading.catch((error) => void console.error(error))
+
 /** For `orAdded`: the records within an answer. */
 export async function rowsOf<T, One>(
   asked: Promise<Answer<T> | undefined>,
@@ -51,12 +56,10 @@ interface Trying {
 
 /** A change of which nobody knows whether it has arrived. */
 interface Unclear {
-  /** It costs money: it stays until that is settled. */
-  paid: boolean
+  /** It costs nothing, and is forgotten after a day. What costs money stays until that is settled. */
+  free: boolean
   /** The page from which it has gone out, and which sees its end. */
   page: number
-  /** Its connection broke: the servers may still be at work on it. */
-  broken?: boolean
   /** What stood there before it went out, for `arrived`. */
   before?: unknown
   /** The same for all that add records which can't be told from its own. */
@@ -66,10 +69,10 @@ interface Aged {
   since: number
 }
 const PAGE = Math.random()
-const unclear = () => remembered<Unclear>('unclear', ({ paid }) => !paid)
+const unclear = () => remembered<Unclear>('unclear', ({ free }) => free)
 
 /** For how many more milliseconds what has gone out can be on its way though its page has gone. */
-export const stillComes = ({ since }: Aged): number => Math.max(0, 20_000 - Math.abs(Date.now() - since))
+export const stillComes = ({ since }: Aged, now = Date.now()): number => Math.max(0, 20_000 - Math.abs(now - since))
 /** So long nothing is sent again while nobody can tell; and so long a new record can be taken for the one that was sent. */
 const isRecent = ({ since }: Aged) => Math.abs(Date.now() - since) < 180_000
 
@@ -85,8 +88,8 @@ function textOf({ method, url, body }: Request): string {
   return `${method} ${url} ${body instanceof FormData ? parts(body).join() : body}`
 }
 
-/** Changes on their way, perhaps of a screen that has been left. */
-const running = new Map<string, Promise<Answer | undefined>>()
+/** The requests of changes that have not ended yet, perhaps of a screen that has been left. */
+const requests = new Map<string, Promise<Answer | undefined>>()
 
 /**
  * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
@@ -95,9 +98,8 @@ const running = new Map<string, Promise<Answer | undefined>>()
  *     export const sendGoods = (id: string) =>
  *       orArrived(server.post('/icorder/send/goods', { id_order: id }), orderSays('seller', id, hasBeen('shipped')))
  *
- * As long as nobody knows, the same change isn't sent again: whoever tries it anew, also after the end of the app, has
- * `arrived` look first. It can compare with `before`, which is remembered from the first try. Who can want the same twice is
- * told when it was the `earlier` one that has arrived.
+ * Whoever tries the same change anew, also after the end of the app, has `arrived` look first. It can compare with `before`,
+ * which is remembered from the first try. Who can want the same twice is told when it was the `earlier` one that has arrived.
  */
 export const orArrived = <A extends Answer, Before>(
   sending: Sending<A>,
@@ -127,7 +129,7 @@ export function orAdded<A extends Answer, One extends Row>(
 ): Promise<A | undefined> {
   const idsOf = (rows: Row[] | null | undefined) => rows?.map(({ id }) => String(id))
   async function stood() {
-    const there = before ? { data: before } : await insist(ask)
+    const there = before ? { data: before } : await insist(() => sensible(ask()))
     return there && { before: idsOf(there.data) }
   }
   async function arrived(known?: string[]) {
@@ -150,82 +152,86 @@ async function attempt<A extends Answer, Before>(
   alike?: string,
 ): Promise<A | undefined> {
   const [turn, place] = [sessionTurn(), screens.top()]
-  const { request } = sending
   const memory = unclear()
-  const mark = markOf(same ?? textOf(request))
-  const [first, going] = [memory.get(mark), running.get(mark)]
+  const mark = markOf(same ?? textOf(sending.request))
+  const [first, former] = [memory.get(mark), requests.get(mark)]
   /** Sent twice, it would happen twice. */
   const adds = !!alike || !!anew
-  let found: Found<A>
-  /** This try, once it has gone out. */
-  let mine: (Unclear & Aged) | undefined
 
-  /** An answer that made no sense to `arrived` tells nothing. */
-  const find = ({ before }: Unclear) =>
-    insist(() => arrived(before as Before).catch((error) => void console.error(error)))
-  /** Others that can have made the record that is looked for. */
-  const isRival = (one: Unclear & Aged) => !!alike && one.alike === alike && isRecent(one)
+  let release!: (goes: boolean) => void
+  sending.request.may = new Promise((done) => (release = done))
+  requests.set(mark, sending)
+  void sending.then(() => requests.get(mark) === sending && requests.delete(mark))
+  try {
+    return await settle()
+  } finally {
+    release(false) // what hasn't gone out by now never does
+    await sending // and what became of it is told after the one that has
+  }
+
+  async function settle(): Promise<A | undefined> {
+    const ended = await former
+    if (adds && ended?.res === 's') return instead((ended.data ?? true) as Found<A>, true)
+    const past = first ? await lookBack(first) : NOT_ARRIVED
+    const there = isAbsent(past) && (await stood())
+    // What costs money ends with its user's leaving, what else adds something only with his session.
+    const mayGo = !adds || (turn === sessionTurn() && (!anew || place === screens.top()))
+    if (!there || !mayGo) return instead(past, true)
+
+    const mine = { free: !anew, page: PAGE, alike, since: Date.now(), ...there }
+    memory.keep(mark, mine)
+    release(true)
+    const answer = await sending
+    // An answer that doesn't say how it went is none, and a second try can be refused because the first has succeeded.
+    if (answer?.res === 's' || (answer?.res && !first)) {
+      if (answer.res === 's') await disown(mine)
+      memory.forget(mark)
+      return answer
+    }
+    const found = instead(await look(mine), !!answer?.res)
+    if (found?.res === 's' || !answer?.res) return found
+    memory.keep(mark, first!, first!.since) // this one was refused: only the first can still be on its way
+    return answer
+  }
+
+  /** What has become of the first try. When that is absent, it may go out once more. */
+  async function lookBack(first: Unclear & Aged): Promise<Found<A>> {
+    // What it compared with had other forms in older versions of the app, which knew of no page.
+    let found = first.page ? await look(first) : PERHAPS
+    // Nobody sees the end of what another page has sent.
+    while (adds && isAbsent(found) && first.page !== PAGE && stillComes(first)) {
+      await new Promise((done) => setTimeout(done, 1_500))
+      found = await look(first)
+    }
+    if (isThere(found) || (isRecent(first) ? found === undefined : isAbsent(found))) return found
+    return !anew || (await anew()) ? false : undefined
+  }
+
   async function look(one: Unclear & Aged): Promise<Found<A>> {
     if (turn !== sessionTurn()) return undefined // nobody looks for it in another session
     const found = await find(one)
     const isAnybodys = !!alike && isThere(found) && (!isRecent(one) || memory.all(mark).some(isRival))
     return isAnybodys ? PERHAPS : found
   }
-
-  /** Whether it may go out once more. */
-  async function mayAgain(first: Unclear & Aged): Promise<boolean> {
-    // At the tap it can still be on its way. It is waited for, but servers can be slower: then it isn't sure to be lost.
-    const isHasty = (first.broken || first.page !== PAGE) && stillComes(first)
-    // What it compared with had other forms in older versions of the app, which knew of no page.
-    found = first.page ? await look(first) : PERHAPS
-    while (adds && isAbsent(found) && first.page !== PAGE && stillComes(first)) {
-      await new Promise((done) => setTimeout(done, 1_500))
-      found = await look(first)
-    }
-    if (isAbsent(found) && !isHasty) return true
-    if (isThere(found) || (found === undefined && isRecent(first))) return false
-    return !anew || (await anew())
+  function find({ before }: Unclear): Promise<Found<A>> {
+    return insist(() => sensible(arrived(before as Before)))
+  }
+  /** Others that can have made the record that is looked for. */
+  function isRival(one: Unclear & Aged): boolean {
+    return !!alike && one.alike === alike && isRecent(one)
   }
 
-  async function may(): Promise<boolean> {
-    const ended = await going
-    if (adds && ended?.res === 's') {
-      found = (ended.data ?? true) as Found<A>
-      return false
-    }
-    if (first && !(await mayAgain(first))) return false
-    const there = await stood()
-    // Who has left sends nothing any more. What can't happen twice may be a part of something that runs to its end.
-    const isHere = !adds || (turn === sessionTurn() && place === screens.top())
-    if (there && isHere) mine = { paid: !!anew, page: PAGE, alike, since: Date.now(), ...there }
-    else if (!first) found = NOT_ARRIVED
-    if (mine) memory.keep(mark, mine, mine.since)
-    return !!mine
-  }
-
-  request.may = may()
-  running.set(mark, sending)
-  const answer = await sending
-  if (running.get(mark) === sending) running.delete(mark)
-
-  // An answer that doesn't say how it went is none, and a second try can be refused because the first has succeeded.
-  if (answer?.res === 's' || (answer?.res && !first)) {
-    if (answer.res === 's') await disown()
+  /** What was found, in the place of the answer. */
+  function instead(found: Found<A>, earlier: boolean): A | undefined {
+    if (!isThere(found)) return found === NOT_ARRIVED ? (UNSENT as Answer as A) : undefined
     memory.forget(mark)
-    return answer
+    return { res: 's', data: found, ...(earlier && { earlier }) } as unknown as A
   }
-  if (mine) found = await look(mine)
-  if (isThere(found)) {
-    memory.forget(mark)
-    return { res: 's', data: found, ...((!mine || answer?.res) && { earlier: true }) } as unknown as A
-  }
-  if (mine && anew && !answer) memory.keep(mark, { ...mine, broken: true }, mine.since)
-  return answer?.res ? answer : found === NOT_ARRIVED ? (UNSENT as Answer as A) : undefined
 
   /** No other one that is still unclear takes the record of this one for its own. */
-  async function disown(): Promise<void> {
+  async function disown(mine: Unclear): Promise<void> {
     if (!memory.all(mark).some(isRival)) return
-    const { id } = ((await find(mine!)) || {}) as Partial<Row>
+    const { id } = ((await find(mine)) || {}) as Partial<Row>
     const known = (ids: unknown) => (id === undefined ? undefined : ids && [...(ids as string[]), String(id)])
     memory.change((one) => (isRival(one) ? { ...one, before: known(one.before) } : one))
   }
