@@ -106,13 +106,19 @@ test.each([
   ['for which the bank has waited for a code, nothing keeps him from the next top-up', true],
 ])('after a day %s', async (_, speaks) => {
   const page = await phone.open('trader', `${BANK}bank_chongzhi`)
+  const word = () => page.waitForResponse('**/zjpay/query/dw/**')
   await phone.next('/zjpay/deposit/sms', { drop: true })
-  await page.route('**/zjpay/query/dw/**', (route) => route.abort())
   await topUp(page)
+  const first = word()
   await answer(page, '确定')
+  await first
+  // That the bank still waits for the code frees nobody: it can be on its way.
+  const second = word()
   await page.getByLabel('6位数字').fill(lastCode())
-  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await second
   await told(page, '网络出错，正在查询充值结果')
+  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await page.route('**/zjpay/query/dw/**', (route) => route.abort())
   await page.clock.setSystemTime(Date.now() + 90_000_000)
   if (speaks) {
     await page.unrouteAll()
@@ -132,6 +138,7 @@ test.each([
 test('a withdrawal that nobody answered is looked up; one that was made leaves its receipt by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   await top(page).getByText('85274.30').waitFor()
+  await page.clock.setSystemTime(Date.now() - 200_000_000) // the phone's clock is days behind
   await press(page, '余额提现')
   await top(page).getByRole('radio').first().click()
   await top(page).getByLabel('提现金额').fill('2')
@@ -288,7 +295,7 @@ test('coins that are spent while their log is read put no other movement there t
   await numbers.last().scrollIntoViewIfNeeded()
   await page.mouse.wheel(0, 5_000)
   await expect.poll(() => numbers.count()).toBeGreaterThan(15)
-  const all = await numbers.allInnerTexts()
+  const all = await numbers.allTextContents()
   expect(new Set(all).size).toBe(all.length)
 })
 

@@ -97,9 +97,9 @@ export function askMovements(log_index: number, query: MovementQuery) {
 export const askGivenBack = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(at`/zjpay/refund/${id}`)
 
-/** The newest of a kind. */
+/** The newest of a kind, however far behind the phone's clock is. */
 async function askLatest(log_index: number): Promise<Answer<Movement[]> | undefined> {
-  const query = { currentPage: 1, pageSize: 10, ltmStart: 0, ltmEnd: Date.now() + 86_400_000 }
+  const query = { currentPage: 1, pageSize: 10, ltmStart: 0, ltmEnd: Date.UTC(2100, 0) }
   const answer = await askMovements(log_index, query)
   return answer && { ...answer, data: answer.res === 's' ? listOf(answer.data?.list) : undefined }
 }

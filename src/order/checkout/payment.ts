@@ -1,17 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import {
-  bankResult,
-  CLOSED,
-  CREATED,
-  DONE,
-  FAILED,
-  type Outcome,
-  PROCESSING,
-  WANTS_CODE,
-} from '../../common/bank/result'
+import { meaningOf, type Sent, textOf } from '../../common/bank/meaning'
+import { bankResult, DONE, type Outcome } from '../../common/bank/result'
 import { useForm } from '../../common/form'
 import { stillComes } from '../../shell/changes'
-import { useOnce, usePoll } from '../../shell/guards'
+import { useLatest, useOnce, usePoll } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
 import { remembered } from '../../shell/remembered'
 import type { Answer } from '../../shell/server'
@@ -21,8 +13,8 @@ import { askPayment, confirmPayment, payOrder, renewPayment } from '../api'
 import type { Payer } from './payer'
 
 const SIX = /^\d{6}$/
-/** Without money. */
-const hasEnded = ({ status }: Pick<Outcome, 'status'>) => status === FAILED || status === CLOSED
+const FAILURE = '支付失败，请重新发起支付'
+const UNHEARD = { lost: '网络出错，正在查询支付结果' }
 
 /**
  * What is on its way to the bank, by the order that it pays. The bank knows nothing of it yet: who leaves the checkout and
@@ -37,120 +29,103 @@ const underWay = new Map<string, Promise<Answer | undefined>>()
  */
 export function usePayment(trade: LoadedTrade) {
   const screen = useScreen()
-  /** What is under way for pages that have gone, and for other windows. */
-  const memory = remembered<{ before: string }>('order payment', () => true)
+  /** What has no answer yet, also of pages that have gone and of other windows. */
+  const memory = remembered<Omit<Sent, 'since'>>('order payment', () => true)
 
   const payer = shallowRef<Payer>()
   /** The payment sheet, and the one for the code, are open. */
   const payment = ref(false)
   const asking = ref(false)
-  /** The bank is at work on a payment. */
+  /** The bank is at work on a payment, or may be. */
   const zj_paying = ref(false)
   /** The last payment has failed or waits for its code: the next one needs a new start. */
   let zj_can_renew = false
   let zj_sms_id: Outcome['id']
-  /** The payment whose code he hasn't given: he has begun another one. */
-  let forgone: Outcome['id']
 
   // ---- What the bank says, whichever answer brings it ----
 
-  /** Of each payment, its code is asked for and its end is told once. */
-  let heard = ''
-  /** What it said last; and what it had said before something went out that has no answer: that is no word about this. */
+  /** Its last word. */
   let said = ''
-  let before = ''
-  /** Counts what is sent to the bank: what it was asked before that is out of date. */
-  let sent = 0
+  /** The last one that was told: of each payment, its code is asked for and its end is told once. */
+  let heard = ''
 
-  /** Whether it is over. */
-  function hear({ status, id, message, paymentWay }: Outcome): boolean {
+  /** Draws what the bank's word means, and tells whether it is over. */
+  function hear(word: Outcome, means = meaningOf(word)): boolean {
+    const waited = zj_paying.value
+    said = textOf(word)
+    if (means === 'unclear') return false
     memory.forget(trade.id_order)
-    said = `${id} ${status}`
-    const news = heard !== (heard = said)
-    if (status !== CREATED) zj_paying.value = status === PROCESSING // the bank hasn't begun yet
-    if (status === DONE) {
-      endQuestion(screen)
-      screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
-      return true
-    }
-    if (hasEnded({ status })) {
-      if (news) fail(message || '支付失败')
-      return true
-    }
-    if (status === PROCESSING) payment.value = asking.value = false
-    if (status === WANTS_CODE && paymentWay === '10') {
-      zj_can_renew = true
-      if (!news) return false
-      // What it had said before: the code has never arrived.
-      if (said === before) screen.banner(LOST, 3)
+    zj_paying.value = means === 'works'
+    zj_can_renew ||= waited || !word.none
+    const wantsCode = means === 'code' || means === 'lost'
+    // The buyer prepares the next payment already. Who is typing his password would type on into the code.
+    if (payment.value && (means === 'failed' || (wantsCode && zj_pay_data.payPwd))) return true
+    const news = waited || heard !== said
+    heard = said
+    if (wantsCode && news && word.paymentWay === '10') {
+      if (means === 'lost') screen.banner(LOST, 3)
       else if (screen.told?.mes === UNHEARD.lost) screen.unsay(screen.told)
-      zj_sms_id = id
+      zj_sms_id = word.id
       payment.value = false
       asking.value = true
+    } else if (means === 'works') payment.value = asking.value = false
+    else if (means === 'failed' && news) fail(word.message || '支付失败')
+    else if (means === 'none' && waited) fail(FAILURE)
+    else if (means === 'done') {
+      endQuestion(screen)
+      screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
     }
-    return false
+    return !wantsCode && means !== 'works'
   }
-
-  /** The bank knows of no payment. One whose answer got lost may still be on its way there. */
-  function hearNothing(): boolean {
-    if (zj_paying.value && canCome) return false
-    if (zj_paying.value) fail('支付失败，请重新发起支付')
-    zj_paying.value = false
-    return true
-  }
-  let canCome = false
-  let late = () => {}
-
   function fail(words: string): void {
-    memory.forget(trade.id_order)
-    zj_can_renew = true
-    payment.value = asking.value = false
+    asking.value = false
     screen.banner(words)
   }
 
+  const latest = useLatest()
   const poll = usePoll(10_000, async () => {
-    const turn = sent
-    const answer = await askPayment(trade.id_order)
-    if (turn !== sent) return true // it has been started anew since
-    const result = bankResult(answer)
-    if (result?.none) return hearNothing()
-    if (!result?.answered) return false
-    said = `${result.id} ${result.status}`
-    const isPast = hasEnded(result) || result.id === forgone
-    if (said === before && (canCome || isPast)) return hearNothing()
-    // The buyer prepares the next payment already. Who is typing his password would type on into the code.
-    const outdated = hasEnded(result) || (result.status === WANTS_CODE && !!zj_pay_data.payPwd)
-    if (payment.value && outdated) return (zj_can_renew = true)
-    return hear(result)
+    const asked = Date.now()
+    const word = bankResult(await latest(askPayment(trade.id_order)))
+    if (!word?.answered && !word?.none) return false
+    return hear(word, meaningOf(word, memory.get(trade.id_order), asked))
   })
 
-  /** The bank has something to do, or may have: so long it can take until it knows of that. */
-  function wait(ms = 5_000): void {
-    payment.value = asking.value = false
-    zj_paying.value = canCome = true
-    late()
-    late = screen.after(ms, () => (canCome = false))
-    poll.start()
-  }
-  const UNHEARD = { lost: '网络出错，正在查询支付结果' }
-
-  async function send<A extends Answer>(sending: () => Promise<A | undefined>): Promise<A | undefined> {
+  /** `before`: see `Sent`. */
+  async function send<A extends Answer>(
+    sending: () => Promise<A | undefined>,
+    before?: string,
+  ): Promise<A | undefined> {
     screen.unsay(screen.told) // what was wrong before is no longer
     poll.stop()
-    sent++
     const id = trade.id_order
     const going = sending()
+    void latest(going) // what the bank was asked before that is out of date
     underWay.set(id, going)
-    memory.keep(id, { before: (before = said) })
+    memory.keep(id, { before })
     const answer = await going
     underWay.delete(id)
-    if (answer) {
-      memory.forget(id) // the end of the page ends it without one
-      before = ''
-    }
-    sent++
-    if (answer?.res !== 'f') heard = '' // a refusal changes nothing of what he knows
+    if (answer) memory.forget(id) // the end of the page ends it without one
+    if (answer?.res === 's') heard = '' // whatever comes now is news
     return answer
+  }
+
+  /** Waits for the bank's word about what has been sent, perhaps by another page, which can't be asked. */
+  function followSent(): boolean {
+    const sent = memory.get(trade.id_order)
+    if (!sent || !stillComes(sent)) return false
+    payment.value = asking.value = false
+    zj_paying.value = true
+    poll.start()
+    return true
+  }
+
+  /**
+   * The same once that has been answered or its line has broken: the bank knows of it within some seconds, or never will. So
+   * it counts as sent eleven seconds ago.
+   */
+  function wait(): void {
+    memory.keep(trade.id_order, memory.get(trade.id_order) ?? { before: '' }, Date.now() - 11_000)
+    followSent()
   }
 
   /** Waits for what an earlier checkout of this order has sent. */
@@ -158,19 +133,10 @@ export function usePayment(trade: LoadedTrade) {
     if (zj_paying.value) return
     zj_paying.value = true
     const answer = await going
+    await screen.wait(0) // the page that has gone hears it first, and forgets it
     if (answer?.res !== 'f') return wait()
     zj_paying.value = false
     screen.took(answer)
-  }
-
-  /** The same for another page, which can't be asked. */
-  function followOther(): boolean {
-    const sent = memory.get(trade.id_order)
-    const left = sent ? stillComes(sent) : 0
-    if (!left) return false
-    before = sent!.before
-    wait(left)
-    return true
   }
 
   // ---- Paying ----
@@ -205,7 +171,7 @@ export function usePayment(trade: LoadedTrade) {
 
   const zj_sure_pay = form.send(async () => {
     const { paymentWay, bindingTxSN, payPwd } = zj_pay_data
-    const payment = {
+    const order = {
       paymentWay,
       ePaymentWay: '10',
       bankAccountType: payer.value?.bangka_gong ? '12' : '11',
@@ -216,9 +182,8 @@ export function usePayment(trade: LoadedTrade) {
       payPwd,
     }
     // A renewed order can have another number, and a payment under way there.
-    if (followOther() || (zj_can_renew && (!(await screen.here(renew())) || followOther()))) return
-    forgone = zj_sms_id
-    const answer = await send(() => payOrder(trade.id_order, payment))
+    if (followSent() || (zj_can_renew && (!(await screen.here(renew())) || followSent()))) return
+    const answer = await send(() => payOrder(trade.id_order, order), said)
     zj_pay_data.payPwd = '' // it is typed anew for each payment
     if (!answer) wait()
     // A colleague may have paid it: then its own screen comes. After a wrong password the sheet stays.
@@ -226,6 +191,7 @@ export function usePayment(trade: LoadedTrade) {
     const result = bankResult(answer)
     if (!result) return wait()
     if (!result.answered && result.status !== DONE) return screen.banner(result.message || '支付失败')
+    payment.value = false
     if (!hear(result) && !asking.value) wait()
   })
 
@@ -239,7 +205,7 @@ export function usePayment(trade: LoadedTrade) {
       return poll.start() // unless it has been given already: in another window, or on a line that broke
     }
     const result = bankResult(answer)
-    if (result && hasEnded(result)) hear({ ...result, message: '支付失败，请重新发起支付' })
+    if (result && meaningOf(result) === 'failed') hear({ ...result, message: FAILURE })
     else wait()
   })
 
@@ -259,7 +225,7 @@ export function usePayment(trade: LoadedTrade) {
       if (zj_sure_pay.busy || zj_pay_sms.busy) return
       const going = underWay.get(trade.id_order)
       if (going) void follow(going)
-      else if (!followOther()) poll.start()
+      else if (!followSent()) poll.start()
     },
   })
 }
