@@ -183,22 +183,18 @@ test('a question ends once its order has gone on', async () => {
 })
 
 test('an order that has gone on gets the screen of its state, a closed one says why', async () => {
-  const page = await phone.open('buyer', `${WAITS}?id=${tradeIn(4).order.id_order}`)
-  await on(page, '等待收货')
-  // Nobody agrees to a return that nobody has asked for.
-  const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_agree_seller?id=${tradeIn(4).order.id_order}`)
-  await on(seller, '等待收货')
-  // The list from which a return is opened can be older than its end.
-  const returned = await phone.open('buyer', `/moduleIC/pages/goods/wait_goods_buyer?id=${tradeIn(35).order.id_order}`)
-  await reads(returned, '订单货款已退还买家')
-  const late = await phone.open('buyer', `${WAITS}?id=${tradeIn(9).order.id_order}`)
-  await top(late).getByText('卖家逾期未发货').waitFor()
-  // What has gone to arbitration meanwhile has no reason to tell, but a screen of its own.
-  const disputed = await phone.open(
-    'seller',
-    `/moduleIC/pages/goods/wait_receipt_seller?id=${tradeIn(-5).order.id_order}`,
-  )
-  await reads(disputed, '正在等待仲裁')
+  const trade = tradeIn(4)
+  const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
+  await reads(page, '您的货物已发出')
+  // Its record can lag behind what the seller has just agreed to.
+  const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_goods_seller?id=${tradeIn(32).order.id_order}`)
+  for (const [state, why] of [[9, '卖家逾期未发货'] as const, [-5, '交易终止'] as const])
+    await reads(await phone.open('buyer', `${WAITS}?id=${tradeIn(state).order.id_order}`), why)
+  await reads(seller, '已同意退货申请')
+  // What goes to arbitration meanwhile has no reason to tell, but a screen of its own.
+  move(phone.world(), trade, 'arbitrating')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await on(page, '仲裁结果')
   // That it is paid the bank knows first. As long as it is silent, nobody says so.
   const asked = async () => (await phone.received('/icorder/paystate/')).length
   await phone.next('/icorder/paystate/*', { drop: true, times: 0 })

@@ -1,23 +1,22 @@
-import { watch } from 'vue'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { endQuestion, type LoadedTrade } from '../../trade/order/order'
+import type { Order } from '../../trade/order/record'
 import { isReturned } from '../../trade/order/state'
 import { askRefund } from '../api'
 
 const BY_TRANSFER = 1
 const UNDER_WAY = 2
 
-/**
- * Goods that came back are followed by their money: the screen gives way to the one that tells of it. A transfer is paid
- * back by hand, and the bank's record tells how far that is.
- */
+/** The goods are back, and their money with them; of a transfer the bank's record tells. */
+export const isPaidBack = (order: Order): boolean => order.type_pay !== BY_TRANSFER && isReturned(order)
+
+/** A transfer is paid back by hand, and the bank's record tells how far that is: its refund has a screen of its own. */
 export function followRefund(trade: LoadedTrade): void {
   const screen = useScreen()
   const { side, id_order: id } = trade
-  const byTransfer = (order = trade.order) => order?.type_pay === BY_TRANSFER && order
   useLoad(() => askRefund(id), {
-    by: () => byTransfer(),
+    by: () => trade.order?.type_pay === BY_TRANSFER && trade.order,
     tell: 'banner',
     came: ({ state_payment }) => {
       if (state_payment !== UNDER_WAY) return
@@ -25,11 +24,4 @@ export function followRefund(trade: LoadedTrade): void {
       screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
     },
   })
-  watch(
-    () => trade.order,
-    (order) => {
-      if (order && !byTransfer(order) && isReturned(order))
-        screen.replace(`/moduleIC/pages/goods/return_end_${side}`, { id })
-    },
-  )
 }

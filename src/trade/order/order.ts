@@ -14,11 +14,16 @@ import { checkState, defaultReminder, orderScreen, showsVoucher, type Side } fro
 interface Options {
   /** Runs after every load. */
   actionOrder?: (order: LoadedOrder) => unknown
-  /** Shows an order here, whatever has become of it. As long as nobody knows whether it does, its answer counts as lost. */
-  stays?: true | ((order: Order) => Promise<boolean | undefined>)
-  /** Shows no closed one. */
-  leaves?: true
+  /**
+   * Whether an order is shown here although its state has another screen; `goneOn` when it has come into that state since it
+   * was last read. As long as nobody knows, its answer counts as lost.
+   */
+  fits?: (order: Order, goneOn: boolean) => boolean | undefined | Promise<boolean | undefined>
 }
+
+/** A closed order says on any screen why it ended; one that has just gone to arbitration gets the screen that tells of it. */
+export const saysWhy = ({ state_order }: Order, goneOn: boolean): boolean =>
+  goneOn ? !!defaultReminder(state_order) : !checkState(state_order)
 
 /** The order has gone on. Who is just being asked something about it would answer for a state that it is no longer in. */
 export function endQuestion(screen: Screen): void {
@@ -29,15 +34,10 @@ export function endQuestion(screen: Screen): void {
  * The order that a screen is about, from `id` in its query, for the side that the screen serves:
  * `const trade = useOrder(screen, 'buyer')`, then `<OrderPage :trade="trade">`.
  *
- * An order that has gone on to a state of another screen gets that screen in this one's place, unless it `stays`. One that
- * was closed for a reason is shown here, and says why, unless it `leaves`. The other side moves it too: it is read again
- * whenever the screen comes back to the front, or a push message tells of something.
+ * An order in a state of another screen gets that screen in this one's place, unless it `fits` here. The other side moves it
+ * too: it is read again whenever the screen comes back to the front, or a push message tells of something.
  */
-export function useOrder(
-  screen: Screen<{ id: string }>,
-  side: Side,
-  { actionOrder, stays = async () => false, leaves }: Options = {},
-) {
+export function useOrder(screen: Screen<{ id: string }>, side: Side, { actionOrder, fits = saysWhy }: Options = {}) {
   /** A new order has none until it has been made. */
   const id_order = ref(screen.query.id)
   const withLines = useLines(1_500)
@@ -55,6 +55,8 @@ export function useOrder(
   const viewer = useLoad(() => answerOf(askCompany()), { by: () => side === 'buyer', tell: 'nobody' })
 
   let [asked, newest] = [0, 0]
+  /** A step was refused: the order doesn't stand where this screen says. */
+  let refused = false
   async function ask(): Promise<Answer<LoadedOrder> | undefined> {
     const id = id_order.value
     if (!id) return order.value ? { res: 's' } : { res: 'f', msg: '订单不存在' }
@@ -63,13 +65,13 @@ export function useOrder(
     if (!answer?.data || answer.res !== 's') return answer && { res: 'f', msg: answer.msg }
     if (turn < newest) return undefined // it has hung, and tells where the order stood before
     newest = turn
-    if (order.value && order.value.state_order !== answer.data.state_order) endQuestion(screen)
     const { state_order } = answer.data
+    const goneOn = !!order.value && order.value.state_order !== state_order
+    if (goneOn) endQuestion(screen)
     const path = orderScreen(side, state_order)
-    const goes = path && path !== screen.route.path && stays !== true && (leaves || !defaultReminder(state_order))
-    const remains = !goes || (await stays(answer.data))
+    const remains = !path || path === screen.route.path || (await fits(answer.data, goneOn || refused))
     if (remains === undefined) return undefined
-    if (goes && !remains) {
+    if (!remains) {
       screen.replace(path, { id })
       return { res: 's' }
     }
@@ -87,6 +89,7 @@ export function useOrder(
    */
   function took(answer: Answer | undefined, judging?: Judging): boolean {
     const done = screen.took(answer, judging)
+    refused = answer?.res === 'f'
     if (!done) void loaded.load()
     return done
   }
