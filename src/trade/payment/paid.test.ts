@@ -62,6 +62,10 @@ test('what was paid and left is delivered for whoever depends on it, and told on
   expect(memory.get()?.stands).toBe('done')
   const sells = (opened: number) => !boughtSince(opened, 'storePackage', 1)
   expect([sells(0), sells(Date.now()), sells(Date.now() + 10_000)]).toEqual([false, false, true]) // whoever comes later buys anew
+  begun('taken')
+  begunPayment('storePackage', 2).keep({ id_payment: 8 }, 'taken')
+  says = [PAID, null]
+  expect(await arrived('storePackage')).toBe(false) // only one of the two has
 })
 
 test.each<[when: string, stands: Begun['stands'], says: (object | null | undefined)[], asked: number, told: number]>([
@@ -125,11 +129,12 @@ test('it is done on the return to the app, and without any; never while its own 
 })
 
 test('whoever has opened WeChat gets what he has paid for, however late that is heard of: it is asked for ever more rarely', async () => {
-  begun('open')
+  const memory = begun('open')
   says = [null]
   await start()
   await vi.advanceTimersByTimeAsync(3_600_000)
   expect(asked()).toBeLessThan(25)
+  expect(memory.keep(memory.get()!, 'open').since).toBe(Date.now() - 3_600_000) // its day doesn't begin anew
   await vi.advanceTimersByTimeAsync(30 * 86_400_000)
   expect(asked()).toBeLessThan(60) // it ends with the day
 })

@@ -1,7 +1,6 @@
-import { storage } from '../../platform/storage'
 import { NO_WORD, wechat } from '../../platform/wechat'
 import { during } from '../../shell/loading'
-import { type Screen, screens, showAgain, useScreen } from '../../shell/navigation'
+import { screens, showAgain, useScreen } from '../../shell/navigation'
 import { tell } from '../../shell/over'
 import { type Answer, reasonOf } from '../../shell/server'
 import {
@@ -30,6 +29,7 @@ import {
   leftOn,
   WAITS,
 } from './paid'
+import { isLeading, takeTurn } from './turn'
 
 export interface Purchase {
   /** What is bought: the id of its plan, fee or service. */
@@ -60,21 +60,6 @@ interface Deal extends Purchase {
 }
 
 const FAILED = '支付失败'
-
-/** The screen that is on its way to WeChat. No other pays meanwhile: the same thing may lie on the stack twice. */
-let leading: Screen | undefined
-
-/** Whether none of this user's other windows is on its way there; until `ended` none sets out. */
-const isAlone = (ended: Promise<void>): Promise<boolean> =>
-  new Promise((tell) => {
-    const hold = (turn: unknown) => {
-      tell(!!turn)
-      return turn ? ended : undefined
-    }
-    // A phone shell has one window, and a browser that keeps nothing has no locks either.
-    if (!navigator.locks) return tell(true)
-    navigator.locks.request(`wechat ${storage.get('userId')}`, { ifAvailable: true }, hold).catch(() => tell(true))
-  })
 
 /**
  * Pays through WeChat, and gives the payment once the server has the money:
@@ -109,25 +94,8 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   /** How often in a row something was ordered anew. */
   let renewals = 0
 
-  let free = () => {}
-  async function takeTurn(): Promise<boolean> {
-    if (leading) return false
-    leading = screen
-    const ended = new Promise<void>((end) => {
-      free = () => {
-        if (leading === screen) leading = undefined
-        end()
-      }
-    })
-    const alone = await isAlone(ended)
-    if (!alone) free()
-    return alone
-  }
   let closed = false
-  screen.on('close', () => {
-    closed = true
-    free()
-  })
+  screen.on('close', () => (closed = true))
 
   const dealOf = (name: SaleName, purchase: Purchase): Deal => ({
     ...purchase,
@@ -138,7 +106,8 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
 
   async function pay(name: SaleName, purchase: Purchase): Promise<boolean> {
     const waits = [...asking.values()].includes(screen)
-    if (waits || !(await takeTurn())) {
+    const free = waits ? undefined : await takeTurn(screen)
+    if (!free) {
       say(waits ? WAITS : '正在支付，请勿重复支付')
       return false
     }
@@ -156,7 +125,7 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
 
   screen.on('hide', () => cover(screen))
   async function goOnAfterReload(): Promise<void> {
-    const left = leading === screen ? undefined : leftOn(screen)
+    const left = isLeading(screen) ? undefined : leftOn(screen)
     if (left && (await receive(dealOf(left.sale, { ...left, order: async () => undefined }), left))) await goOn(left)
   }
   screen.on('show', goOnAfterReload)
