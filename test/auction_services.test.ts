@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { lotOf } from '../sandbox/auction/lots'
 import { services } from '../sandbox/auction/service_book'
 import { screens } from '../src/auction/screens'
 import { fill, on, press, reads, say, toasted, told, top, usePhone } from './phone'
@@ -136,6 +137,12 @@ test('a service changes its kind, before and after it has been paid', async () =
   const second = card(page, serviceAt(70016).id_serv_order)
   await second.getByText('陪转代').waitFor()
   await second.getByText('30.00').waitFor()
+
+  // Until when it can be had goes by the servers' clock, and not by that of the phone.
+  await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70016)!.ltm_auction_start })
+  await go(page, `${CHOICE}?id=70016`)
+  await press(page, '代看货')
+  await told(page, '不能购买该服务')
 })
 
 test('contacts are added, changed on a copy, made default and removed', async () => {

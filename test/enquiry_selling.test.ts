@@ -169,10 +169,14 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
     .not.toBe(other)
 
   const taken = [...drafts.values()].at(-1)!.goods
-  await phone.next('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } } })
-  await toShelf(page, 1)
-  await bind(page)
-  await told(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
+  await phone.next('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } }, times: 2 })
+  for (let times = 0; times < 2; times++) {
+    await toShelf(page, 1)
+    await bind(page)
+    await told(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
+    await press(page, '关闭提示')
+    await top(page).getByRole('alert').waitFor({ state: 'detached' })
+  }
 
   await toShelf(page, 1)
   await press(page, '新增库存')

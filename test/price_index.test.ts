@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall/mall'
 import { screens } from '../src/prospecting/screens'
-import { on, press, top, usePhone } from './phone'
+import { on, press, reads, top, usePhone } from './phone'
 import { sweep } from './sweep'
 
 const phone = usePhone()
@@ -106,6 +106,14 @@ test('the chart follows the brand, the period, and a finger', async () => {
   await prices.locator('time', { hasText: /^202\d-\d\d-\d+$/ }).waitFor()
   await page.mouse.move(1, 1) // a mouse that only passed
   await prices.locator('time').waitFor({ state: 'detached' })
+
+  // Who looks can hang on a dead line, too, until the network is back.
+  await page.route('**/get/user', () => {}, { times: 1 })
+  const asked = page.waitForRequest('**/get/user')
+  await page.evaluate((hash) => (location.hash = hash), `${CHART}?code=NE555DR`)
+  await asked
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await reads(page, 'NE555DR')
 })
 
 test('a picture is read before the prices go on', async () => {

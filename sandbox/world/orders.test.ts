@@ -19,7 +19,7 @@ import {
 import { DAY } from './orders'
 import { bookPaid, payments, payOrder } from './payments'
 import { accountOf, LEAST_DEPOSIT, move as transfer, outside } from './purses'
-import { examine } from './rulings'
+import { complain, examine, withdraw } from './rulings'
 import { strangers } from './strangers'
 import { type Person, World } from './world'
 
@@ -112,6 +112,12 @@ test('both sides hear how a dispute ended, also when it is dismissed and its ord
   }
   expect(told(5102).filter((title) => title === '买家发起争议')).toHaveLength(2)
   expect(trade.order.state_order).toBe(4)
+  // One that was withdrawn is over, also while its order waits for a transfer to be paid back.
+  trade.order.type_pay = 1
+  complain(world, trade, 3, '')
+  withdraw(world, trade, '卖家已撤销争议')
+  world.setClock(world.now() + 20_500)
+  expect([trade.order.state_order, trade.disputes.at(-1)!.result]).toEqual([36, '卖家已撤销争议'])
 })
 
 test('what is to come comes also when its timer is a moment ahead of the clock', () => {

@@ -52,6 +52,7 @@ export const withdraw = (world: World, trade: Trade, result: string) =>
 export function examine(world: World, trade: Trade, ms = 20_000): void {
   whileHere(world, trade, ms, () => {
     const dispute = trade.disputes.at(-1)!
+    if (dispute.result) return // withdrawn, while the money of a transfer is still on its way back
     const by: Side = dispute.type === 1 ? 'buyer' : 'seller'
     if (turn(world) !== by)
       return end(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行', DISMISSED)

@@ -36,7 +36,7 @@ async function checkAppUpdate(): Promise<void> {
 
 /** Asks whether to fetch the newer version from the app store. */
 export async function offerUpdate(): Promise<void> {
-  if (await ask('检测到当前版本有更新，是否前往更新!'))
+  if (await ask({ text: '检测到当前版本有更新，是否前往更新!', ofApp: true }))
     await device.openUrl(new URL(settings.storePage, location.href).href)
 }
 
@@ -50,6 +50,7 @@ async function check_tzkq_qz(): Promise<void> {
     text: '"通知"可能包括提醒、声音和图标标记。这些可在"设置"中配置',
     confirm: '允许',
     cancel: '不允许',
+    ofApp: true,
   })
   if (allowed) await push.openSettings()
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { ofWindow } from '../platform/storage'
 import { type Kept, open, openScreens, reopen, type Screen, screens, systemBack } from './navigation'
-import { over, tell } from './over'
+import { ask, decline, over, settle, tell } from './over'
 import { register, registerSoon, TABS } from './registry'
 import type { Path, QueryOf } from './routes'
 import { leaveSession, setUser, takeOverSession } from './store'
@@ -122,6 +122,9 @@ test('who has gone on to another screen is not asked there what the former one w
   screen.back()
   expect(await screen.ask('是否确认报价')).toBe(false)
   expect(over.questions).toEqual([])
+  void ask({ text: '是否前往更新', ofApp: true })
+  expect([decline(), over.questions.length]).toEqual([false, 1])
+  settle(false)
 })
 
 test('nothing of a screen comes up over what the user has gone on to', () => {

@@ -12,6 +12,8 @@ export interface Question {
   stays?: true
   /** Watches from then on, and ends it by itself, like a no, once what it tells no longer holds. */
   until?: () => Promise<unknown>
+  /** The app asks it, and no screen: it outlives them. */
+  ofApp?: true
   /** Words of the text that lead away from the question, and so end it like a no. */
   links?: Record<string, () => void>
 }
@@ -53,7 +55,7 @@ export function settle(yes: boolean): void {
 /** Ends as a no what can be declined, for it belongs to a screen that goes; whether there was anything. */
 export function decline(): boolean {
   const before = over.questions.length
-  while (over.questions.length && over.questions[0]!.cancel !== false) settle(false)
+  while (over.questions.length && over.questions[0]!.cancel !== false && !over.questions[0]!.ofApp) settle(false)
   return over.questions.length < before
 }
 

@@ -18,5 +18,5 @@ export interface Binding {
   goods_data: Listing & { priceList?: PriceTier[] }
 }
 
-/** For the visit of the shelf that was made for the quotation's line `index`. */
-export const boundStock = forVisit<Binding & { index: string }>('havestock_linshi_data')
+/** For the visit of the shelf that was made for the quotation's line `index`; `applied` once that has it. */
+export const boundStock = { ...forVisit<Binding & { index: string }>('havestock_linshi_data'), applied: false }
