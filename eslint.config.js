@@ -35,8 +35,8 @@ const layers = {
 /** What a tap asks, and what it waits for with the indicator or as the latest of several. */
 const LEFT = {
   selector:
-    ':matches(CallExpression[callee.name="useOnce"], CallExpression[callee.property.name="send"]) :matches(AwaitExpression, AwaitExpression > CallExpression[callee.name=/^(latest|during)$/]) > CallExpression[callee.name=/^ask($|[A-Z])/]',
-  message: 'Who has left ends the tap here: `await screen.here(ask…)`.',
+    ':matches(CallExpression[callee.name="useTapAction"], CallExpression[callee.property.name="handleSubmit"]) :matches(AwaitExpression, AwaitExpression > CallExpression[callee.name=/^(latest|showLoadingWhile)$/]) > CallExpression[callee.name=/^(ask($|[A-Z])|showConfirm$)/]',
+  message: 'Who has left ends the tap here: `await screen.ifStillHere(ask…)`.',
 }
 
 /** Templates that put something behind a "/" or "=", and texts that are joined to a path. */
@@ -44,7 +44,7 @@ const PUT_TOGETHER = [
   ':not(TaggedTemplateExpression) > TemplateLiteral:has(> TemplateElement[tail=false][value.raw=/[/=]/])',
   'BinaryExpression[operator="+"]:matches([left.value=/[/=]/], [right.value=/[/=]/])',
   'CallExpression[callee.property.name=/^(get|list|post|put|upload|text)$/] > BinaryExpression:first-child',
-].map((selector) => ({ selector, message: 'What is put into an address is encoded there: at`…`.' }))
+].map((selector) => ({ selector, message: 'What is put into an address is encoded there: uri`…`.' }))
 
 /** The addresses of the servers stand in `api.ts` alone, and in few files below the rooms. */
 const asking = [
@@ -59,7 +59,7 @@ const asking = [
           patterns: [
             {
               regex: '/shell/server$',
-              importNames: ['server', 'aiServer', 'connect'],
+              importNames: ['server', 'aiServer', 'createClient'],
               message: "Requests are functions of a room's api.ts.",
             },
           ],
@@ -71,8 +71,8 @@ const asking = [
   {
     files: [
       'src/**/api.ts',
-      'src/shell/{who,user,launch,configuration}.ts',
-      'src/auction/bidding/{channel,live_bids}.ts',
+      'src/shell/{signed_in_user,session,launch,remote_config}.ts',
+      'src/auction/bidding/{socket,live_bids}.ts',
     ],
     rules: { 'no-restricted-syntax': ['error', LEFT, ...PUT_TOGETHER] },
   },

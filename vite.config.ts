@@ -43,7 +43,7 @@ export default defineConfig({
           groups: [
             { name: 'index', test: /index\.html|first_paint\.ts/, priority: 2 },
             // What every start calls for once its screen lives.
-            { name: 'awake', test: /src\/(shell\/(app|ahead)|assistant\/chat\/visit)\.ts/, priority: 1 },
+            { name: 'awake', test: /src\/(shell\/(app|preload)|assistant\/chat\/tab_lifecycle)\.ts/, priority: 1 },
             // What many screens share: each icon and each control would be a file, and a start would fetch a hundred.
             { name: 'icons', test: /@lucide/, priority: 1 },
             { name: 'pieces', test: /src|vant/, minShareCount: 6 },
@@ -53,7 +53,7 @@ export default defineConfig({
     },
   },
   test: {
-    reporters: ['default', './tools/count.ts'],
+    reporters: ['default', './tools/test_summary.ts'],
     maxWorkers: '75%', // each road has a browser beside it
     projects: [
       {
@@ -62,7 +62,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,sandbox}/**/*.test.ts'],
           environment: 'node',
-          setupFiles: './tools/page.ts',
+          setupFiles: './tools/browser_globals.ts',
         },
       },
       {
@@ -71,7 +71,7 @@ export default defineConfig({
           name: 'roads',
           include: ['test/**/*.test.ts'],
           environment: 'node',
-          setupFiles: './tools/page.ts',
+          setupFiles: './tools/browser_globals.ts',
           globalSetup: './tools/build.mjs',
           isolate: false, // the sandbox and the browser's driver are loaded once by each worker
           testTimeout: 60_000,

@@ -17,7 +17,7 @@ const STORE = `<!doctype html>
 </html>`
 
 /** Text files of the web host, and the app store with its word on the newest version. */
-export function config(app: Hono): void {
+export function configRoutes(app: Hono): void {
   app.get('/wandoujia/check/version', (c) => c.text(meta.version))
   app.get('/store', (c) => c.html(STORE))
   app.get('/static/js/libs/app.js', (c) => {

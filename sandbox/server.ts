@@ -6,9 +6,9 @@ import { type ErrorHandler, Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { WebSocketServer } from 'ws'
 import type { PushMessage } from '../src/platform/push'
-import { guide } from './guide/guide'
-import { page } from './page'
-import { rooms } from './rooms'
+import { serveAppPage } from './app_page'
+import { guidePage } from './guide/guide'
+import { routeModules } from './routes'
 import { cookieLine, World } from './world/world'
 
 /** The next answers of a path, in place of the real ones. */
@@ -30,7 +30,7 @@ export interface Sandbox {
   address: string
   world: () => World
   /** What the app has asked for and no room answers. */
-  missing: string[]
+  unknownRequests: string[]
   close: () => Promise<void>
 }
 
@@ -40,7 +40,7 @@ function build(world: World, missing: string[], aloud: boolean): Hono {
   const app = new Hono()
   if (aloud)
     world.showCode = ({ to, type, code }) => console.log(`  ${type === 'amount' ? '验证金' : '验证码'} ${code} → ${to}`)
-  for (const room of rooms) room(app, world)
+  for (const room of routeModules) room(app, world)
   refuseHidden(app)
   app.onError(refuse)
   app.notFound((c) => {
@@ -81,18 +81,18 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     return fresh
   }
   let world = newWorld()
-  const missing: string[] = []
-  let inner = build(world, missing, pushes)
+  const unknownRequests: string[] = []
+  let inner = build(world, unknownRequests, pushes)
   let nexts: (Next & { passed?: Promise<void> })[] = []
   let held: { path: string; pass: () => void }[] = []
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
-    for (const line of [...world.lines.values()].flatMap((here) => [...here])) line.terminate()
+    for (const line of [...world.sockets.values()].flatMap((here) => [...here])) line.terminate()
     world.end()
     world = newWorld()
-    missing.length = 0
-    inner = build(world, missing, pushes)
+    unknownRequests.length = 0
+    inner = build(world, unknownRequests, pushes)
     nexts = []
     held = []
     journal = []
@@ -103,7 +103,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   app.use(compress())
   app.onError(refuse)
 
-  app.get('/sandbox', async (c) => c.html(await guide(world)))
+  app.get('/sandbox', async (c) => c.html(await guidePage(world)))
   app.get('/sandbox/people', (c) =>
     c.json(
       world.people.flatMap(({ as, good, user, password, pay_password, company }) =>
@@ -169,7 +169,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
         await import('vite')
       ).createServer({ appType: 'custom', server: { middlewareMode: { server }, hmr: { server } } })
     : undefined
-  app.get('/', (c) => page(c, world, dist, vite))
+  app.get('/', (c) => serveAppPage(c, world, dist, vite))
   if (!dev) app.use('/assets/*', forGood, serveStatic({ root: dist, precompressed: true }))
   app.get('/kalvo.svg', serveStatic({ root: dev ? 'public' : dist }))
 
@@ -223,8 +223,8 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
       events.handleUpgrade(request, socket, head, (client) => events.emit('connection', client, request))
     if (!path.startsWith('/websocket/')) return
     lines.handleUpgrade(request, socket, head, (client) => {
-      const here = world.lines.get(path) ?? new Set()
-      world.lines.set(path, here.add(client))
+      const here = world.sockets.get(path) ?? new Set()
+      world.sockets.set(path, here.add(client))
       client.on('close', () => here.delete(client))
     })
   })
@@ -232,7 +232,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
     world: () => world,
-    missing,
+    unknownRequests,
     close: async () => {
       await vite?.close()
       for (const client of [...events.clients, ...lines.clients]) client.terminate()

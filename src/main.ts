@@ -4,24 +4,24 @@ import { screens as assistant } from './assistant/screens'
 import { device } from './platform/device'
 import { storage } from './platform/storage'
 import App from './shell/app.vue'
-import { startNavigation } from './shell/history'
-import { awaited, onlyMeant, watchPage } from './shell/meant'
+import { startNavigation } from './shell/browser_history'
 import { screens } from './shell/navigation'
-import { register, registerSoon, TABS } from './shell/registry'
+import { retryImport } from './shell/retry_import'
+import { registerRoutes, setScreensLoader, TABS } from './shell/route_registry'
+import { renewSession } from './shell/session'
 import { restoreSession, store } from './shell/store'
-import { surely } from './shell/surely'
-import { renewSession } from './shell/user'
+import { asUserAction, observePageChanges, startTapGuard } from './shell/tap_guard'
 
 let others: Promise<void> | undefined
 
 /** All other screens, and the look that they share. They come when the start screen lives, or when something leads to them. */
 const fetchScreens = (): Promise<void> =>
-  (others ??= surely(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
+  (others ??= retryImport(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
 
 async function start(): Promise<void> {
-  onlyMeant()
-  register(assistant, TABS.assistant)
-  registerSoon(fetchScreens)
+  startTapGuard()
+  registerRoutes(assistant, TABS.assistant)
+  setScreensLoader(fetchScreens)
   await storage.open()
   restoreSession() // before any screen can ask for something
   if (location.hash || document.documentElement.matches('.elsewhere')) {
@@ -45,22 +45,22 @@ async function start(): Promise<void> {
   // Once the first screen has been painted, the app looks around.
   requestAnimationFrame(() =>
     setTimeout(async () => {
-      watchPage()
+      observePageChanges()
       const known = fetchScreens()
       await begin()
       await known
-      ;(await import('./screens')).watchPaid()
-      await (await surely(() => import('./shell/ahead'))).workAhead()
+      ;(await import('./screens')).watchPayments()
+      await (await retryImport(() => import('./shell/preload'))).preloadScreens()
     }),
   )
 }
 
 /** The launch. In Android's shell the user is asked first: it tells others about him. */
 async function begin(): Promise<void> {
-  const { launch } = await surely(() => import('./shell/launch'))
+  const { launch } = await retryImport(() => import('./shell/launch'))
   if (device.native && device.kind === 'android') {
-    const { privacyAgreed } = await import('./shell/privacy')
-    if (!(await privacyAgreed())) return
+    const { requireConsent } = await import('./shell/privacy')
+    if (!(await requireConsent())) return
   }
   launch()
 }
@@ -77,4 +77,4 @@ function wake(): void {
   window.early?.target!.dispatchEvent(window.early) // with its place: a second tap there is watched
 }
 
-void awaited(start()) // what comes up has been waited for
+void asUserAction(start()) // what comes up has been waited for

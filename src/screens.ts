@@ -12,18 +12,18 @@ import { screens as mall } from './mall/screens'
 import { screens as order } from './order/screens'
 import { screens as personal } from './personal/screens'
 import { screens as prospecting } from './prospecting/screens'
-import { type Entry, register, TABS } from './shell/registry'
+import { registerRoutes, type ScreenDefinition, TABS } from './shell/route_registry'
 import type { Path } from './shell/routes'
-import { askRoles } from './shell/who'
+import { askRoles } from './shell/signed_in_user'
 import { flushRole } from './shop/api'
 import { screens as shop } from './shop/screens'
-import { deliverBy, type Deliveries } from './trade/payment/paid'
+import { type DeliveryHandlers, setDeliveryHandlers } from './trade/payment/payment_delivery'
 import { screens as wallet } from './wallet/screens'
 
 const overMall = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
 
 /** All that are left. A path that no room has registered does not compile here. `main.ts` knows the assistant's before. */
-const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof assistant>, Entry> = {
+const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof assistant>, ScreenDefinition> = {
   ...personal,
   ...account,
   ...order,
@@ -36,16 +36,16 @@ const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof as
 }
 
 /** What has been paid is delivered, each thing by the room that knows how. */
-const DELIVERIES: Deliveries = {
-  storePackage: async (_, took) => took(await flushRole()) && readRights(),
+const DELIVERIES: DeliveryHandlers = {
+  storePackage: async (_, checkSuccess) => checkSuccess(await flushRole()) && readRights(),
   prospecting: async () => readRights(),
-  consulting: async (id_order, took) => (await import('./auction/api')).confirmWon(id_order, took),
+  consulting: async (id_order, checkSuccess) => (await import('./auction/api')).confirmWon(id_order, checkSuccess),
 }
 
 export function registerScreens(): void {
-  register(overMall, TABS.mall)
-  register(overPersonal, TABS.personal)
-  deliverBy(DELIVERIES)
+  registerRoutes(overMall, TABS.mall)
+  registerRoutes(overPersonal, TABS.personal)
+  setDeliveryHandlers(DELIVERIES)
 }
 
 /** They have changed; nobody has to wait for them. */
@@ -54,4 +54,4 @@ function readRights(): true {
   return true
 }
 
-export { watchPaid } from './trade/payment/paid'
+export { watchPayments } from './trade/payment/payment_delivery'

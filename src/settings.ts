@@ -21,10 +21,10 @@ export const settings = {
   selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
   /** Tells the device's public address, which WeChat Pay wants for some purchases. Empty: the web host does. */
-  addressService: env.VITE_ADDRESS_SERVICE ?? '',
+  ipAddressService: env.VITE_ADDRESS_SERVICE ?? '',
 
   /** The app's page in the app store. */
-  storePage: env.VITE_STORE_PAGE ?? '/store',
+  appStorePage: env.VITE_STORE_PAGE ?? '/store',
 
   /** What the screen for trying WeChat shares. */
   sharedWords: env.VITE_SHARED_WORDS ?? 'Kalvo：电子元器件，询价到收货都在这里',
@@ -44,7 +44,7 @@ export const settings = {
   servicePhone: env.VITE_SERVICE_PHONE ?? '400-000-2026',
   serviceEmail: env.VITE_SERVICE_EMAIL ?? 'service@kalvo.example',
   /** On the web host: the code by which WeChat finds the customer service. */
-  serviceCode: env.VITE_SERVICE_CODE ?? '/static/img/service_code.png',
+  serviceQrCode: env.VITE_SERVICE_CODE ?? '/static/img/service_code.png',
   icpNumber: env.VITE_ICP_NUMBER ?? '粤ICP备00000000号-1A',
   icpSite: env.VITE_ICP_SITE ?? 'https://beian.miit.gov.cn',
 
@@ -53,16 +53,16 @@ export const settings = {
   bankPhone: env.VITE_BANK_PHONE ?? '400-000-9000',
 
   /** Auctions: the parameters that say how late a bid puts the end off, when deposits stop, and how soon one is found. */
-  lateBids: env.VITE_LATE_BIDS ?? '439474201711742976',
-  depositStop: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
-  depositFound: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
+  lateBidsParameter: env.VITE_LATE_BIDS ?? '439474201711742976',
+  depositStopParameter: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
+  depositFoundParameter: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
   /** And for their sellers: how long before bidding a lot is put up, how long it may last, in how many minutes to deliver. */
-  shelfLead: env.VITE_SHELF_LEAD ?? '439474201708072960',
-  shelfDurations: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
-  deliveryTime: env.VITE_DELIVERY_TIME ?? '439711268799778816',
+  shelfLeadParameter: env.VITE_SHELF_LEAD ?? '439474201708072960',
+  shelfDurationsParameter: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
+  deliveryTimeParameter: env.VITE_DELIVERY_TIME ?? '439711268799778816',
   /** How long before it the platform's people can still be sent to see a lot, with its buyer and for him. */
-  accompaniedStop: env.VITE_ACCOMPANIED_STOP ?? '469505333790629888',
-  viewingStop: env.VITE_VIEWING_STOP ?? '469873710207983616',
+  accompaniedStopParameter: env.VITE_ACCOMPANIED_STOP ?? '469505333790629888',
+  viewingStopParameter: env.VITE_VIEWING_STOP ?? '469873710207983616',
   /** Yuan for one yuan, US dollar, Hong Kong dollar and Taiwan dollar: by them a deposit in yuan is suggested. */
   exchangeRates: (env.VITE_EXCHANGE_RATES ?? '1,6.9011,0.8848,0.2185').split(',').map(Number),
   /** The branch at which deposits are received. */
@@ -87,4 +87,4 @@ export const settings = {
 }
 
 /** Without a backend of its own the app runs on its sandbox, which may be spoken to about things no real server knows. */
-export const onSandbox = !settings.webHost
+export const isOnSandbox = !settings.webHost

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/account/screens'
-import { fill, loseAnswer, on, press, told, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { fillByPlaceholder, loseResponse, press, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens))
+testEveryScreen(phone, Object.keys(screens))
 
 /** Has a code sent, and reads it where it arrives. */
 async function codeFor(page: Page, to: string): Promise<string> {
@@ -19,13 +19,13 @@ async function codeFor(page: Page, to: string): Promise<string> {
 
 /** A success is told, and the pause that follows it skipped. */
 async function announced(page: Page, text: string): Promise<void> {
-  await told(page, text)
+  await waitForBanner(page, text)
   await page.clock.fastForward(3_000)
 }
 
 /** How requests went out: method, fields of the session, content type. */
 async function sent(...paths: string[]): Promise<string[]> {
-  const all = await Promise.all(paths.map((path) => phone.received(path)))
+  const all = await Promise.all(paths.map((path) => phone.requestsTo(path)))
   return all.map((requests) => {
     const { method, header } = requests.at(-1)!
     const fields = ['Cookie', 'x-requested-with', 'userkey'].filter((name) => header[name])
@@ -35,22 +35,22 @@ async function sent(...paths: string[]): Promise<string[]> {
 
 test('signing in by password, with the captcha after a failure', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
-  await fill(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: '123456' })
+  await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: '123456' })
   await press(page, '登录')
-  await told(page, '请输入密码，长度6位及以上')
+  await waitForBanner(page, '请输入密码，长度6位及以上')
 
-  await fill(page, { 请输入您的密码: 'wrong1' })
+  await fillByPlaceholder(page, { 请输入您的密码: 'wrong1' })
   await press(page, '登录')
-  await told(page, '请同意用户协议')
+  await waitForBanner(page, '请同意用户协议')
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '登录')
-  await told(page, '账号或密码错误')
+  await waitForBanner(page, '账号或密码错误')
 
   const read = await page.getByAltText('图形验证码').evaluate(async (picture: HTMLImageElement) => {
     const text = await (await fetch(picture.src, { cache: 'force-cache' })).text()
     return [...text.matchAll(/>(\d)<\/text>/g)].map(([, digit]) => digit).join('')
   })
-  await fill(page, { 请输入您的密码: 'kalvo2026', 请输入验证码: read })
+  await fillByPlaceholder(page, { 请输入您的密码: 'kalvo2026', 请输入验证码: read })
   await press(page, '登录')
 
   // Nothing lies below the sign-in screen but its tab: back there, signed in, and kept for the next start.
@@ -65,7 +65,7 @@ test('the button stays under the finger, whatever is wrong', async () => {
   const button = page.getByRole('button', { name: '登录', exact: true })
   const place = await button.boundingBox()
   await button.click()
-  await told(page, '请输入手机号或邮箱号')
+  await waitForBanner(page, '请输入手机号或邮箱号')
   await page.getByRole('alert').getByText('请输入密码').waitFor()
   expect(await button.boundingBox()).toEqual(place)
 })
@@ -74,28 +74,28 @@ test('the way back from a sign-in leads past the forms for those who are not sig
   const page = await phone.open('', '/subPages/views/personal/install')
   await page.evaluate(() => (location.hash = '/pages/personal/login'))
   await press(page, '免费注册')
-  await on(page, '注册')
+  await waitForScreen(page, '注册')
   await press(page, '登录')
-  await on(page, '登录')
-  await fill(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: 'kalvo2026' })
+  await waitForScreen(page, '登录')
+  await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: 'kalvo2026' })
   await page.getByRole('checkbox', { name: '同意用户协议' }).last().click()
   await press(page, '登录')
-  await on(page, '设置')
+  await waitForScreen(page, '设置')
 })
 
 test('signing in by code: the countdown runs on beside the other way, and a failure asks for the captcha there', async () => {
   // The failures of this device count, whoever was signed in when the screen opened.
-  await phone.next('/user/get/error/times', { body: { res: 's', data: 1 } })
+  await phone.mockResponse('/user/get/error/times', { body: { res: 's', data: 1 } })
   const page = await phone.open('buyer', '/pages/personal/login')
   await page.getByAltText('图形验证码').waitFor()
   expect(await sent('/user/get/error/times')).toEqual(['GET Cookie json'])
 
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '手机号登录')
-  await fill(page, { 请输入您的手机号: '13900000000' })
+  await fillByPlaceholder(page, { 请输入您的手机号: '13900000000' })
   await press(page, '获取验证码')
-  await told(page, '该手机号尚未注册')
-  await fill(page, { 请输入您的手机号: '13900002218' })
+  await waitForBanner(page, '该手机号尚未注册')
+  await fillByPlaceholder(page, { 请输入您的手机号: '13900002218' })
   const code = await codeFor(page, '13900002218')
   await press(page, '账号密码登录')
   await press(page, '手机号登录')
@@ -105,14 +105,14 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
     'POST x-requested-with form',
   ])
 
-  await fill(page, { 请输入验证码: '000000' })
+  await fillByPlaceholder(page, { 请输入验证码: '000000' })
   await press(page, '登录')
-  await told(page, '验证码错误')
-  await fill(page, { 请输入验证码: code })
+  await waitForBanner(page, '验证码错误')
+  await fillByPlaceholder(page, { 请输入验证码: code })
   await page.route('**/get/user', (route) => route.abort(), { times: 1 }) // the code would not be good for another try
   await press(page, '登录')
   await page.locator('.screen.root:not(.under)').waitFor()
-  await expect.poll(() => phone.received('/getui/add/update')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/getui/add/update')).toHaveLength(1)
   expect(await sent('/user/mobile/exist/', '/user/login/smscode', '/get/user', '/getui/get')).toEqual([
     'GET json',
     'POST json',
@@ -124,20 +124,20 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
 test('who leaves while his number is looked up is sent no code', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '手机号登录')
-  await fill(page, { 请输入您的手机号: '13900002218' })
-  const pass = await phone.hold('/user/mobile/exist/13900002218')
+  await fillByPlaceholder(page, { 请输入您的手机号: '13900002218' })
+  const pass = await phone.holdResponse('/user/mobile/exist/13900002218')
   await press(page, '获取验证码')
-  await expect.poll(() => phone.received('/user/mobile/exist/')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/user/mobile/exist/')).toHaveLength(1)
   await press(page, '返回')
   await pass()
   await page.waitForTimeout(500)
-  expect(await phone.received('/user/send/sms/codes')).toHaveLength(0)
+  expect(await phone.requestsTo('/user/send/sms/codes')).toHaveLength(0)
 })
 
 test('WeChat signs in, or says why not', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '微信登录')
-  await told(page, '请同意用户协议')
+  await waitForBanner(page, '请同意用户协议')
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '微信登录')
   await page.getByRole('button', { name: '取消' }).click()
@@ -154,25 +154,25 @@ test('somebody new registers, and is signed in on the assistant, also after a fa
   await phone.ask('/user/login', { account: '16600001234', password: 'Fresh2026' })
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '免费注册')
-  await on(page, '注册')
+  await waitForScreen(page, '注册')
   await press(page, '免费注册')
   await page.getByRole('alert').getByText('请填写手机号').waitFor()
 
-  await fill(page, { 请输入您的手机号码: '13800007704' })
+  await fillByPlaceholder(page, { 请输入您的手机号码: '13800007704' })
   await press(page, '获取验证码')
   await page.getByRole('alert').getByText('该手机号已注册').waitFor()
-  await fill(page, { 请输入您的手机号码: '16600001234' })
+  await fillByPlaceholder(page, { 请输入您的手机号码: '16600001234' })
   const code = await codeFor(page, '16600001234')
   await page.getByRole('button', { name: /^再次发送\d+s$/ }).waitFor()
 
   // The repeat is compared as soon as it could be a password.
-  await fill(page, { 请输入验证码: code, 请输入您的密码: 'Fresh2026', 再次输入您的密码: 'Fresh202' })
+  await fillByPlaceholder(page, { 请输入验证码: code, 请输入您的密码: 'Fresh2026', 再次输入您的密码: 'Fresh202' })
   await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
-  await fill(page, { 再次输入您的密码: 'Fresh2026' })
+  await fillByPlaceholder(page, { 再次输入您的密码: 'Fresh2026' })
   await press(page, '免费注册')
   await page.getByRole('alert').getByText('请同意用户协议').waitFor()
   await page.locator('.screen:not(.under)').getByText('请先阅读并同意').click()
-  await page.route('**/user/register', loseAnswer) // the number can't be registered again
+  await page.route('**/user/register', loseResponse) // the number can't be registered again
   await press(page, '免费注册')
 
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
@@ -192,13 +192,13 @@ test('a forgotten password is replaced under a code to the telephone', async () 
   const code = await codeFor(page, '13800007704')
   await page.getByRole('button', { name: /^再次获取\d+s$/ }).waitFor()
 
-  await fill(page, { 请输入验证码: code, 请输入密码: 'Fresh2026', 请输入确认密码: 'Fresh2027' })
+  await fillByPlaceholder(page, { 请输入验证码: code, 请输入密码: 'Fresh2026', 请输入确认密码: 'Fresh2027' })
   await press(page, '确认修改')
   await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
-  await fill(page, { 请输入确认密码: 'Fresh2026', 请输入您的手机号码: '13900000000' })
+  await fillByPlaceholder(page, { 请输入确认密码: 'Fresh2026', 请输入您的手机号码: '13900000000' })
   await press(page, '确认修改')
   await page.getByRole('alert').getByText('该手机号未注册').waitFor()
-  await fill(page, { 请输入您的手机号码: '13800007704' })
+  await fillByPlaceholder(page, { 请输入您的手机号码: '13800007704' })
   await number.blur()
   await page.getByRole('alert').getByText('该手机号未注册').waitFor({ state: 'detached' })
   await press(page, '确认修改')
@@ -214,9 +214,9 @@ test('a forgotten password is replaced under a code to the telephone', async () 
 test('a number that is typed before the own one has come stays', async () => {
   const page = await phone.open('buyer')
   await page.waitForLoadState('networkidle')
-  const pass = await phone.hold('/get/user')
+  const pass = await phone.holdResponse('/get/user')
   await page.evaluate(() => (location.hash = '/subPages/views/personal/forget_pwd'))
-  await fill(page, { 请输入您的手机号码: '13900000000' })
+  await fillByPlaceholder(page, { 请输入您的手机号码: '13900000000' })
   const read = page.waitForResponse('**/get/user')
   await pass()
   await read
@@ -227,24 +227,24 @@ test('a number that is typed before the own one has come stays', async () => {
 test('or under a code to the mailbox, whose word is good for one password', async () => {
   const page = await phone.open('', '/subPages/views/personal/email_pwd')
   await page.clock.install()
-  await fill(page, { 请输入您的邮箱号: 'nobody@kalvo.test' })
+  await fillByPlaceholder(page, { 请输入您的邮箱号: 'nobody@kalvo.test' })
   await press(page, '获取验证码')
-  await told(page, '请输入正确的邮箱!')
-  await fill(page, { 请输入您的邮箱号: 'seller@kalvo.test' })
+  await waitForBanner(page, '请输入正确的邮箱!')
+  await fillByPlaceholder(page, { 请输入您的邮箱号: 'seller@kalvo.test' })
   const code = await codeFor(page, 'seller@kalvo.test')
   await page.getByRole('button', { name: /^再次获取(60|5\d)s$/ }).waitFor()
-  await fill(page, { 请输入验证码: code })
+  await fillByPlaceholder(page, { 请输入验证码: code })
   await press(page, '下一步')
 
-  await fill(page, { 请输入您的新密码: 'Fresh2026', 再次输入您的密码: 'short' })
+  await fillByPlaceholder(page, { 请输入您的新密码: 'Fresh2026', 再次输入您的密码: 'short' })
   await press(page, '确定')
   await page.getByRole('alert').getByText('输入的密码不一致').waitFor()
-  await fill(page, { 再次输入您的密码: 'Fresh2026' })
+  await fillByPlaceholder(page, { 再次输入您的密码: 'Fresh2026' })
   await press(page, '确定')
   await announced(page, '修改成功,即将为您跳转到登录页面!')
-  await on(page, '登录')
+  await waitForScreen(page, '登录')
   expect(phone.world().person('seller').password).toBe('Fresh2026')
-  const { body } = (await phone.received('/user/reset/psw')).at(-1)!
+  const { body } = (await phone.requestsTo('/user/reset/psw')).at(-1)!
   expect(await phone.ask('/user/reset/psw', body)).toMatchObject({ res: 'f' })
 })
 
@@ -253,38 +253,38 @@ test('the payment password is compared to the last, and sent once', async () => 
   await page.clock.install()
   await expect.poll(() => page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13800007704')
   const code = await codeFor(page, '13800007704')
-  await fill(page, { 请输入验证码: code, 请输入支付密码: '246810', 请输入确认支付密码: '246810' })
-  await fill(page, { 请输入支付密码: '135791' })
+  await fillByPlaceholder(page, { 请输入验证码: code, 请输入支付密码: '246810', 请输入确认支付密码: '246810' })
+  await fillByPlaceholder(page, { 请输入支付密码: '135791' })
   await press(page, '确认')
   await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
-  expect(await phone.received('/member/paysetup')).toEqual([])
+  expect(await phone.requestsTo('/member/paysetup')).toEqual([])
 
-  await fill(page, { 请输入支付密码: '246810' })
+  await fillByPlaceholder(page, { 请输入支付密码: '246810' })
   await page.getByRole('button', { name: '确认' }).dblclick()
   await announced(page, '成功设置支付密码，即将为您跳转')
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(phone.world().person('buyer').pay_password).toBe('246810')
-  expect(await phone.received('/member/paysetup')).toHaveLength(1)
+  expect(await phone.requestsTo('/member/paysetup')).toHaveLength(1)
   expect(await sent('/user/send/reset/sms')).toEqual(['POST Cookie form'])
 })
 
 test('a bound number changes after the old one has been verified', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/test_old_phone?udata=13800007704&type=1')
   await page.clock.install()
-  await fill(page, { 请输入验证码: await codeFor(page, '13800007704') })
+  await fillByPlaceholder(page, { 请输入验证码: await codeFor(page, '13800007704') })
   await press(page, '提交')
   await announced(page, '验证手机号成功')
-  await on(page, '修改手机号')
+  await waitForScreen(page, '修改手机号')
 
-  await fill(page, { 请输入手机号码: '16600001234' })
-  await phone.next('/user/send/sms/codes', { body: { res: 'f', msg: '发送过于频繁' } })
+  await fillByPlaceholder(page, { 请输入手机号码: '16600001234' })
+  await phone.mockResponse('/user/send/sms/codes', { body: { res: 'f', msg: '发送过于频繁' } })
   await press(page, '获取验证码')
-  await told(page, '发送过于频繁')
-  await fill(page, { 请输入验证码: await codeFor(page, '16600001234') })
-  await page.route('**/member/bindedit/phone', loseAnswer) // it is bound all the same
+  await waitForBanner(page, '发送过于频繁')
+  await fillByPlaceholder(page, { 请输入验证码: await codeFor(page, '16600001234') })
+  await page.route('**/member/bindedit/phone', loseResponse) // it is bound all the same
   await press(page, '提交')
   await announced(page, '修改手机号成功')
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
   expect(phone.world().person('buyer').user.uphone).toBe('16600001234')
   expect(await sent('/user/send/reset/sms', '/user/valid/reset/sms', '/member/bindedit/phone')).toEqual([
     'POST Cookie x-requested-with form',
@@ -296,21 +296,21 @@ test('a bound number changes after the old one has been verified', async () => {
 test('a new name stands on the profile, although no answer has told', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/personage_datum')
   await press(page, '会员名 林晓航')
-  await page.route('**/member/update/name', loseAnswer)
-  await fill(page, { 请输入新的会员名: '晴野小陈' })
+  await page.route('**/member/update/name', loseResponse)
+  await fillByPlaceholder(page, { 请输入新的会员名: '晴野小陈' })
   await press(page, '保存')
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
   await page.getByRole('button', { name: '会员名 晴野小陈' }).waitFor()
 })
 
 test('an account without a number goes up in the one that has it', async () => {
   const page = await phone.open('wechat', '/subPages/views/personal/change_phone')
   await page.clock.install()
-  await fill(page, { 请输入手机号码: '17600006638' })
+  await fillByPlaceholder(page, { 请输入手机号码: '17600006638' })
   await press(page, '获取验证码')
   await page.getByText('该手机号已注册，是否进行合并').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
-  await on(page, '账号合并')
+  await waitForScreen(page, '账号合并')
   await page.getByLabel('手机号', { exact: true }).last().fill('17600006638')
   await page
     .getByLabel('验证码', { exact: true })
@@ -319,32 +319,32 @@ test('an account without a number goes up in the one that has it', async () => {
   await press(page, '提交')
   await announced(page, '账号合并成功')
   await page.locator('.screen.root:not(.under)').waitFor()
-  const user = (await phone.received('/member/combine/user')).at(-1)!
+  const user = (await phone.requestsTo('/member/combine/user')).at(-1)!
   expect(user.body).toMatchObject({ mobile: '17600006638' })
   expect(phone.world().people.filter(({ unionid }) => unionid)).toMatchObject([{ as: 'newcomer' }])
 })
 
 test('an address is bound, and the screen goes on although the user cannot be loaded', async () => {
   const page = await phone.open('newcomer', '/subPages/views/personal/change_email')
-  await fill(page, { 请输入邮箱: 'new@kalvo.test' })
+  await fillByPlaceholder(page, { 请输入邮箱: 'new@kalvo.test' })
   const code = await codeFor(page, 'new@kalvo.test')
   await page.getByRole('button', { name: /再次发送\s(10|\d)s/ }).waitFor()
-  await fill(page, { 请输入验证码: code })
-  await phone.next('/get/user', { drop: true })
+  await fillByPlaceholder(page, { 请输入验证码: code })
+  await phone.mockResponse('/get/user', { drop: true })
   await press(page, '绑定邮箱')
-  await told(page, '邮箱绑定成功')
-  await on(page, '个人资料')
+  await waitForBanner(page, '邮箱绑定成功')
+  await waitForScreen(page, '个人资料')
   expect(phone.world().person('newcomer').user.uemail).toBe('new@kalvo.test')
 })
 
 test('who must bind a number first gets out only by signing out', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/change_phone?want=wandp')
-  await fill(page, { 请输入手机号码: '17600006638' })
+  await fillByPlaceholder(page, { 请输入手机号码: '17600006638' })
   await press(page, '获取验证码')
   await page.getByRole('button', { name: '确定' }).click()
-  await on(page, '账号合并')
+  await waitForScreen(page, '账号合并')
   await press(page, '返回')
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
   expect(await sent('/user/logout')).toEqual(['POST Cookie x-requested-with userkey'])
   expect(await page.evaluate(() => localStorage.getItem('buyer/userkey'))).toBe('')
 })

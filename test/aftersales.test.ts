@@ -1,13 +1,22 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { complain } from '../sandbox/world/disputes'
 import { enquiries } from '../sandbox/world/enquiries'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { accountOf } from '../sandbox/world/purses'
-import { complain } from '../sandbox/world/rulings'
 import { screens } from '../src/aftersales/screens'
 import type { OrderLine } from '../src/trade/order/record'
-import { fill, loseAnswer, on, press, reads, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import {
+  fillByPlaceholder,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+} from './phone'
 
 const phone = usePhone()
 const [BUYER, SELLER] = [2101, 2102]
@@ -21,7 +30,7 @@ const agree = (page: Page, name: string) =>
 const tradeIn = (state: number, fits: (trade: Trade) => unknown = () => true) =>
   phone
     .world()
-    .part(trades)
+    .data(trades)
     .find((trade) => trade.order.state_order === state && trade.order.id_saler === SELLER && fits(trade))!
 const opened = (as: 'buyer' | 'seller', name: string, { order }: Trade) =>
   phone.open(as, `${GOODS}${name}_${as}?id=${order.id_order}`)
@@ -41,10 +50,10 @@ const DRAWN = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><p
 async function addPhoto(page: Page, place: number): Promise<void> {
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
-    top(page).getByRole('button', { name: '添加图片' }).nth(place).click(),
+    topScreen(page).getByRole('button', { name: '添加图片' }).nth(place).click(),
   ])
   await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWN) })
-  await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+  await topScreen(page).locator('.slot:disabled').waitFor({ state: 'detached' })
 }
 const places = ({ pictures }: Trade, group: number) =>
   pictures.flatMap(({ p_group, p_index }) => (p_group === group ? p_index : []))
@@ -53,49 +62,49 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   const trade = tradeIn(32)
   const before = purses()
   // Who decides on a return is not shown an empty place where its proof could not be read.
-  await phone.next('/icorder/pics/*', { drop: true, times: 1 })
+  await phone.mockResponse('/icorder/pics/*', { drop: true, times: 1 })
   const seller = await opened('seller', 'wait_agree', trade)
   await press(seller, '重新加载')
-  await expect.poll(() => top(seller).locator('.shots img').count()).toBe(3)
+  await expect.poll(() => topScreen(seller).locator('.shots img').count()).toBe(3)
   const buyer = await opened('buyer', 'wait_agree', trade)
-  await reads(buyer, '等待卖家同意退货，')
-  await reads(seller, '申请整批退回')
+  await waitForText(buyer, '等待卖家同意退货，')
+  await waitForText(seller, '申请整批退回')
   await press(seller, '同意退货')
-  await reads(seller, '已同意退货申请，等待买家上传退货物流信息')
+  await waitForText(seller, '已同意退货申请，等待买家上传退货物流信息')
 
   // A message takes the other side along with the order, whatever kind it is of.
   await phone.ask('/sandbox/push', { title: '卖家同意退货', content: '' })
-  await reads(buyer, '剩余上传物流信息时间：')
-  await reads(buyer, '4天23小时')
+  await waitForText(buyer, '剩余上传物流信息时间：')
+  await waitForText(buyer, '4天23小时')
   await press(buyer, '下一步')
-  await told(buyer, '请上传物流凭证')
+  await waitForBanner(buyer, '请上传物流凭证')
   await addPhoto(buyer, 0)
   await addPhoto(buyer, 0)
   await press(buyer, '下一步')
-  await told(buyer, '请至少上传三个类目图片')
+  await waitForBanner(buyer, '请至少上传三个类目图片')
   await addPhoto(buyer, 1)
   await addPhoto(buyer, 2)
   expect([11, 12, 13].map((group) => places(trade, group))).toEqual([[1, 2], [1], [1]])
   await press(buyer, '下一步')
-  await reads(buyer, '等待卖家收货')
+  await waitForText(buyer, '等待卖家收货')
 
   // A message tells the seller, whose screen goes on with it.
   await tellSeller()
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
-  await reads(seller, '订单货款已退还买家')
+  await waitForText(seller, '订单货款已退还买家')
   expect(trade.order.state_order).toBe(35)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   const { money_order } = trade.order
   expect(moved(before)).toEqual([money_order, 0, -money_order, 0])
   await buyer.reload()
-  await expect.poll(() => top(buyer).locator('.shots img').count()).toBe(4)
+  await expect.poll(() => topScreen(buyer).locator('.shots img').count()).toBe(4)
 })
 
 test('a transfer is paid back by hand: both sides are told, until the money has arrived', async () => {
   const trade = tradeIn(34, ({ order }) => order.state_payment)
   const buyer = await opened('buyer', 'wait_return_receipt', trade)
-  await reads(buyer, '货款将在1-3工作日内原路退回，请查收。')
+  await waitForText(buyer, '货款将在1-3工作日内原路退回，请查收。')
   // A colleague is quicker than the seller's answer.
   trade.order.state_payment = 0
   const seller = await opened('seller', 'wait_return_receipt', trade)
@@ -103,12 +112,12 @@ test('a transfer is paid back by hand: both sides are told, until the money has 
   await seller.locator('.van-dialog:visible').waitFor()
   trade.order.state_payment = 2
   await tellSeller()
-  await reads(seller, '等待平台退回货款')
-  await told(seller, '订单状态已改变')
+  await waitForText(seller, '等待平台退回货款')
+  await waitForBanner(seller, '订单状态已改变')
   expect(await seller.locator('.van-dialog:visible').count()).toBe(0)
   await phone.ask('/sandbox/clock', { advance: 24 * 3_600_000 + 1_000 })
   expect(trade.order).toMatchObject({ state_order: 35, state_payment: 3 })
-  await reads(await opened('buyer', 'return_price', trade), '退货结束')
+  await waitForText(await opened('buyer', 'return_price', trade), '退货结束')
 })
 
 test('the platform finds for the buyer who complained: his money comes back, and a forfeit with it', async () => {
@@ -119,33 +128,33 @@ test('the platform finds for the buyer who complained: his money comes back, and
     `${GOODS}disputed_buyer?id=${trade.order.id_order}&url_name=wait_receipt_buyer`,
   )
   await press(buyer, '提交争议')
-  await told(buyer, '请填写争议内容')
-  await top(buyer).getByRole('textbox', { name: '争议内容' }).fill('其中一盘的标签批号为 2019')
+  await waitForBanner(buyer, '请填写争议内容')
+  await topScreen(buyer).getByRole('textbox', { name: '争议内容' }).fill('其中一盘的标签批号为 2019')
   await press(buyer, '提交争议')
-  await told(buyer, '请上传争议图片')
+  await waitForBanner(buyer, '请上传争议图片')
   await addPhoto(buyer, 0)
   await press(buyer, '提交争议')
-  await reads(buyer, '买家有争议，客服正在介入…')
-  await reads(buyer, '待平台处理')
+  await waitForText(buyer, '买家有争议，客服正在介入…')
+  await waitForText(buyer, '待平台处理')
 
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(-5)
   // The app was in the background meanwhile.
   await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await reads(buyer, '双方协商未果，转入仲裁。')
+  await waitForText(buyer, '双方协商未果，转入仲裁。')
   const waiting = await opened('seller', 'arbitrate_result', trade)
-  await reads(waiting, '买家有争议，客服介入中，正在等待仲裁...')
+  await waitForText(waiting, '买家有争议，客服介入中，正在等待仲裁...')
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await waiting.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await reads(waiting, '仲裁反馈图')
+  await waitForText(waiting, '仲裁反馈图')
   const seller = await opened('seller', 'arbitrate_result', trade)
   const { money_order } = trade.order
   const forfeit = Math.floor((money_order * 3) / 100)
-  await reads(seller, '订单货款将退还买家')
-  await reads(seller, `¥${(forfeit / 100).toFixed(2)}`)
+  await waitForText(seller, '订单货款将退还买家')
+  await waitForText(seller, `¥${(forfeit / 100).toFixed(2)}`)
   expect(moved(before)).toEqual([money_order + forfeit, 0, -money_order, -forfeit])
-  expect(await top(seller).getByRole('button', { name: '发票' }).count()).toBe(0)
+  expect(await topScreen(seller).getByRole('button', { name: '发票' }).count()).toBe(0)
 })
 
 test('a dispute without reason ends it: the order goes on, and nobody can withdraw it any more', async () => {
@@ -153,22 +162,22 @@ test('a dispute without reason ends it: the order goes on, and nobody can withdr
   const seller = await opened('seller', 'wait_agree', trade)
   await press(seller, '不同意，发起争议')
   await agree(seller, '发起争议')
-  await fill(seller, { 请使用文字简单描述您的争议内容: '批号与订单一致' })
+  await fillByPlaceholder(seller, { 请使用文字简单描述您的争议内容: '批号与订单一致' })
   await addPhoto(seller, 0)
   await press(seller, '提交争议')
-  await reads(seller, '卖家有争议，客服正在介入…')
-  await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).waitFor()
+  await waitForText(seller, '卖家有争议，客服正在介入…')
+  await topScreen(seller).getByRole('button', { name: '撤销争议，并同意退货' }).waitFor()
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(33)
   await tellSeller()
-  await reads(seller, '【争议结束】')
-  expect(await top(seller).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
+  await waitForText(seller, '【争议结束】')
+  expect(await topScreen(seller).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
 })
 
 test('an order tells both sides what was complained about before it arrived', async () => {
   const trade = tradeIn(41)
   for (const side of ['buyer', 'seller'] as const)
-    await reads(await opened(side, 'wait_receipt', trade), '到货数量与订单不符')
+    await waitForText(await opened(side, 'wait_receipt', trade), '到货数量与订单不符')
 })
 
 test('either side ends a dispute by itself, once', async () => {
@@ -176,19 +185,19 @@ test('either side ends a dispute by itself, once', async () => {
   const buyer = await opened('buyer', 'dispute_result', mine)
   await press(buyer, '撤销争议，确认收货')
   await agree(buyer, '确定')
-  await reads(buyer, '交易结束')
+  await waitForText(buyer, '交易结束')
   expect(mine.order.state_order).toBe(5)
 
   const other = await opened('buyer', 'dispute_result', his)
   await press(other, '取消退货，确认收货')
   await agree(other, '确认收货')
-  await reads(other, '交易结束')
+  await waitForText(other, '交易结束')
   expect(his.order.state_order).toBe(5)
   await press(other, '查看余额')
-  await on(other, '账户余额')
+  await waitForScreen(other, '账户余额')
   await other.goBack()
-  await reads(other, '【争议结束】')
-  expect(await top(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
+  await waitForText(other, '【争议结束】')
+  expect(await topScreen(other).getByRole('button', { name: '取消退货，确认收货' }).count()).toBe(0)
 
   const own = tradeIn(32)
   complain(phone.world(), own, 2, '标签批号与订单一致')
@@ -204,15 +213,15 @@ test('either side ends a dispute by itself, once', async () => {
   const waits = await opened('seller', 'dispute_result', back)
   await press(waits, '撤销争议，并确认收货')
   await agree(waits, '确定')
-  await reads(waits, '等待平台退回货款')
+  await waitForText(waits, '等待平台退回货款')
 })
 
 test('a photo whose answer was lost stands there all the same', async () => {
   const trade = tradeIn(33)
   const page = await opened('buyer', 'wait_goods', trade)
-  await page.route('**/icorder/picfile/**', loseAnswer)
+  await page.route('**/icorder/picfile/**', loseResponse)
   await addPhoto(page, 0)
-  await top(page).locator('.photo img').waitFor()
+  await topScreen(page).locator('.photo img').waitFor()
   await page.unroute('**/icorder/picfile/**')
   await addPhoto(page, 0)
   expect(places(trade, 11)).toEqual([1, 2])
@@ -223,17 +232,17 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   const { id_order, money_order } = trade.order
   const seller = await phone.open('seller', `${INVOICES}want_tax_seller?id=${id_order}`)
   const link = 'https://kalvo.test/a b?x=1&y=#2'
-  await fill(seller, { 粘贴电子发票票链接: link })
+  await fillByPlaceholder(seller, { 粘贴电子发票票链接: link })
   await press(seller, '确认修改')
-  await told(seller, '等待买家填写开票资料')
+  await waitForBanner(seller, '等待买家填写开票资料')
 
-  await phone.next('/icorder/tax/*/detail', { body: { res: 'f', msg: '系统繁忙' } })
+  await phone.mockResponse('/icorder/tax/*/detail', { body: { res: 'f', msg: '系统繁忙' } })
   const buyer = await phone.open('buyer', `${GOODS}wait_receipt_buyer?id=${id_order}`)
   await press(buyer, '填写开票资料')
-  await fill(buyer, { 请填写准确的公司全称: '海', 请填写准确的开户行信息: '招' })
+  await fillByPlaceholder(buyer, { 请填写准确的公司全称: '海', 请填写准确的开户行信息: '招' })
   await press(buyer, '提交申请')
-  await told(buyer, '请填写正确的公司全称')
-  await fill(buyer, {
+  await waitForBanner(buyer, '请填写正确的公司全称')
+  await fillByPlaceholder(buyer, {
     请填写准确的公司全称: '深圳市海图智能设备有限公司',
     请填写公司电话: '0755-86005168',
     请填写税号: '91440300MA5FHT2101',
@@ -242,13 +251,13 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
     请输入详细地址: '高新南一道 66 号',
   })
   await press(buyer, '提交申请')
-  await told(buyer, '请选择公司地址')
-  await top(buyer).getByRole('button', { name: '公司地址' }).click()
+  await waitForBanner(buyer, '请选择公司地址')
+  await topScreen(buyer).getByRole('button', { name: '公司地址' }).click()
   await buyer.locator('.van-picker-column').first().getByText('北京市').click()
   await buyer.getByRole('button', { name: '确定', exact: true }).click()
   await press(buyer, '提交申请')
-  await told(buyer, '申请服务费发票成功')
-  await reads(buyer, '您的货物已发出')
+  await waitForBanner(buyer, '申请服务费发票成功')
+  await waitForText(buyer, '您的货物已发出')
   expect(trade.tax).toMatchObject({
     money: money_order,
     bank_no: '755921010108801',
@@ -259,7 +268,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   const [{ id_quotation, price }] = trade.order.details as [OrderLine]
   const quotation = phone
     .world()
-    .part(enquiries)
+    .data(enquiries)
     .quotations.find(({ id }) => id === id_quotation)!
   quotation.list = [
     { min_qty: 1, max_qty: 9, price: price * 3 },
@@ -269,55 +278,60 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
 
   await seller.evaluate((hash) => (location.hash = hash), `${GOODS}wait_receipt_seller?id=${id_order}`)
   await press(seller, '开增值税票')
-  await reads(seller, '91440300MA5FHT2101')
-  await reads(seller, '755921010108801')
+  await waitForText(seller, '91440300MA5FHT2101')
+  await waitForText(seller, '755921010108801')
   await expect
-    .poll(() => top(seller).locator('.unit').allTextContents())
+    .poll(() => topScreen(seller).locator('.unit').allTextContents())
     .toEqual([expect.stringMatching(`¥${price / 10_000}`)])
-  await reads(seller, `¥${(money_order / 100).toFixed(2)}`)
+  await waitForText(seller, `¥${(money_order / 100).toFixed(2)}`)
   await press(seller, '确认修改')
-  await told(seller, '您已选择发票链接方式')
-  await fill(seller, { 粘贴电子发票票链接: link })
+  await waitForBanner(seller, '您已选择发票链接方式')
+  await fillByPlaceholder(seller, { 粘贴电子发票票链接: link })
   await press(seller, '确认修改')
-  await told(seller, '上传成功')
+  await waitForBanner(seller, '上传成功')
   expect(trade.tax).toMatchObject({ tax_file: link, type_tax_file: 1 })
-  await reads(seller, '等待买家确认收货')
+  await waitForText(seller, '等待买家确认收货')
 
   await press(seller, '开增值税票')
-  await top(seller).getByRole('radio', { name: /图片/ }).click()
+  await topScreen(seller).getByRole('radio', { name: /图片/ }).click()
   await press(seller, '确认修改')
-  await told(seller, '您已选择发票图片方式')
+  await waitForBanner(seller, '您已选择发票图片方式')
   const [chooser] = await Promise.all([seller.waitForEvent('filechooser'), press(seller, '上传发票图片')])
   await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWN) })
-  await top(seller).locator('.slot img').waitFor()
+  await topScreen(seller).locator('.slot img').waitFor()
   await press(seller, '确认修改')
-  await told(seller, '上传成功')
+  await waitForBanner(seller, '上传成功')
   expect(trade.tax).toMatchObject({ type_tax_file: 2 })
   await buyer.reload()
-  await expect.poll(() => top(buyer).getByRole('button', { name: '填写开票资料' }).count()).toBe(0)
+  await expect.poll(() => topScreen(buyer).getByRole('button', { name: '填写开票资料' }).count()).toBe(0)
 })
 
 test('a seller asks for the invoice of his fees, and no fee is invoiced twice', async () => {
   const page = await phone.open('seller', `${INVOICES}request_invoice_seller?id=${tradeIn(6).order.id_order}`)
-  await reads(page, '1265.50')
-  await fill(page, { 请填写准确的公司全称: '澜', 请填写准确的账号: '7', 请填写公司电话: '1', 请填写税号: '9' })
+  await waitForText(page, '1265.50')
+  await fillByPlaceholder(page, {
+    请填写准确的公司全称: '澜',
+    请填写准确的账号: '7',
+    请填写公司电话: '1',
+    请填写税号: '9',
+  })
   await press(page, '提交申请')
-  await told(page, '请填写开户行')
-  await top(page).locator('.field.bad', { hasText: '开户行' }).waitFor()
-  await top(page).getByRole('textbox', { name: '开户行' }).fill('招')
-  await top(page).getByRole('button', { name: '公司地址' }).click()
+  await waitForBanner(page, '请填写开户行')
+  await topScreen(page).locator('.field.bad', { hasText: '开户行' }).waitFor()
+  await topScreen(page).getByRole('textbox', { name: '开户行' }).fill('招')
+  await topScreen(page).getByRole('button', { name: '公司地址' }).click()
   await page.locator('.van-picker-column').first().getByText('海外').click()
   await page.getByRole('button', { name: '确定', exact: true }).click()
-  await fill(page, { 请输入详细地址: '科技园' })
+  await fillByPlaceholder(page, { 请输入详细地址: '科技园' })
   await press(page, '提交申请')
-  await told(page, '申请服务费发票成功')
-  const [sent] = await phone.received('/icorder/tax/create/detail')
+  await waitForBanner(page, '申请服务费发票成功')
+  const [sent] = await phone.requestsTo('/icorder/tax/create/detail')
   expect(sent?.body).toMatchObject({ type_tax: 2, addr_company: '海外科技园', money: '' })
   const again = await phone.open('seller', `${INVOICES}request_invoice_seller?id=1`)
-  await reads(again, '0.00')
+  await waitForText(again, '0.00')
 })
 
-sweep(phone, Object.keys(screens), () => {
+testEveryScreen(phone, Object.keys(screens), () => {
   const id = `id=${tradeIn(32).order.id_order}`
   return Object.fromEntries(Object.keys(screens).map((path) => [path, id]))
 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { loseAnswer, usePhone } from './phone'
+import { loseResponse, usePhone } from './phone'
 
 const phone = usePhone()
 const clipboard = { permissions: ['clipboard-read', 'clipboard-write'] }
@@ -24,7 +24,7 @@ test('what comes from outside can run nothing and leads only to web addresses', 
     products: [{ product_number: 'X', manufacturer: 'Y', datasheet_url: 'javascript:window.hurt=3' }],
   }
   const page = await phone.open('buyer')
-  await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
+  await phone.mockResponse('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
   await openTalk(page, 'CH340G 和 CH340C')
   const answer = page.locator('.md')
   await answer.locator('.katex').waitFor()
@@ -50,7 +50,7 @@ test('a formula that could stop the phone stays as its source', async () => {
   const content = sources.map((source) => `$$${source}$$`).join('\n\n')
   const run = { run_id: 'r', status: 'success', events: [{ id: 'a', event_type: 'text_message_content', content }] }
   const page = await phone.open('buyer')
-  await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
+  await phone.mockResponse('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
   await openTalk(page, 'CH340G 和 CH340C')
   const formulas = page.locator('[data-formula].drawn')
   await expect.poll(() => formulas.count()).toBe(sources.length)
@@ -62,7 +62,7 @@ test('an answer is voted on once, and a refused vote is taken back', async () =>
   const page = await phone.open('buyer')
   await openTalk(page, 'CH340G 和 CH340C')
   const [like, dislike] = [page.getByLabel('赞'), page.getByLabel('踩')]
-  await phone.next('/api/agent/chat/vote', { body: { res: 'f', msg: '暂时不能评价' } })
+  await phone.mockResponse('/api/agent/chat/vote', { body: { res: 'f', msg: '暂时不能评价' } })
   await like.click()
   await page.getByText('暂时不能评价').waitFor()
   await page.waitForTimeout(600)
@@ -77,7 +77,7 @@ test('an answer is voted on once, and a refused vote is taken back', async () =>
   await like.waitFor({ state: 'hidden' })
   await dislike.click()
   await page.getByText('已经操作过了，请勿重复操作').waitFor()
-  const votes = await phone.received('/api/agent/chat/vote')
+  const votes = await phone.requestsTo('/api/agent/chat/vote')
   expect(votes.map(({ body }) => [body.vote_status, body.vote_reason, body.vote_other_content])).toEqual([
     ['0', null, ''],
     [1, 'other', '方向反了'],
@@ -100,10 +100,10 @@ test('a reference opens at its attachment, where it can be corrected', async () 
   await sheet.getByRole('button', { name: '发送' }).click()
   await page.getByText('纠错内容不能为空').waitFor()
   await entry.fill(' 等待周期不对')
-  await page.route('**/agent/document/annotation', loseAnswer)
+  await page.route('**/agent/document/annotation', loseResponse)
   await sheet.getByRole('button', { name: '发送' }).dblclick()
   await sheet.getByText('审核中').waitFor()
-  const [sent, ...more] = await phone.received('/api/agent/document/annotation')
+  const [sent, ...more] = await phone.requestsTo('/api/agent/document/annotation')
   expect(more).toEqual([])
   expect(sent!.body).toMatchObject({
     raw_content: ' 等待周期不对',
@@ -118,18 +118,18 @@ test('a reference opens at its attachment, where it can be corrected', async () 
 test('suppliers of the part numbers lead to their goods', async () => {
   const page = await phone.open('buyer')
   const list = [[], [{ id: 7, company_name: '甲公司' }], [1, 2].map((id) => ({ id, company_name: `乙公司${id}` }))]
-  await phone.next('/api/goods/ai', { body: { res: 's', data: { list } } })
+  await phone.mockResponse('/api/goods/ai', { body: { res: 's', data: { list } } })
   await openTalk(page, 'STM32F103C8T6 国产替代')
   await page.getByRole('button', { name: '猜你喜欢' }).click()
   const sheet = page.getByRole('dialog', { name: '猜你喜欢' })
   await sheet.getByText('乙公司1').waitFor()
   expect(await sheet.locator('.part').allTextContents()).toEqual(['APM32F103C8T6', 'STM32F103C8T6', 'GD32F103C8T6'])
   await sheet.getByRole('button', { name: '甲公司' }).click()
-  await expect.poll(async () => (await phone.received('/anon/ic/')).length).toBeGreaterThan(0)
+  await expect.poll(async () => (await phone.requestsTo('/anon/ic/')).length).toBeGreaterThan(0)
 })
 
 test('beans are paid for once, and an invoice is asked for once', async () => {
-  await phone.next('/api/balance/get', { drop: true }) // it is asked for again by itself
+  await phone.mockResponse('/api/balance/get', { drop: true }) // it is asked for again by itself
   const page = await phone.open('buyer', '/subPages/views/aiQA/tradeDetail')
   await page.getByText('1,280').waitFor()
   await page.getByRole('button', { name: '充值Kalvo豆' }).click()
@@ -142,18 +142,18 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await page.getByText('支付失败').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await wechat('ok')
-  await phone.next('/api/wechat/pay/getapp', { body: { res: 'f', msg: '支付通道维护中' } })
+  await phone.mockResponse('/api/wechat/pay/getapp', { body: { res: 'f', msg: '支付通道维护中' } })
   await pay()
   await page.getByText('支付通道维护中').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
 
-  const pass = await phone.hold('/api/payment/create')
+  const pass = await phone.holdResponse('/api/payment/create')
   await pay()
   expect(await page.getByRole('button', { name: '立即充值' }).first().isDisabled()).toBe(true)
   await pass()
   await page.getByRole('button', { name: '查看我的Kalvo豆' }).click()
   await page.getByText('1,380').waitFor()
-  const [, last] = await phone.received('/api/wechat/pay/getapp')
+  const [, last] = await phone.requestsTo('/api/wechat/pay/getapp')
   expect(last!.body).toMatchObject({ body: 'AI充值', total_fee: 9.9 })
 
   await page.getByRole('button', { name: '申请开票' }).first().click()
@@ -166,7 +166,7 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   await page.getByLabel('发票抬头').fill('林晓航')
   await page.getByLabel('电话').fill('1')
   await page.getByLabel('地址').fill('深圳')
-  await page.route('**/tax/create', loseAnswer)
+  await page.route('**/tax/create', loseResponse)
   await submit.click()
   await page.getByText('操作成功').waitFor()
   expect(await submit.isDisabled()).toBe(true)
@@ -189,8 +189,8 @@ test('the first top-up waits for its plan', async () => {
   const page = await phone.open('buyer')
   await wechat('ok')
   await page.getByText('IC选型').waitFor()
-  await phone.next('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
-  const pass = await phone.hold('/api/payment/set/meals')
+  await phone.mockResponse('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
+  const pass = await phone.holdResponse('/api/payment/set/meals')
   await page.getByLabel('提问').fill('LM358')
   await page.getByLabel('发送').click()
   const offer = page.getByRole('button', { name: '立即充值体验' })
@@ -200,5 +200,5 @@ test('the first top-up waits for its plan', async () => {
   await offer.click()
   await page.getByRole('button', { name: '微信支付' }).click()
   await page.getByText('充值成功').waitFor()
-  expect((await phone.received('/api/payment/create'))[0]!.body).toEqual({ paySetMealId: 'p9' })
+  expect((await phone.requestsTo('/api/payment/create'))[0]!.body).toEqual({ paySetMealId: 'p9' })
 })

@@ -1,11 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/assistant/screens'
-import { loseAnswer, on, say, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { answerDialog, loseResponse, usePhone, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens))
+testEveryScreen(phone, Object.keys(screens))
 
 async function ask(page: Page, question: string): Promise<void> {
   await page.getByLabel('提问').fill(question)
@@ -56,8 +56,8 @@ test('a question with a picture and a quote, its answer, and the next question',
   await page.getByRole('button', { name: 'LM358DR 和 LM358DT 能互换吗？' }).click()
   expect(await page.getByLabel('提问').inputValue()).toBe('LM358DR 和 LM358DT 能互换吗？')
 
-  const [upload] = await phone.received('/api/agent/upload/file/app/')
-  const [asked] = await phone.received('/api/agent/app/ask')
+  const [upload] = await phone.requestsTo('/api/agent/upload/file/app/')
+  const [asked] = await phone.requestsTo('/api/agent/app/ask')
   expect(asked!.body).toEqual({
     messages: ' 这颗能换成更便宜的吗？',
     session_id: upload!.path.split('/').at(-1),
@@ -69,7 +69,7 @@ test('a question with a picture and a quote, its answer, and the next question',
     disable_clarification: 0,
   })
   expect(upload!.body.content_type).toBe('image/jpg')
-  expect(await phone.received('/api/agent/new/session')).toHaveLength(1)
+  expect(await phone.requestsTo('/api/agent/new/session')).toHaveLength(1)
 })
 
 test('what the assistant asks back belongs to its conversation, and the answers go on with the run', async () => {
@@ -92,7 +92,7 @@ test('what the assistant asks back belongs to its conversation, and the answers 
   await page.getByText('请至少选择一项').waitFor()
   await box.getByRole('button', { name: '低纹波' }).click()
   await box.getByRole('button', { name: '现货多' }).click()
-  await phone.next('/api/agent/resume/app', { drop: true })
+  await phone.mockResponse('/api/agent/resume/app', { drop: true })
   await box.getByRole('button', { name: '提交' }).click()
   await page.getByText('网络出错，请重试').waitFor()
   await box.getByRole('button', { name: '提交' }).click()
@@ -105,7 +105,7 @@ test('what the assistant asks back belongs to its conversation, and the answers 
   await page.getByText('篇参考资料').waitFor()
   expect(await page.title()).not.toBe('again')
 
-  const [, resumed] = await phone.received('/api/agent/resume/app')
+  const [, resumed] = await phone.requestsTo('/api/agent/resume/app')
   expect(resumed!.body.agent_config_id).toBe('c1')
   expect(JSON.parse(String(resumed!.body.answer))).toEqual({
     current: { other: '大约 2.5A' },
@@ -121,12 +121,12 @@ test.each([
 ])('with %o the way leads to %s', async (beans, popup) => {
   const page = await phone.open('buyer')
   await page.getByText('IC选型').waitFor()
-  await phone.next('/api/balance/get', { body: beans, times: 0 })
+  await phone.mockResponse('/api/balance/get', { body: beans, times: 0 })
   await ask(page, '丝印 A1SHB 是什么')
   if (popup) await page.getByRole('dialog', { name: popup }).waitFor()
   else await page.getByText('查询丝印').waitFor()
   expect(await page.getByLabel('提问').inputValue()).toBe(popup ? '丝印 A1SHB 是什么' : '')
-  expect(await phone.received('/api/agent/app/ask')).toHaveLength(popup ? 0 : 1)
+  expect(await phone.requestsTo('/api/agent/app/ask')).toHaveLength(popup ? 0 : 1)
 })
 
 test.each(['a tap', 'the network'])(
@@ -135,8 +135,8 @@ test.each(['a tap', 'the network'])(
     const page = await phone.open('buyer')
     await ask(page, 'AMS1117 发热')
     await page.getByText('已完成思考').waitFor()
-    const [asked] = await phone.received('/api/agent/app/ask')
-    await phone.next(`/api/agent/app/${asked!.body.session_id}`, { drop: true })
+    const [asked] = await phone.requestsTo('/api/agent/app/ask')
+    await phone.mockResponse(`/api/agent/app/${asked!.body.session_id}`, { drop: true })
     const goOn = page.getByRole('button', { name: '连接已断开，点击继续' })
     await goOn.waitFor()
     if (by === 'a tap') await goOn.click()
@@ -148,26 +148,26 @@ test.each(['a tap', 'the network'])(
 )
 
 test('a question whose word gets lost is answered when the service has taken it, and else stands ready to be sent', async () => {
-  const breakOff = await phone.hold('/api/api/agent/list', { drop: true })
+  const breakOff = await phone.holdResponse('/api/api/agent/list', { drop: true })
   const page = await phone.open('buyer')
-  await expect.poll(() => phone.received('/api/api/agent/list')).toHaveLength(1)
-  await expect.poll(() => phone.received('/wandoujia/check/version')).toHaveLength(1) // the app listens
+  await expect.poll(() => phone.requestsTo('/api/api/agent/list')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/wandoujia/check/version')).toHaveLength(1) // the app listens
   await page.evaluate(() => void dispatchEvent(new Event('online')))
   await page.getByText('IC选型').waitFor()
   await breakOff() // those who answer are there already
   await page.waitForTimeout(300)
-  await page.route('**/agent/app/ask', loseAnswer, { times: 1 })
+  await page.route('**/agent/app/ask', loseResponse, { times: 1 })
   await ask(page, '丝印 A1SHB 是什么')
   await page.getByText('查询丝印').waitFor()
   expect(await page.getByLabel('提问').inputValue()).toBe('')
   await finish()
   await page.getByRole('button', { name: '复制' }).waitFor()
 
-  await phone.next('/api/agent/app/ask', { drop: true })
+  await phone.mockResponse('/api/agent/app/ask', { drop: true })
   await ask(page, 'AMS1117 发热')
   await page.getByText('网络出错，请重试').waitFor()
   await page.getByLabel('发送').click()
-  await say(page, '确定') // it may still be on its way, and costs beans
+  await answerDialog(page, '确定') // it may still be on its way, and costs beans
   await thinks(page)
 })
 
@@ -182,12 +182,12 @@ test('a second tap on what sends is no stop, and what the user has stopped looks
   await page.getByRole('button', { name: '低纹波' }).click()
   await tapTwice(page, page.getByRole('button', { name: '提交' }))
   await page.getByLabel('正在回答').waitFor()
-  expect(await phone.received('/api/agent/cancel/')).toHaveLength(0)
+  expect(await phone.requestsTo('/api/agent/cancel/')).toHaveLength(0)
 
   await page.getByLabel('新对话').click()
   await ask(page, 'AMS1117 发热')
   await thinks(page)
-  await phone.next('/api/agent/app/*', { method: 'GET', delay: 2_000, drop: true, times: 0 })
+  await phone.mockResponse('/api/agent/app/*', { method: 'GET', delay: 2_000, drop: true, times: 0 })
   await page.getByLabel('停止').click()
   await page.getByText('已停止 - 发送消息以继续').waitFor()
   for (const sign of [page.getByText('正在思考'), page.getByLabel('正在回答')]) expect(await sign.count()).toBe(0)
@@ -199,14 +199,14 @@ test('a question that is still being tested is asked as it stood there, wherever
   await page.getByLabel('添加').click()
   await page.getByText('聊天引用').click()
   await page.getByRole('button', { name: '工控主板 BOM' }).click()
-  const pass = await phone.hold('/api/balance/get')
+  const pass = await phone.holdResponse('/api/balance/get')
   await ask(page, '丝印 A1SHB 是什么')
   await openTalk(page, 'CH340G 和 CH340C')
   await page.getByText('可以，但方向有讲究').waitFor()
   await page.getByLabel('提问').fill('那 CP2102 呢')
   await pass()
-  await expect.poll(() => phone.received('/api/agent/app/ask')).toHaveLength(1)
-  const [asked] = await phone.received('/api/agent/app/ask')
+  await expect.poll(() => phone.requestsTo('/api/agent/app/ask')).toHaveLength(1)
+  const [asked] = await phone.requestsTo('/api/agent/app/ask')
   expect(asked!.body).toMatchObject({ messages: '丝印 A1SHB 是什么', reference_thread_ids: [expect.any(String)] })
   expect(await page.getByText('可以，但方向有讲究').isVisible()).toBe(true)
   expect(await page.getByLabel('提问').inputValue()).toBe('那 CP2102 呢')
@@ -214,8 +214,8 @@ test('a question that is still being tested is asked as it stood there, wherever
 
 test('a first question that was refused can be read again and deleted, though the service knows nothing of it', async () => {
   const page = await phone.open('buyer')
-  await phone.next('/api/get/user', { body: { user: { uname: '王工', uphone: null } }, times: 0 })
-  await phone.next('/api/agent/app/ask', { body: { res: 'f', msg: '提问内容不合规范' } })
+  await phone.mockResponse('/api/get/user', { body: { user: { uname: '王工', uphone: null } }, times: 0 })
+  await phone.mockResponse('/api/agent/app/ask', { body: { res: 'f', msg: '提问内容不合规范' } })
   await ask(page, '一个坏问题')
   await page.getByText('提问内容不合规范').waitFor()
   await page.getByLabel('新对话').click()
@@ -231,13 +231,13 @@ test('a first question that was refused can be read again and deleted, though th
 
 test('who is found to be signed out when he has moved on is left alone', async () => {
   const page = await phone.open('buyer')
-  const pass = await phone.hold('/api/get/user', { body: {}, times: 0 })
+  const pass = await phone.holdResponse('/api/get/user', { body: {}, times: 0 })
   await page.getByLabel('历史记录').first().click()
   await page.getByText('元器件商城').click()
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
   await pass()
   await page.waitForTimeout(500)
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
 })
 
 test('a figure that is cut never looks whole', async () => {
@@ -249,7 +249,7 @@ test('a figure that is cut never looks whole', async () => {
     '$$ L = \\frac{V_{out} \\times (V_{in} - V_{out})}{\\Delta I_L \\times f} = \\frac{5 \\times 7}{500000 \\times 12} \\approx 9.7 $$'
   const content = [table(4), table(9), `电感 ${long} 如下：\n`, formula].join('\n')
   const run = { run_id: 'r', status: 'success', events: [{ id: 'a', event_type: 'text_message_content', content }] }
-  await phone.next('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
+  await phone.mockResponse('/api/agent/chat/session', { body: { res: 's', data: { code: 200, data: [run] } } })
   await openTalk(page, 'CH340G 和 CH340C')
   await expect.poll(() => page.locator('[data-formula=block].drawn').count()).toBe(2)
   const cut = () =>
@@ -263,11 +263,11 @@ test('a figure that is cut never looks whole', async () => {
 
 test('a stop waits for the run to have a name', async () => {
   const page = await phone.open('buyer')
-  await phone.next('/api/agent/app/*', { method: 'GET', delay: 1_000 })
+  await phone.mockResponse('/api/agent/app/*', { method: 'GET', delay: 1_000 })
   await ask(page, 'TPS5430 外围电路怎么选')
   await page.getByLabel('停止').click()
   await page.getByText('已停止 - 发送消息以继续').waitFor()
-  expect((await phone.received('/api/agent/cancel/'))[0]!.path).toMatch(/\/[\w-]{36}\/r\d+$/)
+  expect((await phone.requestsTo('/api/agent/cancel/'))[0]!.path).toMatch(/\/[\w-]{36}\/r\d+$/)
 })
 
 test('the list follows the answer until the reader scrolls up', async () => {
@@ -316,21 +316,21 @@ test('conversations are renamed, deleted, and read by others', async () => {
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '编辑标题' }).click()
   await page.getByLabel('标题', { exact: true }).fill('串口芯片')
-  await phone.next('/api/agent/chat/update', { body: { res: 'f', msg: '标题已被使用' } })
+  await phone.mockResponse('/api/agent/chat/update', { body: { res: 'f', msg: '标题已被使用' } })
   await page.getByRole('button', { name: '确定' }).click()
   await page.getByText('标题已被使用').waitFor()
   // A list that is loaded anew while the service still thinks holds the conversation once.
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '编辑标题' }).click()
   await page.getByLabel('标题', { exact: true }).fill('CH340G 和 CH340C 的封装')
-  await phone.next('/api/agent/chat/update', { delay: 1_000 })
+  await phone.mockResponse('/api/agent/chat/update', { delay: 1_000 })
   await page.getByRole('button', { name: '确定' }).click()
   await page.getByRole('button', { name: '刷新' }).click()
   await page.getByRole('button', { name: '的封装' }).waitFor()
   expect(await row.count()).toBe(1)
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '删除对话' }).click()
-  await page.route('**/agent/chat/del', loseAnswer)
+  await page.route('**/agent/chat/del', loseResponse)
   await page.getByRole('button', { name: '删除', exact: true }).click()
   await row.waitFor({ state: 'hidden' })
   await page.getByText('让我们一起试试AI搜索吧！').waitFor({ state: 'attached' })
@@ -353,7 +353,7 @@ test('a visitor signs in to ask, and the next user finds nothing of him', async 
   await page.getByText('查询丝印').waitFor()
 
   // The service has ended the session; somebody else signs in.
-  await phone.next('/api/get/user', { body: {} })
+  await phone.mockResponse('/api/get/user', { body: {} })
   await page.getByLabel('历史记录').first().click()
   await signIn('13900002218')
   expect(await page.getByText('查询丝印').count()).toBe(0)

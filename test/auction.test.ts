@@ -3,40 +3,49 @@ import { expect, test } from 'vitest'
 import { bid } from '../sandbox/auction/bidding'
 import { lotOf, RIVALS } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
-import { loseAnswer, on, press, reads, say, toasted, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import {
+  answerDialog,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForScreen,
+  waitForText,
+  waitForToast,
+} from './phone'
 
 const phone = usePhone()
 const LOT = '/moduleAuction/pages/goods/goods'
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-const entry = (page: Page) => top(page).getByLabel('报价', { exact: true }).and(page.locator('input'))
-const head = (page: Page) => top(page).locator('main .live')
+const entry = (page: Page) => topScreen(page).getByLabel('报价', { exact: true }).and(page.locator('input'))
+const head = (page: Page) => topScreen(page).locator('main .live')
 
 /** The servers' clock moves, and the lines break with it; the app finds out when they are back. */
 async function moveTo(id: number, left: number): Promise<void> {
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), id)!.ltm_auction_end - left })
   breakLines()
 }
-const breakLines = () => [...phone.world().lines.values()].forEach((here) => here.forEach((line) => line.terminate()))
+const breakLines = () => [...phone.world().sockets.values()].forEach((here) => here.forEach((line) => line.terminate()))
 
 test('who lacks everything to bid gets there', async () => {
   const page = await phone.open('bidder', `${LOT}?id=70002`)
   await page.getByText('请先申请获取竞品买家资格').waitFor()
   // Who has been in another app meanwhile still finds the question there, and has not answered it.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await expect.poll(async () => (await phone.received('/buyers/deposit/info')).length).toBe(2)
+  await expect.poll(async () => (await phone.requestsTo('/buyers/deposit/info')).length).toBe(2)
   // The system's back only closes it.
   await page.goBack()
   await page.getByText('请先申请获取竞品买家资格').waitFor({ state: 'detached' })
-  await on(page, '竞买商品详情')
+  await waitForScreen(page, '竞买商品详情')
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
-  await say(page, '确认申请')
+  await answerDialog(page, '确认申请')
   await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
   await page.goBack() // leads nowhere
-  await on(page, '竞买商品详情')
-  await say(page, '返回首页')
+  await waitForScreen(page, '竞买商品详情')
+  await answerDialog(page, '返回首页')
 
   // Who waits there for the decision is not kept from his lot by it.
   await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: -2 })
@@ -45,18 +54,18 @@ test('who lacks everything to bid gets there', async () => {
   await waiting.waitFor()
   await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: 0 })
   await waiting.waitFor({ state: 'detached' })
-  await reads(page, '提醒：先缴纳保证金再出价')
+  await waitForText(page, '提醒：先缴纳保证金再出价')
   await press(page, '缴纳保证金')
-  await on(page, '<平台服务附加协议>')
+  await waitForScreen(page, '<平台服务附加协议>')
   await press(page, '阅读并同意')
-  await reads(page, '保证金￥3000+系统验证金￥0.31')
-  await reads(page, '3000.31')
+  await waitForText(page, '保证金￥3000+系统验证金￥0.31')
+  await waitForText(page, '3000.31')
   await press(page, '确定')
 
   // Back from his bank, he is not told to pay again what has been found meanwhile.
   await phone.ask('/sandbox/auctions/deposit', { as: 'bidder', id: 70002 })
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await reads(page, '已缴保证金')
+  await waitForText(page, '已缴保证金')
   await page.getByText('请将保证金汇入平台指定的银行账户中').waitFor({ state: 'hidden' })
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70002)!.ltm_auction_start + 1_000 })
   await page.reload()
@@ -64,11 +73,11 @@ test('who lacks everything to bid gets there', async () => {
   await expect.poll(() => entry(page).inputValue()).toBe('4.5')
   await entry(page).fill('4.6')
   await press(page, '报价')
-  await toasted(page, '首次出价必须为底价')
+  await waitForToast(page, '首次出价必须为底价')
   await entry(page).fill('4.5')
   await press(page, '报价')
-  await say(page, '出价')
-  await toasted(page, '您的报价成功')
+  await answerDialog(page, '出价')
+  await waitForToast(page, '您的报价成功')
   await head(page).getByText('我领先').waitFor()
 })
 
@@ -76,26 +85,30 @@ test('who reads where to pay his deposit is told when none is taken any more, an
   const page = await phone.open('buyer', `${LOT}?id=70002`)
   await press(page, '缴纳保证金')
   await press(page, '阅读并同意')
-  const account = top(page).locator('dt', { hasText: '收款账号' }).locator('+ dd')
+  const account = topScreen(page).locator('dt', { hasText: '收款账号' }).locator('+ dd')
   await expect.poll(() => account.textContent()).toBe('755900012610102')
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70002)!.ltm_auction_start - 24 * HOUR + 1_000 })
-  await phone.next('/buyers/deposit/info/70002', { body: { res: 's' } })
+  await phone.mockResponse('/buyers/deposit/info/70002', { body: { res: 's' } })
   const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await comeBack()
-  await reads(page, '请勿再汇款')
-  await reads(page, '如已汇款，请等待系统确认')
+  await waitForText(page, '请勿再汇款')
+  await waitForText(page, '如已汇款，请等待系统确认')
   expect(await account.count()).toBe(0)
   await phone.ask('/sandbox/auctions/deposit', { as: 'buyer', id: 70002 })
   await comeBack()
-  await reads(page, '已缴保证金')
+  await waitForText(page, '已缴保证金')
 })
 
 test('somebody bids against others, in the last minutes too, and wins', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
-  await top(page).locator('dt', { hasText: '是否含税' }).locator('+ dd').getByText('是', { exact: true }).waitFor()
+  await topScreen(page)
+    .locator('dt', { hasText: '是否含税' })
+    .locator('+ dd')
+    .getByText('是', { exact: true })
+    .waitFor()
   await press(page, '点击报价')
-  await expect.poll(() => phone.world().lines.get('/websocket/goodsdetail/70001')?.size).toBe(1)
+  await expect.poll(() => phone.world().sockets.get('/websocket/goodsdetail/70001')?.size).toBe(1)
 
   // An untouched price follows the others; a typed one stays, and goes out as it was shown.
   bid(phone.world(), lot, RIVALS[1]!, 3_700)
@@ -106,9 +119,9 @@ test('somebody bids against others, in the last minutes too, and wins', async ()
   expect(await entry(page).inputValue()).toBe('6.05')
   await press(page, '报价')
   await page.locator('.van-dialog', { hasText: '¥6.050 /个' }).waitFor()
-  await say(page, '出价')
-  await toasted(page, '您的报价成功')
-  expect((await phone.received('/buyers/competitive/70001')).map(({ body }) => body)).toEqual([
+  await answerDialog(page, '出价')
+  await waitForToast(page, '您的报价成功')
+  expect((await phone.requestsTo('/buyers/competitive/70001')).map(({ body }) => body)).toEqual([
     { price: '6050', count: '18000' },
   ])
   await head(page).getByText('我领先').waitFor()
@@ -125,14 +138,14 @@ test('somebody bids against others, in the last minutes too, and wins', async ()
     .getByText(/06\s*分/)
     .waitFor()
   await press(page, '报价')
-  await say(page, '出价')
-  await toasted(page, '您的报价成功')
+  await answerDialog(page, '出价')
+  await waitForToast(page, '您的报价成功')
 
   await moveTo(70001, 1_500)
   await head(page).getByText('恭喜您竞获该商品').waitFor()
   await page.mouse.click(180, 60) // beside the box
   await press(page, '查看订单')
-  await on(page, '订单详情')
+  await waitForScreen(page, '订单详情')
 })
 
 test('a price that others overtake during the question does not go out, and words for another are his alone', async () => {
@@ -145,17 +158,17 @@ test('a price that others overtake during the question does not go out, and word
   await page.locator('.van-dialog', { hasText: '¥6.050 /个' }).waitFor()
   bid(phone.world(), lot, RIVALS[1]!, 6_100)
   await head(page).getByText('6.100').waitFor()
-  await say(page, '出价')
-  await toasted(page, '出价必须高于当前价')
-  expect(await phone.received('/buyers/competitive/')).toEqual([])
+  await answerDialog(page, '出价')
+  await waitForToast(page, '出价必须高于当前价')
+  expect(await phone.requestsTo('/buyers/competitive/')).toEqual([])
 
   const tell = (to_user: number, title: string) =>
-    phone.world().tell('/websocket/goodsdetail/70001', { title, to_user })
+    phone.world().broadcast('/websocket/goodsdetail/70001', { title, to_user })
   tell(5999, '您的保证金不足')
   await page.waitForTimeout(300)
   expect(await page.locator('.toast', { hasText: '您的保证金不足' }).count()).toBe(0)
   tell(phone.world().person('buyer').user.id, '请留意结束时间')
-  await toasted(page, '请留意结束时间')
+  await waitForToast(page, '请留意结束时间')
 })
 
 test('who confirms his bid only after the end hears that he is late', async () => {
@@ -166,8 +179,8 @@ test('who confirms his bid only after the end hears that he is late', async () =
   await page.locator('.van-dialog', { hasText: '确定出价么？' }).waitFor()
   await moveTo(70001, 1_000)
   await head(page).getByText('竞获该商品').waitFor()
-  await say(page, '出价')
-  await toasted(page, '该商品不在竞买期间')
+  await answerDialog(page, '出价')
+  await waitForToast(page, '该商品不在竞买期间')
   await entry(page).waitFor({ state: 'hidden' })
 })
 
@@ -195,16 +208,16 @@ test('a lot that is withdrawn has no winner, and who bids for it sees that', asy
   await press(page, '报价')
   await page.locator('.van-dialog', { hasText: '确定出价么？' }).waitFor()
   await phone.ask('/sandbox/auctions/withdraw', { id: 70001 })
-  await say(page, '出价')
-  await toasted(page, '该商品不在竞买期间')
+  await answerDialog(page, '出价')
+  await waitForToast(page, '该商品不在竞买期间')
   await head(page).getByText('未成交').waitFor()
-  await reads(page, '期待下次参与')
+  await waitForText(page, '期待下次参与')
 })
 
 test('a bid that was made while the line was down shows as soon as it is back', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const line = '/websocket/goodsdetail/70001'
-  await expect.poll(() => phone.world().lines.get(line)?.size).toBe(1)
+  await expect.poll(() => phone.world().sockets.get(line)?.size).toBe(1)
   await head(page).getByText('我出局').waitFor()
   const lot = lotOf(phone.world(), 70001)!
   lot.limit = 0 // nobody raises on the way
@@ -241,11 +254,11 @@ test('who got no answer to his bid learns whether it stands', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   await press(page, '点击报价')
   const path = '**/buyers/competitive/70001'
-  await page.route(path, loseAnswer)
+  await page.route(path, loseResponse)
   await entry(page).fill('6.05')
   await press(page, '报价')
-  await say(page, '出价')
-  await toasted(page, '您的报价成功')
+  await answerDialog(page, '出价')
+  await waitForToast(page, '您的报价成功')
   await expect.poll(() => entry(page).inputValue()).toBe('6.1')
 
   await page.unroute(path)
@@ -253,16 +266,16 @@ test('who got no answer to his bid learns whether it stands', async () => {
   bid(phone.world(), lotOf(phone.world(), 70001)!, RIVALS[0]!, 6_100)
   await entry(page).fill('7.05')
   await press(page, '报价')
-  await say(page, '出价')
-  await toasted(page, '网络出错，请重试')
+  await answerDialog(page, '出价')
+  await waitForToast(page, '网络出错，请重试')
   expect(await entry(page).inputValue()).toBe('7.05')
 })
 
 test('money is found by kind and by number', async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/paylist')
-  await reads(page, '代看货服务')
-  await top(page).getByRole('tab', { name: '竞买保证金流水' }).click()
-  const first = top(page)
+  await waitForText(page, '代看货服务')
+  await topScreen(page).getByRole('tab', { name: '竞买保证金流水' }).click()
+  const first = topScreen(page)
     .getByRole('button', { name: /流水号：/ })
     .first()
   const number = /流水号：(\d+)/.exec((await first.textContent())!)![1]!
@@ -273,28 +286,28 @@ test('money is found by kind and by number', async () => {
   await press(page, '收入')
   await expect.poll(() => first.textContent()).toContain('+¥')
   await press(page, '搜索')
-  await top(page).getByPlaceholder('请输入交易流水号或订单号').fill(number)
-  await reads(page, `流水号：${number}`)
-  await top(page).getByPlaceholder('请输入交易流水号或订单号').fill(`${number}0`)
-  await reads(page, '没有搜索结果换一个关键词试一试？')
+  await topScreen(page).getByPlaceholder('请输入交易流水号或订单号').fill(number)
+  await waitForText(page, `流水号：${number}`)
+  await topScreen(page).getByPlaceholder('请输入交易流水号或订单号').fill(`${number}0`)
+  await waitForText(page, '没有搜索结果换一个关键词试一试？')
 })
 
 test('lots are found, followed and left', async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/search')
-  await top(page).getByPlaceholder('请输入关键字').fill('lm 2596')
+  await topScreen(page).getByPlaceholder('请输入关键字').fill('lm 2596')
   await press(page, '搜索')
-  await reads(page, '搜索结果：共1条')
+  await waitForText(page, '搜索结果：共1条')
   await page.evaluate((hash) => (location.hash = hash), '/moduleAuction/pages/list/attention_goods')
-  await reads(page, 'STM32F103C8T6 停产项目余料，原装未拆封整盘')
-  await top(page).getByRole('button', { name: '更多' }).first().click()
+  await waitForText(page, 'STM32F103C8T6 停产项目余料，原装未拆封整盘')
+  await topScreen(page).getByRole('button', { name: '更多' }).first().click()
   await press(page, '删除')
-  await say(page, '确定')
-  await top(page).locator('.banner', { hasText: '取消关注成功' }).waitFor()
-  await expect.poll(() => top(page).locator('article').first().textContent()).toContain('GD32F303')
+  await answerDialog(page, '确定')
+  await topScreen(page).locator('.banner', { hasText: '取消关注成功' }).waitFor()
+  await expect.poll(() => topScreen(page).locator('article').first().textContent()).toContain('GD32F303')
 })
 
 const HERE = /ceshi|cart|goods\/|margin|pay|orderdetail|list\/search|attention/
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => HERE.test(path)),
   {

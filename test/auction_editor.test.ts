@@ -2,20 +2,20 @@ import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type KeptLot, lotOf, lots } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
-import { loseAnswer, on, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const EDITOR = '/moduleAuction/pages/publish/publish_goods'
 const DRAFT = 70010
 
-const field = (page: Page, name: string) => top(page).getByLabel(name).first()
-const row = (page: Page, name: string) => top(page).getByRole('button', { name: new RegExp(`^${name}`) })
+const field = (page: Page, name: string) => topScreen(page).getByLabel(name).first()
+const row = (page: Page, name: string) => topScreen(page).getByRole('button', { name: new RegExp(`^${name}`) })
 const dialog = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text })
 const sheet = (page: Page, choice: string) =>
   page.getByRole('dialog').getByRole('button', { name: choice, exact: true }).click()
 const lotNamed = (name: string) =>
-  [...phone.world().part(lots).values()].filter(({ name_goods }) => name_goods === name)
+  [...phone.world().data(lots).values()].filter(({ name_goods }) => name_goods === name)
 
 async function answer(page: Page, text: string, button = '确定'): Promise<void> {
   await dialog(page, text).getByRole('button', { name: button }).click()
@@ -49,21 +49,21 @@ async function give(page: Page, tap: () => Promise<unknown>, shown: string, name
   const chooser = page.waitForEvent('filechooser')
   await tap()
   await (await chooser).setFiles({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWING) })
-  await top(page).getByRole('button', { name: shown }).waitFor()
+  await topScreen(page).getByRole('button', { name: shown }).waitFor()
 }
 
 test('a lot is written from its name to its review, and handed in once', async () => {
   const page = await phone.open('seller', EDITOR)
   await type(page, { 商品名称: '余料' })
-  await told(page, '请输入不少于5个字符的商品名称')
+  await waitForBanner(page, '请输入不少于5个字符的商品名称')
   // Who goes back has thought better of it.
   await field(page, '商品名称').fill('不卖了，留着自己用')
   await press(page, '返回')
   await page.evaluate((hash) => (location.hash = hash), EDITOR)
   await field(page, '商品名称').fill('STM32G030 备料尾单')
   await field(page, '商品名称').press('Enter')
-  await top(page).getByText('在我的卖单列表中上架时指定').waitFor()
-  expect((await phone.received('/goods/create')).map(({ body }) => body)).toEqual([
+  await topScreen(page).getByText('在我的卖单列表中上架时指定').waitFor()
+  expect((await phone.requestsTo('/goods/create')).map(({ body }) => body)).toEqual([
     { name_goods: 'STM32G030 备料尾单', type_goods: 3, id_company: 1 },
   ])
   // Who loads the page again writes on, and creates no other one.
@@ -71,13 +71,13 @@ test('a lot is written from its name to its review, and handed in once', async (
   await page.reload()
   await expect.poll(() => field(page, '交货时限').inputValue()).toBe('3')
 
-  await top(page).getByText('按单价').click()
+  await topScreen(page).getByText('按单价').click()
   await type(page, { 数量: '12.345' })
   await answer(page, '数量最大精度只支持2位小数')
   await type(page, { 数量: '1000', 单价底价: '0.12345' })
   await answer(page, '底价最大精度只能为3位小数')
   expect(await field(page, '单价底价').inputValue()).toBe('0.123')
-  await top(page).getByRole('button', { name: /^币种/ }).click()
+  await topScreen(page).getByRole('button', { name: /^币种/ }).click()
   await sheet(page, 'USD(美元)')
   await type(page, { 单价底价: '0.5' })
   expect(await field(page, '加价幅度').inputValue()).toBe('0.005')
@@ -93,10 +93,10 @@ test('a lot is written from its name to its review, and handed in once', async (
   await field(page, '单价底价').click()
   await field(page, '单价底价').fill('0.5')
   await press(page, '提交审核')
-  await told(page, '加价幅度和保证金已按底价更新，请确认')
+  await waitForBanner(page, '加价幅度和保证金已按底价更新，请确认')
   expect(await field(page, '保证金').inputValue()).toBe('346')
 
-  await top(page).getByText('需要', { exact: true }).click()
+  await topScreen(page).getByText('需要', { exact: true }).click()
 
   // Each thing that is missing is told in its turn.
   for (const [words, mend] of [
@@ -111,11 +111,11 @@ test('a lot is written from its name to its review, and handed in once', async (
     await answer(page, words)
     await mend()
   }
-  expect(await phone.received('/goods/update')).toEqual([])
-  await top(page).getByRole('button', { name: '提交审核' }).dblclick()
-  await told(page, '成功提交审核')
-  await on(page, '我的发布')
-  expect(await phone.received('/goods/submission')).toHaveLength(1)
+  expect(await phone.requestsTo('/goods/update')).toEqual([])
+  await topScreen(page).getByRole('button', { name: '提交审核' }).dblclick()
+  await waitForBanner(page, '成功提交审核')
+  await waitForScreen(page, '我的发布')
+  expect(await phone.requestsTo('/goods/submission')).toHaveLength(1)
   expect(lotNamed('STM32G030 备料尾单')).toMatchObject([
     {
       state_goods: 2,
@@ -141,37 +141,37 @@ test('a lot is created once, also when nobody could tell whether the first try h
   const page = await phone.open('seller', EDITOR)
   const deadLine = async (route: Route) => {
     await page.route('**/goods/list/query', (look) => look.abort())
-    await loseAnswer(route)
+    await loseResponse(route)
   }
   await page.route('**/goods/create', deadLine, { times: 1 })
   await field(page, '商品名称').fill('STM32G030 备料尾单')
   await press(page, '确认')
-  await told(page, '没有收到结果，可能已经创建')
+  await waitForBanner(page, '没有收到结果，可能已经创建')
   await page.unroute('**/goods/list/query')
   await press(page, '确认')
-  await top(page).getByText('在我的卖单列表中上架时指定').waitFor()
+  await topScreen(page).getByText('在我的卖单列表中上架时指定').waitFor()
   expect(lotNamed('STM32G030 备料尾单')).toHaveLength(1)
 })
 
 test('a draft is kept and found again, and a half that did not load is never saved over', async () => {
   const prices = `/anon/goods/auction/get/pros/${DRAFT}`
   const before = { ...lotOf(phone.world(), DRAFT)! }
-  await phone.next(prices, { drop: true })
+  await phone.mockResponse(prices, { drop: true })
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
-  await top(page).getByText('加载失败，点击重试').waitFor()
+  await topScreen(page).getByText('加载失败，点击重试').waitFor()
   await type(page, { 商品名称: 'ESP32-WROOM-32 整盘' })
-  await phone.next(prices, { body: { res: 'f', msg: '暂停服务' } })
+  await phone.mockResponse(prices, { body: { res: 'f', msg: '暂停服务' } })
   await press(page, '保存')
-  await told(page, '暂停服务')
-  expect(await phone.received('/goods/update')).toEqual([])
-  await phone.next(prices, { drop: true })
+  await waitForBanner(page, '暂停服务')
+  expect(await phone.requestsTo('/goods/update')).toEqual([])
+  await phone.mockResponse(prices, { drop: true })
   await press(page, '预览')
-  await on(page, '竞买商品详情')
-  expect(await phone.received('/goods/auction/update')).toEqual([])
+  await waitForScreen(page, '竞买商品详情')
+  expect(await phone.requestsTo('/goods/auction/update')).toEqual([])
   await page.goBack()
 
   await press(page, '保存')
-  await told(page, '成功保存草稿')
+  await waitForBanner(page, '成功保存草稿')
   const { money_start, money_step, money_deposit, amount_goods } = before
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({
     name_goods: 'ESP32-WROOM-32 整盘',
@@ -182,19 +182,19 @@ test('a draft is kept and found again, and a half that did not load is never sav
   })
 
   // The mode's own tap empties the prices, and a package has no quantity.
-  await top(page).getByText('按单价').click()
+  await topScreen(page).getByText('按单价').click()
   expect(await field(page, '单价底价').inputValue()).toBe('')
-  await top(page).getByText('打包价').click()
+  await topScreen(page).getByText('打包价').click()
   await type(page, { 打包底价: '90', 交货时限: '3.5' })
   await press(page, '保存')
   await answer(page, '交货时限只能包含数字')
   await type(page, { 交货时限: '5' })
-  await phone.next('/goods/update', { body: { res: 'f', msg: '名称含有敏感词' } })
+  await phone.mockResponse('/goods/update', { body: { res: 'f', msg: '名称含有敏感词' } })
   await press(page, '保存')
-  await told(page, '名称含有敏感词')
+  await waitForBanner(page, '名称含有敏感词')
   await field(page, '打包底价').fill('100') // a draft goes at once, also from within what changes step and deposit
   await press(page, '保存')
-  await told(page, '成功保存草稿')
+  await waitForBanner(page, '成功保存草稿')
   await page.goBack()
   await page.evaluate((hash) => (location.hash = hash), `${EDITOR}?id=${DRAFT}`)
   await expect.poll(() => field(page, '打包底价').inputValue()).toBe('100')
@@ -207,17 +207,17 @@ test('a draft is kept and found again, and a half that did not load is never sav
 test('what a server refuses on the way to a valuation is told, and nothing is claimed', async () => {
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   for (const path of [`/goods/auction/update/pros/${DRAFT}`, `/goods/evaluate/${DRAFT}`]) {
-    await phone.next(path, { method: 'POST', body: { res: 'f', msg: `${path}不行` } })
+    await phone.mockResponse(path, { method: 'POST', body: { res: 'f', msg: `${path}不行` } })
     await press(page, '免费估价')
-    await told(page, `${path}不行`)
+    await waitForBanner(page, `${path}不行`)
   }
-  await phone.next(`/goods/evaluate/${DRAFT}`, { method: 'POST', drop: true })
+  await phone.mockResponse(`/goods/evaluate/${DRAFT}`, { method: 'POST', drop: true })
   await press(page, '免费估价')
-  await told(page, '请检查网络后重试') // it is a draft still, and so certain that nothing has arrived
-  await page.route(`**/goods/evaluate/${DRAFT}`, loseAnswer)
+  await waitForBanner(page, '请检查网络后重试') // it is a draft still, and so certain that nothing has arrived
+  await page.route(`**/goods/evaluate/${DRAFT}`, loseResponse)
   await press(page, '免费估价')
-  await told(page, '成功提交估价')
-  await on(page, '我的发布')
+  await waitForBanner(page, '成功提交估价')
+  await waitForScreen(page, '我的发布')
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({ state_goods: 1, flag_evaluate: 1 })
 })
 
@@ -226,29 +226,29 @@ test('a lot that was handed in on a dead line is found there by the next tap', a
   const draft = `**/goods/getdraft/${DRAFT}`
   const deadLine = async (route: Route) => {
     await page.route(draft, (look) => look.abort())
-    await loseAnswer(route)
+    await loseResponse(route)
   }
   await page.route(`**/goods/submission/${DRAFT}`, deadLine, { times: 1 })
   await press(page, '提交审核')
-  await told(page, '没有收到结果，可能已经提交')
+  await waitForBanner(page, '没有收到结果，可能已经提交')
   await page.unroute(draft)
   await press(page, '提交审核')
-  await told(page, '成功提交审核')
-  expect(await phone.received('/goods/submission')).toHaveLength(1)
+  await waitForBanner(page, '成功提交审核')
+  expect(await phone.requestsTo('/goods/submission')).toHaveLength(1)
 })
 
 test('pictures and papers come, are cut, and go', async () => {
   const lot = lotOf(phone.world(), DRAFT)!
   Object.assign(lot, { pictures: [], samples: [], papers: [] } satisfies Partial<KeptLot>)
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
-  const adding = top(page).getByRole('button', { name: '添加图片' })
+  const adding = topScreen(page).getByRole('button', { name: '添加图片' })
   await expect.poll(() => adding.count()).toBe(1)
 
   // A picture whose size the server refuses is cut, and there when one comes back.
-  await phone.next(`/goods/pic/${DRAFT}/1`, { body: { res: 'f', error_type: 'invalid_size', msg: '尺寸不符' } })
+  await phone.mockResponse(`/goods/pic/${DRAFT}/1`, { body: { res: 'f', error_type: 'invalid_size', msg: '尺寸不符' } })
   await give(page, () => adding.click(), '点击上传图片')
   await press(page, '点击上传图片')
-  await on(page, '竞买发布')
+  await waitForScreen(page, '竞买发布')
   await expect.poll(() => adding.count()).toBe(3)
   await give(page, () => adding.nth(1).click(), '商品图片')
   await expect.poll(() => lot.samples.map(({ index_pic }) => index_pic)).toEqual([13])
@@ -280,7 +280,7 @@ test('a valuation and a rejection are told when the lot is opened', async () => 
   await dialog(page, '被拒原因').getByText('1、商品图片:').waitFor()
 })
 
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => path === EDITOR),
   { [EDITOR]: `id=${DRAFT}` },

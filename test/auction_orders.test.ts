@@ -1,22 +1,32 @@
 import { expect, test } from 'vitest'
 import { bid } from '../sandbox/auction/bidding'
 import { lotOf } from '../sandbox/auction/lots'
-import { auctionOrders } from '../sandbox/auction/order_book'
+import { auctionOrders } from '../sandbox/auction/order_data'
 import { notices } from '../sandbox/world/notices'
 import { screens } from '../src/auction/screens'
-import { loseAnswer, on, press, reads, say, toasted, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import {
+  answerDialog,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+  waitForToast,
+} from './phone'
 
 const phone = usePhone()
 const BUYERS = '/moduleAuction/pages/order/order'
 const SELLERS = '/moduleAuction/pages/order/sole_order'
 
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
-const sent = async (path: string) => (await phone.received(path)).length
+const sent = async (path: string) => (await phone.requestsTo(path)).length
 
 /** An order between buyer and seller that stands in this state. */
 const inState = (state: number) =>
-  [...phone.world().part(auctionOrders).values()].find(
+  [...phone.world().data(auctionOrders).values()].find(
     (order) => order.state_flow === state && order.id_company_sales === 2102 && order.id_company_buyer === 2101,
   )!
 
@@ -26,37 +36,37 @@ test('what was won is confirmed, paid, fetched, and its money confirmed by the s
   lot.limit = 0
   bid(world, lot, 2101, 9_000)
   await phone.ask('/sandbox/clock', { now: lot.ltm_auction_end + 1_000 })
-  expect(world.part(notices).get(5101)![0]).toMatchObject({ type_msg: 20, id_ref: lot.id_order })
+  expect(world.data(notices).get(5101)![0]).toMatchObject({ type_msg: 20, id_ref: lot.id_order })
   const list = await phone.open('buyer', '/moduleAuction/pages/list/my_auction')
-  await reads(list, `订单编号：${lot.id_order}`)
-  await top(list).getByRole('button', { name: '确认竞买', exact: true }).first().click()
-  await reads(list, String(lot.id_order))
-  await reads(list, /^苏\*{4}$/)
+  await waitForText(list, `订单编号：${lot.id_order}`)
+  await topScreen(list).getByRole('button', { name: '确认竞买', exact: true }).first().click()
+  await waitForText(list, String(lot.id_order))
+  await waitForText(list, /^苏\*{4}$/)
 
   await wechat('ok')
   const order = inState(1)
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   const waiting = await phone.open('seller', `${SELLERS}?id=${order.id_order}`)
-  await reads(waiting, '等待对方操作')
-  await reads(page, '56400.000')
+  await waitForText(waiting, '等待对方操作')
+  await waitForText(page, '56400.000')
   await press(page, '确认竞买商品')
-  await reads(page, '564.00')
+  await waitForText(page, '564.00')
   await press(page, '微信支付')
-  await reads(page, '待付款/收货')
-  await phone.next('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
+  await waitForText(page, '待付款/收货')
+  await phone.mockResponse('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
   await press(page, '已支付并收货')
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await page.waitForTimeout(500)
   expect(await page.locator('.toast', { hasText: '卖家还没有备好货' }).isVisible()).toBe(true) // long enough to be read
   await press(page, '已支付并收货')
-  await say(page, '确定')
-  await reads(page, '待卖家确认收款')
+  await answerDialog(page, '确定')
+  await waitForText(page, '待卖家确认收款')
 
   await waiting.reload()
-  await reads(waiting, '深圳市海图智能设备有限公司')
+  await waitForText(waiting, '深圳市海图智能设备有限公司')
   await press(waiting, '确认收款')
-  await say(waiting, '确定')
-  await reads(waiting, '交易完成')
+  await answerDialog(waiting, '确定')
+  await waitForText(waiting, '交易完成')
 })
 
 test('a fee is never paid twice: broken off, tapped again, paid but not told, left and come back', async () => {
@@ -67,35 +77,38 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   await press(page, '确认竞买商品')
   await press(page, '微信支付')
   await page.locator('.van-dialog', { hasText: '支付失败' }).waitFor()
-  await say(page, '确定')
+  await answerDialog(page, '确定')
 
   // WeChat has taken the money, but neither way to learn of it tells.
   const fee = await phone.ask<object>('/sandbox/journal').then(() => inState(1).fee!)
-  await phone.next(`/consult/payment/${id_order}`, { body: { res: 's', data: { ...fee, pay_flag: 1 } }, times: 0 })
-  await phone.next('/wechat/pay/query/consult', { body: { res: 's' }, times: 0 })
+  await phone.mockResponse(`/consult/payment/${id_order}`, {
+    body: { res: 's', data: { ...fee, pay_flag: 1 } },
+    times: 0,
+  })
+  await phone.mockResponse('/wechat/pay/query/consult', { body: { res: 's' }, times: 0 })
   await wechat('ok')
   const taken = page.waitForResponse('**/sandbox/paid/*')
   await press(page, '微信支付')
-  await reads(page, '正在支付，请稍候')
+  await waitForText(page, '正在支付，请稍候')
   await taken
   await press(page, '关闭')
   const refused = '您已付款，正在等待支付结果，请勿重复支付'
   await press(page, '取消订单')
-  await told(page, refused)
+  await waitForBanner(page, refused)
   await press(page, '确认竞买商品')
   await page.goBack()
   await page.evaluate((hash) => (location.hash = hash), address)
-  await on(page, '订单详情')
+  await waitForScreen(page, '订单详情')
   await press(page, '取消订单')
-  await told(page, refused)
+  await waitForBanner(page, refused)
   await press(page, '确认竞买商品')
   await press(page, '取消订单')
-  await told(page, refused)
+  await waitForBanner(page, refused)
   expect(await page.getByText(/应收咨询费|您确定要取消该订单吗/).count()).toBe(0)
   expect([await sent('/consult/order/'), await sent('/payment/create/')]).toEqual([1, 1])
 
-  await phone.next('/wechat/pay/query/consult', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
-  await reads(page, '待付款/收货')
+  await phone.mockResponse('/wechat/pay/query/consult', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
+  await waitForText(page, '待付款/收货')
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
@@ -104,15 +117,15 @@ test('a fee can be paid although the server refuses to speak of an earlier try',
   await wechat('cancel')
   await press(page, '确认竞买商品')
   await press(page, '微信支付')
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await press(page, '关闭')
-  await phone.next('/wechat/pay/query/consult', { body: { res: 'f', msg: '支付单不存在' }, times: 2 })
+  await phone.mockResponse('/wechat/pay/query/consult', { body: { res: 'f', msg: '支付单不存在' }, times: 2 })
   await wechat('ok')
   await press(page, '确认竞买商品')
   await press(page, '微信支付')
   await page.locator('.van-dialog', { hasText: '是否重新支付？' }).waitFor()
-  await say(page, '确定')
-  await reads(page, '待付款/收货')
+  await answerDialog(page, '确定')
+  await waitForText(page, '待付款/收货')
 })
 
 test('a fee that was paid before the phone ended the app is not paid again', async () => {
@@ -120,14 +133,14 @@ test('a fee that was paid before the phone ended the app is not paid again', asy
   const { id_order } = order
   const page = await phone.open('buyer', `${BUYERS}?id=${id_order}`)
   await press(page, '确认竞买商品')
-  await reads(page, '应收咨询费')
+  await waitForText(page, '应收咨询费')
   const unheard = { res: 's', data: { ...order.fee!, pay_flag: 1 } }
-  await phone.next(`/consult/payment/${id_order}`, { body: unheard, times: 0 })
+  await phone.mockResponse(`/consult/payment/${id_order}`, { body: unheard, times: 0 })
   await wechat('ok')
   await press(page, '微信支付')
   await expect.poll(() => order.fee!.pay_flag).toBe(2)
   await page.reload()
-  await reads(page, '待付款/收货') // the app has found it, and confirmed the order by itself
+  await waitForText(page, '待付款/收货') // the app has found it, and confirmed the order by itself
   expect(await sent('/payment/create/')).toBe(1)
 })
 
@@ -141,21 +154,21 @@ test('a fee that is paid as the deadline passes buys nothing, and its buyer read
   await paying.waitFor()
   await phone.ask('/sandbox/clock', { now: order.ltm_expired_at + 1_000 })
   await paying.click()
-  await told(page, '已付的咨询费将在1-3个工作日内原路退还')
-  await reads(page, '买家超时未确认竞买商品')
+  await waitForBanner(page, '已付的咨询费将在1-3个工作日内原路退还')
+  await waitForText(page, '买家超时未确认竞买商品')
 })
 
 test('who has paid and is refused for now is free meanwhile, and gets his lot without another tap', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
   await wechat('ok')
-  await phone.next('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' }, times: 0 })
+  await phone.mockResponse('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' }, times: 0 })
   await press(page, '确认竞买商品')
   await press(page, '微信支付')
-  await told(page, '系统繁忙，请稍后重试')
+  await waitForBanner(page, '系统繁忙，请稍后重试')
   await press(page, '取消订单')
-  await say(page, '关闭')
-  await phone.next('/buyers/order/confirm', { times: 0 }) // from now on it is taken
-  await reads(page, '待付款/收货')
+  await answerDialog(page, '关闭')
+  await phone.mockResponse('/buyers/order/confirm', { times: 0 }) // from now on it is taken
+  await waitForText(page, '待付款/收货')
 })
 
 test('a fee that a colleague has paid meanwhile is not paid again', async () => {
@@ -163,12 +176,12 @@ test('a fee that a colleague has paid meanwhile is not paid again', async () => 
   const [page, other] = [await phone.open('buyer', address), await phone.open('admin', address)]
   for (const each of [page, other]) {
     await press(each, '确认竞买商品')
-    await reads(each, '应收咨询费')
+    await waitForText(each, '应收咨询费')
   }
   await wechat('ok')
   for (const each of [page, other]) {
     await press(each, '微信支付')
-    await reads(each, '待付款/收货')
+    await waitForText(each, '待付款/收货')
   }
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
@@ -177,69 +190,69 @@ test('an order is given up with a reason, disputed, and the dispute withdrawn', 
   const [first, second] = [inState(1), inState(2)]
   const page = await phone.open('buyer', `${BUYERS}?id=${first.id_order}`)
   await press(page, '取消订单')
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await press(page, '无法按时提货')
-  await reads(page, '买家取消订单')
+  await waitForText(page, '买家取消订单')
   const list = await phone.open('buyer', '/moduleAuction/pages/list/my_auction')
-  await top(list)
+  await topScreen(list)
     .locator('article', { hasText: String(first.id_order) })
     .getByText('罚没保证金')
     .waitFor()
-  expect((await phone.received('/buyers/order/giveup'))[0]!.body).toEqual({
+  expect((await phone.requestsTo('/buyers/order/giveup'))[0]!.body).toEqual({
     id_order: String(first.id_order),
     id_giveup_reason: '4',
   })
 
   await page.evaluate((hash) => (location.hash = hash), `${BUYERS}?id=${second.id_order}`)
   await press(page, '有争议')
-  await on(page, '订单有争议')
+  await waitForScreen(page, '订单有争议')
   await press(page, '确定')
-  await toasted(page, '请输入争议内容')
-  await top(page).getByLabel('争议内容').fill('数量不足')
+  await waitForToast(page, '请输入争议内容')
+  await topScreen(page).getByLabel('争议内容').fill('数量不足')
   await press(page, '确定')
-  await told(page, '反馈成功')
-  await on(page, '订单详情')
-  await reads(page, '数量不足')
-  await phone.next(`/buyers/order/${second.id_order}/confirm`, { drop: true })
+  await waitForBanner(page, '反馈成功')
+  await waitForScreen(page, '订单详情')
+  await waitForText(page, '数量不足')
+  await phone.mockResponse(`/buyers/order/${second.id_order}/confirm`, { drop: true })
   await press(page, '撤销争议')
-  await say(page, '确定')
-  await told(page, '网络出错，请重试')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '网络出错，请重试')
   await press(page, '撤销争议')
-  await say(page, '确定')
-  await reads(page, '待付款/收货')
+  await answerDialog(page, '确定')
+  await waitForText(page, '待付款/收货')
 
-  await page.route('**/buyers/feedback/order', loseAnswer)
+  await page.route('**/buyers/feedback/order', loseResponse)
   await press(page, '有争议')
-  await top(page).getByLabel('争议内容').fill('批次不符')
+  await topScreen(page).getByLabel('争议内容').fill('批次不符')
   await press(page, '确定')
-  await told(page, '反馈成功')
+  await waitForBanner(page, '反馈成功')
 })
 
 test('who goes back while his dispute is on its way sees it there, and no step contradicts another', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
-  const done = await phone.hold('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
+  const done = await phone.holdResponse('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
   await press(page, '已支付并收货')
-  await say(page, '确定')
-  expect(await top(page).getByRole('button', { name: '取消订单' }).isDisabled()).toBe(true)
+  await answerDialog(page, '确定')
+  expect(await topScreen(page).getByRole('button', { name: '取消订单' }).isDisabled()).toBe(true)
   await done()
-  await toasted(page, '卖家还没有备好货')
+  await waitForToast(page, '卖家还没有备好货')
 
-  const heard = await phone.hold('/buyers/feedback/order')
+  const heard = await phone.holdResponse('/buyers/feedback/order')
   await press(page, '有争议')
-  await top(page).getByLabel('争议内容').fill('数量不足')
+  await topScreen(page).getByLabel('争议内容').fill('数量不足')
   await press(page, '确定')
   await page.goBack()
-  await on(page, '订单详情')
+  await waitForScreen(page, '订单详情')
   await heard()
-  await reads(page, '数量不足')
+  await waitForText(page, '数量不足')
 })
 
 test('a deadline that passes in front of the user closes the order at once', async () => {
   const order = inState(1)
   await phone.ask('/sandbox/clock', { now: order.ltm_expired_at - 9_000 })
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
-  await top(page).getByRole('timer').waitFor()
-  await reads(page, '买家超时未确认竞买商品')
+  await topScreen(page).getByRole('timer').waitFor()
+  await waitForText(page, '买家超时未确认竞买商品')
   await page.waitForTimeout(2_500)
   expect(await sent(`/trade/get/order/${order.id_order}`)).toBe(2)
 })
@@ -253,31 +266,31 @@ test('a pick-up is sold once, and only where it can be done', async () => {
     const data = flags.map((pay_flag, n) => {
       return { id_serv_order: n + 7, id_serv: 4, pay_flag, state_order: pay_flag === VOID ? -1 : 1 }
     })
-    return phone.next(path, { body: { res: 's', data } })
+    return phone.mockResponse(path, { body: { res: 's', data } })
   }
   await pickUps(3, 1, 2)
   await press(page, '陪提货')
-  await toasted(page, '您已购买过该服务，不可重复购买')
+  await waitForToast(page, '您已购买过该服务，不可重复购买')
   await pickUps(3, 1)
   await press(page, '陪提货')
   await page.locator('.van-dialog', { hasText: '您目前还有服务未完成购买，是否前往查看详情？' }).waitFor()
-  await say(page, '取消')
+  await answerDialog(page, '取消')
   await pickUps(VOID, 3)
   await press(page, '陪提货')
   await page.locator('.van-dialog', { hasText: '您购买的陪提货服务已退款，是否要再次购买？' }).waitFor()
-  await say(page, '确定')
-  await on(page, '购买服务')
-  expect((await phone.received('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
+  await answerDialog(page, '确定')
+  await waitForScreen(page, '购买服务')
+  expect((await phone.requestsTo('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
 })
 
 test('who leaves before anything was ordered has ordered nothing, and stays where he has gone', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
-  const pass = await phone.hold('/contact/default')
+  const pass = await phone.holdResponse('/contact/default')
   await press(page, '陪提货')
   await press(page, '有争议')
   await pass()
   await page.waitForTimeout(500)
-  await on(page, '订单有争议')
+  await waitForScreen(page, '订单有争议')
   expect(await sent('/serv/order/add')).toBe(0)
 })
 
@@ -287,25 +300,25 @@ test.each([
 ])('%s: the list holds each order under its tab', async (as, list, tab, tag) => {
   const { id_order, id_goods_revision } = inState(7)
   const page = await phone.open(as, `/moduleAuction/pages/list/${list}`)
-  const cards = top(page).locator('article')
+  const cards = topScreen(page).locator('article')
   await expect.poll(() => cards.count()).toBe(7)
   await cards.last().scrollIntoViewIfNeeded()
-  await top(page).getByRole('tab', { name: tab, exact: true }).click()
+  await topScreen(page).getByRole('tab', { name: tab, exact: true }).click()
   const card = cards.filter({ hasText: String(id_order) })
   await card.getByText(tag).waitFor()
   await card.getByText('数量：5000个').waitFor()
   expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
 
   // What was read for a card is there when it comes back.
-  await top(page).getByRole('tab', { name: '全部', exact: true }).click()
+  await topScreen(page).getByRole('tab', { name: '全部', exact: true }).click()
   await expect.poll(() => cards.count()).toBe(7)
-  await top(page).getByRole('tab', { name: tab, exact: true }).click()
+  await topScreen(page).getByRole('tab', { name: tab, exact: true }).click()
   await card.getByText('数量：5000个').waitFor()
   expect(await sent(`/anon/goods/auction/get/pros/${id_goods_revision}`)).toBe(1)
 })
 
 const of = (path: string) => Object.keys(screens).filter((one) => one.endsWith(path))
-sweep(phone, ['order/order', 'sole_order', 'argue', 'my_auction', 'sold_manage'].flatMap(of), () => {
+testEveryScreen(phone, ['order/order', 'sole_order', 'argue', 'my_auction', 'sold_manage'].flatMap(of), () => {
   const id = `id=${inState(2).id_order}`
   return { [BUYERS]: id, [SELLERS]: id, '/moduleAuction/pages/order/argue': `${id}&type=1` }
 })

@@ -5,20 +5,20 @@ import { registerDeposit } from '../sandbox/auction/deposits'
 import { lotOf } from '../sandbox/auction/lots'
 import { screens } from '../src/auction/screens'
 import { settings } from '../src/settings'
-import { loseAnswer, on, press, say, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { answerDialog, loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleAuction/pages/list/publish'
 const SHELF = '/moduleAuction/pages/publish/publish_time'
 
-const cardOf = (page: Page, id: number) => top(page).locator('article', { hasText: `商品编号：${id}` })
-const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click()
-const box = (page: Page) => top(page).getByRole('dialog')
+const cardOf = (page: Page, id: number) => topScreen(page).locator('article', { hasText: `商品编号：${id}` })
+const tab = (page: Page, name: string) => topScreen(page).getByRole('tab', { name, exact: true }).click()
+const box = (page: Page) => topScreen(page).getByRole('dialog')
 
 test('a seller finds each lot where it stands, with what he can do there', async () => {
   const page = await phone.open('seller', LIST)
-  const cards = top(page).locator('article')
+  const cards = topScreen(page).locator('article')
   await expect.poll(() => cards.count()).toBe(7)
   await page.mouse.move(180, 500)
   await page.mouse.wheel(0, 5_000)
@@ -60,7 +60,7 @@ test('a seller finds each lot where it stands, with what he can do there', async
   await cardOf(page, 70017).getByText('数量：7200个').waitFor()
   await cardOf(page, 70017).getByText('单价底价：').waitFor()
   await page.mouse.wheel(0, 900)
-  await told(page, '没有更多了')
+  await waitForBanner(page, '没有更多了')
 })
 
 test('a result is read from its card, and from the message that tells of it', async () => {
@@ -76,57 +76,59 @@ test('a lot is taken back to be changed, deleted, and written anew when nobody b
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
   await press(page, '撤回修改')
-  await say(page, '确定')
-  await on(page, '竞买发布')
+  await answerDialog(page, '确定')
+  await waitForScreen(page, '竞买发布')
   expect(lotOf(phone.world(), 70011)?.state_goods).toBe(1)
   await press(page, '提交审核')
-  await on(page, '我的发布')
-  expect(await top(page).getByText('已成功撤销!').count()).toBe(0) // it isn't so any more
+  await waitForScreen(page, '我的发布')
+  expect(await topScreen(page).getByText('已成功撤销!').count()).toBe(0) // it isn't so any more
 
   await tab(page, '草稿')
   await cardOf(page, 70010).getByRole('button', { name: '删除' }).click()
-  await say(page, '确定')
-  await told(page, '已成功删除!')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '已成功删除!')
   expect(await cardOf(page, 70010).count()).toBe(0)
 
   await tab(page, '未成交')
   await cardOf(page, 70009).getByRole('button', { name: '重新发布' }).dblclick()
-  await on(page, '竞买发布')
-  expect(await phone.received('/goods/reedit/')).toHaveLength(1)
+  await waitForScreen(page, '竞买发布')
+  expect(await phone.requestsTo('/goods/reedit/')).toHaveLength(1)
   await page.goBack()
   await tab(page, '草稿')
-  await top(page).getByText('排针排母混装尾货，按箱计').waitFor()
+  await topScreen(page).getByText('排针排母混装尾货，按箱计').waitFor()
 })
 
 test('what was refused changes nothing, and a change whose answer got lost has happened', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
-  await phone.next('/goods/revoke/submission/70011', { body: { res: 'f', msg: '审核员正在处理' } })
+  await phone.mockResponse('/goods/revoke/submission/70011', { body: { res: 'f', msg: '审核员正在处理' } })
   await press(page, '撤回修改')
-  await say(page, '确定')
-  await told(page, '审核员正在处理')
-  await page.route(/goods\/(revoke|del|reedit)/, loseAnswer)
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '审核员正在处理')
+  await page.route(/goods\/(revoke|del|reedit)/, loseResponse)
   await press(page, '撤回修改')
-  await say(page, '确定')
-  await on(page, '竞买发布')
+  await answerDialog(page, '确定')
+  await waitForScreen(page, '竞买发布')
   await page.goBack()
   await tab(page, '草稿')
   await cardOf(page, 70011).getByRole('button', { name: '删除' }).click()
-  await say(page, '确定')
-  await told(page, '已成功删除!')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '已成功删除!')
   await tab(page, '未成交')
   await cardOf(page, 70009).getByRole('button', { name: '重新发布' }).click()
-  await on(page, '竞买发布')
-  await expect.poll(() => top(page).getByLabel('商品名称').inputValue()).toBe(lotOf(phone.world(), 70009)!.name_goods)
+  await waitForScreen(page, '竞买发布')
+  await expect
+    .poll(() => topScreen(page).getByLabel('商品名称').inputValue())
+    .toBe(lotOf(phone.world(), 70009)!.name_goods)
 })
 
 test('an approved lot goes on the shelf, and bidding begins at its time', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核通过')
   await press(page, '上架')
-  await on(page, '上架时间')
+  await waitForScreen(page, '上架时间')
   await press(page, '确定')
-  await told(page, '请选择竞买日期')
+  await waitForBanner(page, '请选择竞买日期')
 
   // The second Saturday that can be chosen, then the Monday after it.
   await choose(page, '竞买日期')
@@ -137,20 +139,20 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
   await choose(page, '竞买时长')
   await box(page).getByRole('button', { name: '2小时' }).click()
   await press(page, '确定')
-  await told(page, '无法上架，请重新选择上架日期')
+  await waitForBanner(page, '无法上架，请重新选择上架日期')
 
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__day:not(.off, .van-calendar__day--disabled)').nth(8).click()
-  await page.route('**/goods/puton/**', loseAnswer) // it is there all the same
+  await page.route('**/goods/puton/**', loseResponse) // it is there all the same
   await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 2 })
   await press(page, '确定')
-  await say(page, '确定')
-  await told(page, '网络出错，请重试')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '网络出错，请重试')
   await press(page, '确定') // refused now: it is there already
-  await say(page, '确定')
-  await on(page, '我的发布')
+  await answerDialog(page, '确定')
+  await waitForScreen(page, '我的发布')
   const lot = lotOf(phone.world(), 70012)!
-  expect((await phone.received('/goods/puton/70012'))[0]).toMatchObject({ body: { ltm_put_on: null } })
+  expect((await phone.requestsTo('/goods/puton/70012'))[0]).toMatchObject({ body: { ltm_put_on: null } })
   expect(lot.ltm_auction_end - lot.ltm_auction_start).toBe(2 * 3_600_000)
   await tab(page, '等待竞买')
   await cardOf(page, 70012).waitFor()
@@ -162,13 +164,13 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
 })
 
 async function choose(page: Page, label: string): Promise<void> {
-  await top(page).locator('.field', { hasText: label }).click()
+  await topScreen(page).locator('.field', { hasText: label }).click()
   await box(page).waitFor()
 }
 
 test('bidding that would begin too soon is explained', async () => {
-  const lead = `/anon/goods/auction/bizparam/${settings.shelfLead}`
-  await phone.next(lead, { body: { res: 's', data: { param_value: '1440000' } } })
+  const lead = `/anon/goods/auction/bizparam/${settings.shelfLeadParameter}`
+  await phone.mockResponse(lead, { body: { res: 's', data: { param_value: '1440000' } } })
   const page = await phone.open('seller', `${SHELF}?id=70012`)
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__header-action').last().click()
@@ -181,7 +183,7 @@ test('bidding that would begin too soon is explained', async () => {
   await page.locator('.van-dialog', { hasText: '竞买时间必须在当前时间之后且间隔1000天以上' }).waitFor()
 })
 
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => [LIST, SHELF].includes(path)),
   { [LIST]: 'id_ref=70019', [SHELF]: 'id=70012' },

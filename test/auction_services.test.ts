@@ -1,10 +1,20 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { lotOf } from '../sandbox/auction/lots'
-import { services } from '../sandbox/auction/service_book'
+import { services } from '../sandbox/auction/service_data'
 import { screens } from '../src/auction/screens'
-import { fill, on, press, reads, say, toasted, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import {
+  answerDialog,
+  fillByPlaceholder,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+  waitForToast,
+} from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleAuction/pages/list/my_service'
@@ -13,8 +23,8 @@ const CHOICE = '/moduleAuction/pages/order/select_service'
 
 const asked = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text }).waitFor()
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
-const card = (page: Page, id: number) => top(page).locator('article', { hasText: `服务编号：${id}` })
-const sheet = (page: Page, name: string) => top(page).getByRole('dialog', { name })
+const card = (page: Page, id: number) => topScreen(page).locator('article', { hasText: `服务编号：${id}` })
+const sheet = (page: Page, name: string) => topScreen(page).getByRole('dialog', { name })
 
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const later = (seconds: number) => phone.ask('/sandbox/clock', { advance: seconds * 1_000 })
@@ -22,35 +32,35 @@ const later = (seconds: number) => phone.ask('/sandbox/clock', { advance: second
 const serviceAt = (lot: number) =>
   phone
     .world()
-    .part(services)
+    .data(services)
     .find((one) => one.order_ref === lot)!
-const begun = () => phone.received('/payment/create/serv/payment')
+const begun = () => phone.requestsTo('/payment/create/serv/payment')
 
 test('a viewing is ordered from its lot, paid, and followed until it is done', async () => {
   await wechat('ok')
   const page = await phone.open('buyer', '/moduleAuction/pages/goods/goods?id=70002')
   // Who calls it off while it is being ordered stays with the lot, and finds it when he comes again.
-  const pass = await phone.hold('/serv/order/add')
+  const pass = await phone.holdResponse('/serv/order/add')
   await press(page, '平台服务')
   await press(page, '代看货')
-  await expect.poll(() => phone.received('/serv/order/add')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/serv/order/add')).toHaveLength(1)
   await press(page, '取消')
   await pass()
   await expect.poll(() => serviceAt(70002)).toBeTruthy()
   await press(page, '平台服务')
   await press(page, '代看货')
   await asked(page, '您的代看货服务还未完成购买，是否前往查看详情？')
-  await say(page, '确')
-  await on(page, '购买服务')
-  await reads(page, '98.00')
-  await reads(page, 'GD32F303 备料尾单，真空包装')
+  await answerDialog(page, '确')
+  await waitForScreen(page, '购买服务')
+  await waitForText(page, '98.00')
+  await waitForText(page, 'GD32F303 备料尾单，真空包装')
 
   await press(page, '微信支付')
-  await on(page, '服务详情')
-  await reads(page, '已支付成功！')
+  await waitForScreen(page, '服务详情')
+  await waitForText(page, '已支付成功！')
   await page.goBack()
-  await reads(page, '已支付成功！')
-  expect(await top(page).getByRole('button', { name: '微信支付' }).count()).toBe(0)
+  await waitForText(page, '已支付成功！')
+  expect(await topScreen(page).getByRole('button', { name: '微信支付' }).count()).toBe(0)
 
   const { id_serv_order } = serviceAt(70002)
   await go(page, LIST)
@@ -62,7 +72,7 @@ test('a viewing is ordered from its lot, paid, and followed until it is done', a
   expect(await card(page, id_serv_order).getByRole('button', { name: '删除' }).count()).toBe(0)
   await later(30)
   await go(page, '/subPages/views/personal/my_mes')
-  await reads(page, `您购买的编号为：${id_serv_order}`)
+  await waitForText(page, `您购买的编号为：${id_serv_order}`)
   await page.goBack()
   await card(page, id_serv_order).getByText('完结').waitFor()
 })
@@ -73,50 +83,50 @@ test('who has paid is never asked to pay again', async () => {
   await wechat('fail')
   await press(page, '微信支付')
   await asked(page, '支付失败')
-  await say(page, '确')
+  await answerDialog(page, '确')
 
   // WeChat has the money, and the servers don't know it for a while.
   await wechat('ok')
   const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
-  await phone.next(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
-  await phone.next('/wechat/pay/query/serv', { body: { res: 's' } }) // of the one that failed
-  await phone.next('/wechat/pay/query/serv', { drop: true })
-  await phone.next('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the app asks by itself too
-  await top(page).getByRole('button', { name: '微信支付' }).dblclick()
+  await phone.mockResponse(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' } }) // of the one that failed
+  await phone.mockResponse('/wechat/pay/query/serv', { drop: true })
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the app asks by itself too
+  await topScreen(page).getByRole('button', { name: '微信支付' }).dblclick()
   await asked(page, '刷新数据失败')
-  await say(page, '确')
+  await answerDialog(page, '确')
   await press(page, '微信支付')
-  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
   await page.goBack()
   await go(page, `${BUY}?serv_id=${id_serv_order}`)
   await press(page, '微信支付')
-  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
   // Nor does what he has paid for become something else.
-  await phone.next('/serv/order/70016', { body: { res: 's', data: [unpaid] } })
+  await phone.mockResponse('/serv/order/70016', { body: { res: 's', data: [unpaid] } })
   await go(page, '/moduleAuction/pages/goods/goods?id=70016')
   await press(page, '平台服务')
   await press(page, '代看货')
-  await toasted(page, '您已付款，正在等待支付结果，请勿重复支付')
+  await waitForToast(page, '您已付款，正在等待支付结果，请勿重复支付')
   await page.goBack()
-  await on(page, '购买服务')
-  await phone.next('/wechat/pay/query/serv', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
+  await waitForScreen(page, '购买服务')
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's', data: { pay_flag: 2 } }, times: 0 })
   await press(page, '微信支付')
-  await on(page, '服务详情')
+  await waitForScreen(page, '服务详情')
   expect(await begun()).toHaveLength(1)
 })
 
 test('a service changes its kind, before and after it has been paid', async () => {
   await wechat('ok')
-  const pass = await phone.hold('/anon/goods/getgoods/70016')
+  const pass = await phone.holdResponse('/anon/goods/getgoods/70016')
   const page = await phone.open('buyer', `${CHOICE}?id=70016`)
   void page.waitForTimeout(1_500).then(pass) // the first tap is quicker than the lot, of which nothing is claimed meanwhile
   const choose = async (kind: string, question: string) => {
     await press(page, kind)
     await asked(page, question)
-    await say(page, '确')
+    await answerDialog(page, '确')
   }
   await choose('代看货', '您已经购买陪看货服务，是否修改为代看货服务？')
-  await told(page, '服务类型已修改')
+  await waitForBanner(page, '服务类型已修改')
   expect(serviceAt(70016)).toMatchObject({ id_serv: 3, amount: 98_000 })
   await choose('陪看货', '您已经购买代看货，是否修改为陪看货？')
   await expect.poll(() => serviceAt(70016).id_serv).toBe(2)
@@ -124,10 +134,10 @@ test('a service changes its kind, before and after it has been paid', async () =
   const first = serviceAt(70016)
   await go(page, `${BUY}?serv_id=${first.id_serv_order}`)
   await press(page, '微信支付')
-  await on(page, '服务详情')
+  await waitForScreen(page, '服务详情')
   await page.goBack()
   await page.goBack()
-  await on(page, '选择服务')
+  await waitForScreen(page, '选择服务')
   await choose('代看货', '您已经购买并支付陪看货服务，是否转为代看货？')
   await expect.poll(() => first.state_order).toBe(4)
 
@@ -142,23 +152,23 @@ test('a service changes its kind, before and after it has been paid', async () =
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70016)!.ltm_auction_start })
   await go(page, `${CHOICE}?id=70016`)
   await press(page, '代看货')
-  await told(page, '不能购买该服务')
+  await waitForBanner(page, '不能购买该服务')
 })
 
 test('contacts are added, changed on a copy, made default and removed', async () => {
   const { id_serv_order } = serviceAt(70016)
   const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
-  const box = top(page).locator('main')
+  const box = topScreen(page).locator('main')
   await box.getByText('林晓航').waitFor()
 
   await press(page, '修改联系人')
   await press(page, '添加联系人')
   const adding = sheet(page, '添加联系人')
-  await fill(page, { 请输入联系人邮箱: 'a..b@kalvo.cn' })
+  await fillByPlaceholder(page, { 请输入联系人邮箱: 'a..b@kalvo.cn' })
   await adding.getByRole('button', { name: '确定' }).click()
   await adding.getByPlaceholder('联系人不能为空').fill('许诺')
   expect(await adding.getByText('邮箱格式有误，请重新填写').count()).toBe(0)
-  await fill(page, { 请输入联系方式: '13600004412' })
+  await fillByPlaceholder(page, { 请输入联系方式: '13600004412' })
   await adding.getByRole('button', { name: '确定' }).click()
   await adding.getByText('邮箱格式有误，请重新填写').waitFor()
   await adding.getByRole('textbox').last().fill('xu.nuo@kalvo.cn')
@@ -174,12 +184,12 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   await press(page, '修改联系人')
 
   // Nobody pays with a contact of whom it isn't known whether he has been taken.
-  const pass = await phone.hold('/serv/order/update', { drop: true })
+  const pass = await phone.holdResponse('/serv/order/update', { drop: true })
   await press(page, '选择 许诺')
   await press(page, '确定')
   await press(page, '微信支付')
   await pass()
-  await toasted(page, '网络出错，请重试')
+  await waitForToast(page, '网络出错，请重试')
   expect(await begun()).toEqual([])
   await press(page, '修改联系人')
   await press(page, '选择 许诺')
@@ -190,10 +200,10 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   await press(page, '修改联系人')
   await press(page, '修改 林晓航')
   await press(page, '删除联系人')
-  await say(page, '确')
+  await answerDialog(page, '确')
   await changing.waitFor({ state: 'hidden' })
   await box.getByText('默认').waitFor()
-  const written = (await phone.received('/contact/')).filter(({ method }) => method === 'POST')
+  const written = (await phone.requestsTo('/contact/')).filter(({ method }) => method === 'POST')
   expect(written.map(({ path, body }) => [path.split('/')[2], body?.name, body?.is_default])).toEqual([
     ['add', '许诺', ''],
     ['update', '许诺', 1],
@@ -208,7 +218,7 @@ test('the only contact stays', async () => {
   await press(page, '修改联系人')
   await press(page, '修改 吴桐')
   await press(page, '删除联系人')
-  await toasted(page, '至少保留一位联系人！')
+  await waitForToast(page, '至少保留一位联系人！')
 })
 
 test('the list tells what is over, and keeps what the servers refuse to remove', async () => {
@@ -217,26 +227,26 @@ test('the list tells what is over, and keeps what the servers refuse to remove',
   const over = card(page, id_serv_order)
   await over.getByText('已失效').waitFor()
   await over.locator('.lot').click()
-  await told(page, '该卖单已结束，服务已失效！')
+  await waitForBanner(page, '该卖单已结束，服务已失效！')
 
   const remove = async () => {
     await over.getByRole('button', { name: '删除' }).click()
-    await say(page, '确')
+    await answerDialog(page, '确')
   }
-  await phone.next(`/serv/order/${id_serv_order}/delete`, { body: { res: 'f', msg: '暂时不能删除' } })
+  await phone.mockResponse(`/serv/order/${id_serv_order}/delete`, { body: { res: 'f', msg: '暂时不能删除' } })
   await remove()
-  await toasted(page, '暂时不能删除')
+  await waitForToast(page, '暂时不能删除')
   await remove()
   await over.waitFor({ state: 'detached' })
 
-  const all = phone.world().part(services).length - 1
+  const all = phone.world().data(services).length - 1
   await page.mouse.move(180, 500)
   await expect
-    .poll(() => page.mouse.wheel(0, 5_000).then(() => top(page).locator('article').count()), { timeout: 15_000 })
+    .poll(() => page.mouse.wheel(0, 5_000).then(() => topScreen(page).locator('article').count()), { timeout: 15_000 })
     .toBe(all)
 })
 
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => path.includes('serv')),
   () => {

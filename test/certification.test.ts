@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/certification/screens'
-import { bindCard, enter, fillPapers, photograph, PICTURE } from './papers'
-import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { bindCard, fillByLabel, fillCertificationForm, PICTURE, uploadPictures } from './certification_form'
+import { testEveryScreen } from './every_screen'
+import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens))
+testEveryScreen(phone, Object.keys(screens))
 
 const CERT = '/moduleAuction/pages/cert/'
 const RUN = `${CERT}cert_apply_process_company`
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const lastCode = () => phone.world().codes[0]!.code
-const step = (page: Page, name: string) => top(page).locator('.steps .now', { hasText: name }).waitFor()
+const step = (page: Page, name: string) => topScreen(page).locator('.steps .now', { hasText: name }).waitFor()
 
 /** The review's 30 seconds pass, in the app too. */
 async function reviewed(page: Page): Promise<void> {
@@ -26,8 +26,8 @@ const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new 
 test('a company is certified: card, amount, papers, review, and its contract on the PC', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_new`)
   await page.clock.install()
-  await top(page).getByText('完全免费').waitFor()
-  await top(page)
+  await topScreen(page).getByText('完全免费').waitFor()
+  await topScreen(page)
     .getByRole('button', { name: /^实名认证/ })
     .click()
   await step(page, '绑卡')
@@ -37,83 +37,83 @@ test('a company is certified: card, amount, papers, review, and its contract on 
     .waitFor()
   await answer(page, '确定')
   await step(page, '绑卡验证')
-  await top(page).getByText('755900018210806').waitFor()
-  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': '9.99' })
+  await topScreen(page).getByText('755900018210806').waitFor()
+  await fillByPlaceholder(page, { '请输入账户收到的验证金金额, 例如:0.04': '9.99' })
   await press(page, '确认提交')
-  await told(page, '验证金额不正确')
-  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': `${lastCode()} ` })
+  await waitForBanner(page, '验证金额不正确')
+  await fillByPlaceholder(page, { '请输入账户收到的验证金金额, 例如:0.04': `${lastCode()} ` })
   await press(page, '确认提交')
 
   await step(page, '提交资料')
-  await top(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 }) // it would end by itself later
+  await topScreen(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 }) // it would end by itself later
   await press(page, '下一步')
-  await told(page, '请选择企业规模')
-  await fillPapers(page, {
+  await waitForBanner(page, '请选择企业规模')
+  await fillCertificationForm(page, {
     请输入与营业执照一致的公司全称: '深圳市 栗芽电子(福田)有限公司',
     请输入营业执照统一社会信用代码: '91440300MA0000012',
   })
   await press(page, '下一步')
-  await told(page, '社会信用代码长度必须为18位')
-  await fill(page, { 请输入营业执照统一社会信用代码: '91440300MA00000125' })
+  await waitForBanner(page, '社会信用代码长度必须为18位')
+  await fillByPlaceholder(page, { 请输入营业执照统一社会信用代码: '91440300MA00000125' })
   await press(page, '下一步')
 
-  await top(page).getByText('深圳市栗芽电子（福田）有限公司').waitFor()
-  const [batch] = await phone.received('/zj/files')
+  await topScreen(page).getByText('深圳市栗芽电子（福田）有限公司').waitFor()
+  const [batch] = await phone.requestsTo('/zj/files')
   expect((batch!.body.imageInfos as { imageType: number }[]).map(({ imageType }) => imageType)).toEqual([20, 10, 11])
-  const [saved] = await phone.received('/zj/add/update/cert')
+  const [saved] = await phone.requestsTo('/zj/add/update/cert')
   expect(saved!.body).toMatchObject({ userType: 12, allLicenceExpiryDate: '99991231' })
 
   await press(page, '提交审核')
-  await top(page).getByText('(预计一个工作日完成审核)').waitFor()
-  const before = (await phone.received('/')).length
+  await topScreen(page).getByText('(预计一个工作日完成审核)').waitFor()
+  const before = (await phone.requestsTo('/')).length
   await page.clock.fastForward(31_000)
   await expect
-    .poll(async () => (await phone.received('/')).slice(before).map(({ path }) => path))
+    .poll(async () => (await phone.requestsTo('/')).slice(before).map(({ path }) => path))
     .toEqual(['/get/company', '/zj/unfinish/cert'])
   await reviewed(page)
-  await top(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
+  await topScreen(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
   await phone.ask('/sandbox/sign', { as: 'newcomer' })
   await comeBack(page)
-  await top(page).getByText('企业实名认证成功').waitFor()
+  await topScreen(page).getByText('企业实名认证成功').waitFor()
 })
 
 test('an individual business proves its card by a code, and keeps a draft until another day', async () => {
   const page = await phone.open('binding', RUN)
   await step(page, '绑卡验证')
   // A new code that never got its number leaves the one that came before good.
-  await phone.next('/zj/bind/bank', { body: { res: 's', data: { status: '15', bankAccountType: '11' } } })
+  await phone.mockResponse('/zj/bind/bank', { body: { res: 's', data: { status: '15', bankAccountType: '11' } } })
   await press(page, '重新发送')
-  await top(page)
+  await topScreen(page)
     .getByText(/^\d\d$/)
     .waitFor()
   // After the last wrong code the card is bound anew.
   const ended = { code: '2000', status: '40', message: '请重新绑定' }
-  await phone.next('/zj/bind/bank/confir', { body: { res: 's', data: ended } })
-  await fill(page, { 请输入验证码: '000000' })
+  await phone.mockResponse('/zj/bind/bank/confir', { body: { res: 's', data: ended } })
+  await fillByPlaceholder(page, { 请输入验证码: '000000' })
   await press(page, '确认提交')
-  await told(page, '请重新绑定')
+  await waitForBanner(page, '请重新绑定')
   await press(page, '下一步')
   await answer(page, '确定')
   await step(page, '绑卡验证')
-  await fill(page, { 请输入验证码: lastCode() })
-  await page.route('**/zj/bind/bank/confir', loseAnswer, { times: 1 })
+  await fillByPlaceholder(page, { 请输入验证码: lastCode() })
+  await page.route('**/zj/bind/bank/confir', loseResponse, { times: 1 })
   await press(page, '确认提交')
 
   await step(page, '提交资料')
-  await fill(page, { 请输入营业执照名称: '苏州市工业园区予白电子商行', 请输入法人联系电话: '1550000228' })
-  await photograph(page, '营业执照照片上传营业执照')
+  await fillByPlaceholder(page, { 请输入营业执照名称: '苏州市工业园区予白电子商行', 请输入法人联系电话: '1550000228' })
+  await uploadPictures(page, '营业执照照片上传营业执照')
   await press(page, '保存草稿')
-  await told(page, '请正确输入11位的法人联系电话')
-  await fill(page, { 请输入法人联系电话: '15500002283' })
+  await waitForBanner(page, '请正确输入11位的法人联系电话')
+  await fillByPlaceholder(page, { 请输入法人联系电话: '15500002283' })
   await press(page, '保存草稿')
-  await told(page, '保存草稿成功，照片未保存')
-  expect(await phone.received('/zj/files')).toEqual([])
+  await waitForBanner(page, '保存草稿成功，照片未保存')
+  expect(await phone.requestsTo('/zj/files')).toEqual([])
 
   const later = await phone.open('binding', RUN)
   await step(later, '提交资料')
-  await told(later, '根据《中华人民共和国网络安全法》')
-  expect(await top(later).getByPlaceholder('请输入营业执照名称').inputValue()).toBe('苏州市工业园区予白电子商行')
-  await fill(later, {
+  await waitForBanner(later, '根据《中华人民共和国网络安全法》')
+  expect(await topScreen(later).getByPlaceholder('请输入营业执照名称').inputValue()).toBe('苏州市工业园区予白电子商行')
+  await fillByPlaceholder(later, {
     请输入统一社会信用代码: '92320500MA00000125',
     请输入营业执照住所: '芯桥路18号云栈大厦502室',
     请输入法人姓名: '阿依古丽·买买提',
@@ -125,10 +125,10 @@ test('an individual business proves its card by a code, and keeps a draft until 
     await press(later, date)
     await press(later, '确定')
   }
-  await photograph(later, '营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
+  await uploadPictures(later, '营业执照照片上传营业执照', '法人身份证照片身份证人像面', '法人身份证照片身份证国徽面')
   await press(later, '下一步')
   await press(later, '提交审核')
-  await top(later).getByText('(预计10分钟左右完成审核)').waitFor()
+  await topScreen(later).getByText('(预计10分钟左右完成审核)').waitFor()
 })
 
 test.each([
@@ -138,19 +138,22 @@ test.each([
   const card = { status, bankAccountType: kind, bindingTxSN: 'BD7', bankAccountNumber: 62218860001133, bankID: '105' }
   const more = { bankAccountName: '江予白', bankPhoneNumber: '15500002283', branchName: '苏州园区支行' }
   const data = [{ ...card, ...more, credentialNumber: '44030119880101001X' }]
-  await phone.next('/zj/bind/bank/curuser', { body: { res: 's', data } })
+  await phone.mockResponse('/zj/bind/bank/curuser', { body: { res: 's', data } })
   const page = await phone.open('newcomer', RUN)
   await step(page, '绑卡')
   await press(page, '下一步')
   await answer(page, '确定')
   await expect
-    .poll(async () => (await phone.received('/zj/bind/bank')).at(-1)!.body)
+    .poll(async () => (await phone.requestsTo('/zj/bind/bank')).at(-1)!.body)
     .toMatchObject({ bankAccountNumber: 62218860001133, bankAccountType: kind })
 })
 
 test('a link among the reasons of a refusal opens outside the app', async () => {
   const refuse_details = '<a href="https://kalvo.example/help">重新填写</a>'
-  await phone.next('/cert/state', { body: { res: 's', cert: { id: 1, identify_state: -1, refuse_details } }, times: 9 })
+  await phone.mockResponse('/cert/state', {
+    body: { res: 's', cert: { id: 1, identify_state: -1, refuse_details } },
+    times: 9,
+  })
   const page = await phone.open('newcomer', '/moduleAuction/pages/cert/cert_apply_process')
   await page.context().route('https://kalvo.example/**', (route) => route.fulfill({ body: '' }))
   const opened = page.context().waitForEvent('page')
@@ -161,7 +164,7 @@ test('a link among the reasons of a refusal opens outside the app', async () => 
 
 test('a refused file tells why, and goes in again with new pictures', async () => {
   const page = await phone.open('returned', RUN)
-  await top(page).getByText('审核失败原因：营业执照照片不清晰，请重新拍摄后上传').waitFor()
+  await topScreen(page).getByText('审核失败原因：营业执照照片不清晰，请重新拍摄后上传').waitFor()
   await press(page, '返回修改')
   const chooser = page.waitForEvent('filechooser')
   await press(page, '营业执照照片上传营业执照')
@@ -169,8 +172,8 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await answer(page, '确定')
   await (await chooser).setFiles(PICTURE)
   await press(page, '下一步')
-  await told(page, '请上传法人身份证照片国徽面')
-  await photograph(page, '法人身份证照片身份证人像面')
+  await waitForBanner(page, '请上传法人身份证照片国徽面')
+  await uploadPictures(page, '法人身份证照片身份证人像面')
   // The last one is still being made smaller when the form is sent.
   await page.evaluate(() => {
     const { toBlob } = HTMLCanvasElement.prototype
@@ -181,78 +184,78 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   const last = page.waitForEvent('filechooser')
   await press(page, '法人身份证照片身份证国徽面')
   await (await last).setFiles(PICTURE)
-  await phone.next('/zj/files', { drop: true })
+  await phone.mockResponse('/zj/files', { drop: true })
   await press(page, '下一步')
-  await told(page, '网络出错，请重试')
+  await waitForBanner(page, '网络出错，请重试')
   await press(page, '下一步')
-  await page.route('**/zj/submit/cert', loseAnswer, { times: 1 })
+  await page.route('**/zj/submit/cert', loseResponse, { times: 1 })
   await press(page, '提交审核')
-  await top(page).getByText('正在审核中，请稍后…').waitFor()
+  await topScreen(page).getByText('正在审核中，请稍后…').waitFor()
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await comeBack(page)
   await step(page, '在线签约')
-  expect(await phone.received('/zj/files')).toHaveLength(4) // read at first, lost, sent, read again
+  expect(await phone.requestsTo('/zj/files')).toHaveLength(4) // read at first, lost, sent, read again
 })
 
 test('as long as the papers of a run are not known, no step opens', async () => {
-  await phone.next('/zj/unfinish/cert', { drop: true })
+  await phone.mockResponse('/zj/unfinish/cert', { drop: true })
   const page = await phone.open('draft', RUN)
   await press(page, '重新加载')
   await step(page, '提交资料')
-  expect(await top(page).getByPlaceholder('请输入公司简称').inputValue()).toBe('栖川')
+  expect(await topScreen(page).getByPlaceholder('请输入公司简称').inputValue()).toBe('栖川')
 })
 
 test('the older road leads from the form to the amount that proves the account', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_process`)
   await press(page, '下一步')
-  await told(page, '请输入公司名')
-  await enter(page, {
+  await waitForBanner(page, '请输入公司名')
+  await fillByLabel(page, {
     公司名称: '深圳市海图智能设备有限公司',
     开户行及支行: '招商银行深圳分行南油支行',
     对公账号: '755900018210806',
     贵司电话: '0755-26000327',
     详细地址: '芯桥路18号云栈大厦502室',
   })
-  await top(page).getByText('贸易商', { exact: true }).click()
-  await top(page)
+  await topScreen(page).getByText('贸易商', { exact: true }).click()
+  await topScreen(page)
     .getByRole('button', { name: /^贵司地址/ })
     .click()
   await press(page, '确定')
   await press(page, '下一步')
-  await told(page, '公司名字已被占用')
-  await top(page).getByLabel('公司名称').fill('深圳市云枝电子有限公司')
+  await waitForBanner(page, '公司名字已被占用')
+  await topScreen(page).getByLabel('公司名称').fill('深圳市云枝电子有限公司')
   await press(page, '下一步')
   await step(page, '提交资料')
-  await top(page).getByText('安徽省-合肥市').waitFor()
+  await topScreen(page).getByText('安徽省-合肥市').waitFor()
   await press(page, '下一步')
-  await told(page, '提交审核成功')
-  await top(page).getByText('贵司对公账号（755900018210806）').waitFor()
+  await waitForBanner(page, '提交审核成功')
+  await topScreen(page).getByText('贵司对公账号（755900018210806）').waitFor()
   await phone.ask('/sandbox/clock', { advance: 10_000 })
 
   const later = await phone.open('newcomer', `${CERT}cert_apply_process`)
-  await fill(later, { '如：0.31': '9.99' })
+  await fillByPlaceholder(later, { '如：0.31': '9.99' })
   await press(later, '确定')
-  await told(later, '验证金额不正确')
-  await fill(later, { '如：0.31': lastCode() })
-  await later.route('**/cert/config/money', loseAnswer, { times: 1 })
+  await waitForBanner(later, '验证金额不正确')
+  await fillByPlaceholder(later, { '如：0.31': lastCode() })
+  await later.route('**/cert/config/money', loseResponse, { times: 1 })
   await press(later, '确定')
-  await top(later).getByText('实名验证通过！').waitFor()
-  await on(later, '个人资料')
-  const { path, body } = (await phone.received('/cert/apply'))[0]!
+  await topScreen(later).getByText('实名验证通过！').waitFor()
+  await waitForScreen(later, '个人资料')
+  const { path, body } = (await phone.requestsTo('/cert/apply'))[0]!
   expect([path, body]).toEqual(['/cert/apply', expect.objectContaining({ tel: '0755-26000327', type: 1 })])
 })
 
 test('three wrong amounts freeze an account, and each of them is told', async () => {
   const page = await phone.open('transfer', `${CERT}feedback`)
-  await top(page)
+  await topScreen(page)
     .getByText(/请在1天23小时\d\d分\d\d秒内输入打款金额/)
     .waitFor()
-  await top(page).getByLabel('请输入打款金额').fill('0.00')
-  expect(await top(page).getByRole('button', { name: '确认' }).isDisabled()).toBe(true)
-  await top(page).getByLabel('请输入打款金额').fill('.05')
+  await topScreen(page).getByLabel('请输入打款金额').fill('0.00')
+  expect(await topScreen(page).getByRole('button', { name: '确认' }).isDisabled()).toBe(true)
+  await topScreen(page).getByLabel('请输入打款金额').fill('.05')
   await press(page, '确认')
-  await told(page, '验证金额不正确')
+  await waitForBanner(page, '验证金额不正确')
   await press(page, '确认')
   await press(page, '确认')
-  await top(page).getByText('该账户已被冻结，认证失败').waitFor()
+  await topScreen(page).getByText('该账户已被冻结，认证失败').waitFor()
 })

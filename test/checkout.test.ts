@@ -1,29 +1,29 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { addressesOf } from '../sandbox/world/addresses'
-import { confirm, transactionOf } from '../sandbox/world/bank'
-import { move } from '../sandbox/world/order_moves'
+import { confirmTransaction, transactionOf } from '../sandbox/world/bank'
+import { changeState } from '../sandbox/world/order_transitions'
 import { tradeOf, trades } from '../sandbox/world/orders'
 import { payments } from '../sandbox/world/payments'
 import { accountOf } from '../sandbox/world/purses'
-import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
+import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const CART = '/moduleAuction/pages/ic_goods_jieyong/buy_car'
 const CHECKOUT = '/moduleIC/pages/goods/confirm_order_buyer'
 const BUYER = 2101
 
-const lot = (page: Page, code: string, n = 0) => top(page).locator('.lot', { hasText: code }).nth(n)
-const sent = async (path: string) => (await phone.received(path)).length
+const lot = (page: Page, code: string, n = 0) => topScreen(page).locator('.lot', { hasText: code }).nth(n)
+const sent = async (path: string) => (await phone.requestsTo(path)).length
 const tradeIn = (state: number) =>
   phone
     .world()
-    .part(trades)
+    .data(trades)
     .find(({ order }) => order.state_order === state && order.id_buyer === BUYER)!.order
 
 const orderLine = async (page: Page, code: string) => {
   await lot(page, code).getByRole('button', { name: '下单' }).click()
-  await on(page, '确认下单')
+  await waitForScreen(page, '确认下单')
 }
 /** In the payment sheet, which is open. */
 async function payNow(page: Page, by: RegExp): Promise<void> {
@@ -50,25 +50,25 @@ test('a line of the cart becomes one order and one payment, however often anythi
 
   await lot(page, 'LM358DR').getByLabel('购买数量').fill('3000')
   await lot(page, 'LM358DR').getByRole('button', { name: '下单' }).dblclick()
-  await on(page, '确认下单')
+  await waitForScreen(page, '确认下单')
   // Another window goes on with another line, and this one is loaded anew.
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${CART}`)
   await orderLine(other, 'STM32F103C8T6')
   await page.reload()
-  await top(page).getByText('高新南一道').waitFor()
-  await top(page).getByRole('button', { name: '下一步' }).dblclick()
+  await topScreen(page).getByText('高新南一道').waitFor()
+  await topScreen(page).getByRole('button', { name: '下一步' }).dblclick()
   await payNow(page, /余额支付/)
-  await on(page, '等待发货')
+  await waitForScreen(page, '等待发货')
 
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
   expect([balance - buyer.balance, seller.frozenAmount - waiting]).toEqual([98_400, 98_400])
-  const [payment] = await phone.received('/icorder/pay/')
+  const [payment] = await phone.requestsTo('/icorder/pay/')
   expect(payment!.body).toMatchObject({ paymentWay: '00', bankAccountType: '12' })
   // The bank knows of the money before the order does: its buyer waits where he is.
-  const made = world.part(trades).find(({ order }) => order.money_order === 98_400)!
+  const made = world.data(trades).find(({ order }) => order.money_order === 98_400)!
   await expect.poll(() => made.order.state_order, { timeout: 10_000 }).toBe(2)
-  await on(page, '等待发货')
+  await waitForScreen(page, '等待发货')
   expect(await sent('/icorder/buyer/')).toBeLessThan(8)
 })
 
@@ -79,9 +79,9 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
 
   const code = page.getByRole('dialog', { name: '请输入短信验证码' }).getByRole('textbox')
   await code.fill('000000')
-  await told(page, '短信验证码错误')
+  await waitForBanner(page, '短信验证码错误')
   await code.fill(phone.world().codes[0]!.code)
-  await told(page, '支付失败，请重新发起支付')
+  await waitForBanner(page, '支付失败，请重新发起支付')
 
   await press(page, '下一步')
   await page.getByRole('radio', { name: /建设银行/ }).click()
@@ -91,18 +91,18 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
   await page.getByText('订单金额￥9040.00').waitFor()
   // In another window he has given it already: here it is refused.
   const right = phone.world().codes[0]!.code
-  confirm(phone.world(), transactionOf(phone.world(), phone.world().part(payments)[0]!.entry.id)!, right)
+  confirmTransaction(phone.world(), transactionOf(phone.world(), phone.world().data(payments)[0]!.entry.id)!, right)
   await code.fill(right)
 
   // A large amount takes the bank a moment. Until then nothing else can be done with the order.
-  await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
-  await top(page).getByRole('button', { name: '取消订单', disabled: true }).waitFor()
+  await topScreen(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
+  await topScreen(page).getByRole('button', { name: '取消订单', disabled: true }).waitFor()
   // By then the seller may have shipped already.
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count(), { timeout: 20_000 }).toBe(0)
   expect(await sent('/icorder/repay/')).toBe(1)
   const own = phone
     .world()
-    .part(payments)
+    .data(payments)
     .filter(({ payer, entry }) => payer === 2112 && entry.type === 1)
   expect(own.map(({ entry }) => [entry.status, entry.amount])).toEqual([
     ['30', 904_000],
@@ -114,9 +114,9 @@ test('who would rather pay by another card is not asked for the code of the firs
   const page = await payByCard()
   const box = page.getByRole('dialog', { name: '请输入短信验证码' })
   const state = '/icorder/paystate/*'
-  const pass = await phone.hold(state)
+  const pass = await phone.holdResponse(state)
   await box.getByRole('textbox').fill('000000')
-  await told(page, '短信验证码错误')
+  await waitForBanner(page, '短信验证码错误')
   await page.goBack()
   await box.waitFor({ state: 'hidden' })
   const heard = page.waitForResponse(`**${state}`)
@@ -129,12 +129,12 @@ test('who would rather pay by another card is not asked for the code of the firs
   await password.fill('111111')
   const asked = page.waitForResponse(`**${state}`)
   await press(page, '确定')
-  await told(page, '支付密码错误')
+  await waitForBanner(page, '支付密码错误')
   await asked
-  await phone.next('/icorder/pay/*', { drop: true })
+  await phone.mockResponse('/icorder/pay/*', { drop: true })
   await password.fill('246810')
   await press(page, '确定')
-  await told(page, '支付失败，请重新发起支付')
+  await waitForBanner(page, '支付失败，请重新发起支付')
   expect(await box.count()).toBe(0)
 })
 
@@ -142,81 +142,81 @@ test('what was done though its answer got lost is not done again', async () => {
   const page = await phone.open('buyer', CART)
   await lot(page, 'NE555DR').getByRole('button', { name: '下单' }).click()
   await page.getByRole('button', { name: '确定' }).click() // an individual business
-  await on(page, '确认下单')
+  await waitForScreen(page, '确认下单')
   // Nobody can tell that the order was made: it is found at the next try, also when the notice's pictures don't come.
   await page.route('**/weifu*', (route) => route.abort())
   await page.route('**/icorder/create', async (route) => {
-    await phone.next('/icorder/orders/quotation/*', { drop: true, times: 2 })
-    await loseAnswer(route)
+    await phone.mockResponse('/icorder/orders/quotation/*', { drop: true, times: 2 })
+    await loseResponse(route)
   })
   await press(page, '下一步')
-  await told(page, '网络出错，请重试')
+  await waitForBanner(page, '网络出错，请重试')
   await press(page, '下一步')
   await press(page, '去支付')
-  await top(page).getByText('自动关闭订单').waitFor()
+  await topScreen(page).getByText('自动关闭订单').waitFor()
 
-  await page.route('**/icorder/pay/*', loseAnswer)
+  await page.route('**/icorder/pay/*', loseResponse)
   await press(page, '下一步')
   await payNow(page, /余额支付/)
-  await on(page, '等待发货')
+  await waitForScreen(page, '等待发货')
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
 
   // One that never arrived is not an earlier one on the same quotation.
   const former = { ...tradeIn(4), details: [{ ...tradeIn(4).details[0], quantity: 5_000 }] }
-  await phone.next('/icorder/orders/quotation/*', { body: { res: 's', data: [former] }, times: 0 })
-  await phone.next('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 } })
-  await phone.next('/icorder/create', { drop: true })
+  await phone.mockResponse('/icorder/orders/quotation/*', { body: { res: 's', data: [former] }, times: 0 })
+  await phone.mockResponse('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 } })
+  await phone.mockResponse('/icorder/create', { drop: true })
   const other = await phone.open('buyer', CART)
   await orderLine(other, 'LM358DR')
   await press(other, '下一步')
   await other.getByRole('button', { name: '继续交易' }).click()
   await other.getByText('店铺押金不足，如果卖家违约无法获得足够赔偿！').waitFor()
   await other.locator('.van-dialog').getByRole('button', { name: '确定' }).click()
-  await told(other, '网络出错，请重试')
+  await waitForBanner(other, '网络出错，请重试')
 })
 
 test('who leaves while his payment is on its way, and comes back, can not pay again', async () => {
   const { id_order } = tradeIn(1)
   const page = await phone.open('buyer', '/moduleIC/pages/list/buyer_order_list')
-  const card = top(page).locator('.drawn', { hasText: id_order }).locator('article')
+  const card = topScreen(page).locator('.drawn', { hasText: id_order }).locator('article')
   await card.click()
-  await on(page, '确认下单')
+  await waitForScreen(page, '确认下单')
   await press(page, '下一步')
-  const pass = await phone.hold('/icorder/pay/*')
+  const pass = await phone.holdResponse('/icorder/pay/*')
   await payNow(page, /余额支付/)
-  await top(page).getByRole('button', { name: '正在支付' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '正在支付' }).waitFor()
   await page.goBack() // closes the sheet
   await page.goBack()
   await card.click()
-  await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
+  await topScreen(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
   await pass()
-  await on(page, '等待发货')
+  await waitForScreen(page, '等待发货')
   expect(await sent('/icorder/pay/')).toBe(1)
 })
 
 test('who loads the page anew while his payment is on its way waits for it, and can not pay again', async () => {
   // The bank tells of a former payment until it knows of this one: when the page opens, and when it does so again.
   const failed = { code: '2000', status: '40', id: 1, message: '余额不足' }
-  await phone.next('/icorder/paystate/*', { times: 2, body: { res: 's', data: failed } })
+  await phone.mockResponse('/icorder/paystate/*', { times: 2, body: { res: 's', data: failed } })
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
-  await told(page, '余额不足')
+  await waitForBanner(page, '余额不足')
   await press(page, '下一步')
-  await phone.next('/icorder/pay/*', { delay: 6_000 })
+  await phone.mockResponse('/icorder/pay/*', { delay: 6_000 })
   const paying = page.waitForRequest('**/icorder/pay/*')
   await payNow(page, /余额支付/)
   await paying
   await page.reload()
-  await top(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
-  await on(page, '等待发货')
+  await topScreen(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
+  await waitForScreen(page, '等待发货')
   expect(await sent('/icorder/pay/')).toBe(1)
 })
 
 test('a payment that never reached the bank can be made again', async () => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
-  await phone.next('/icorder/pay/*', { drop: true })
+  await phone.mockResponse('/icorder/pay/*', { drop: true })
   await press(page, '下一步')
   await payNow(page, /余额支付/)
-  await told(page, '支付失败，请重新发起支付')
+  await waitForBanner(page, '支付失败，请重新发起支付')
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
 })
@@ -229,19 +229,19 @@ test('who can not pay is told why: at once for a wrong password, on the order it
   await password.fill('111111')
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
-  await told(page, '支付密码错误')
+  await waitForBanner(page, '支付密码错误')
   expect(await password.inputValue()).toBe('')
   const account = accountOf(phone.world(), BUYER)
   account.balance = 0
   await password.fill('246810')
   await press(page, '确定')
-  await told(page, '账户余额不足')
+  await waitForBanner(page, '账户余额不足')
   await expect.poll(() => account.balance).toBeGreaterThan(0) // he can't fill it up in the app: that is done for him
-  move(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
+  changeState(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
   await password.fill('246810')
   await press(page, '确定')
-  await on(page, '等待发货')
-  await told(page, '订单状态已改变')
+  await waitForScreen(page, '等待发货')
+  await waitForBanner(page, '订单状态已改变')
 })
 
 test.each([
@@ -249,7 +249,7 @@ test.each([
   [-8, '交易结束'],
 ])('an order in state %s can not be paid: its own screen opens in place of the checkout', async (state, title) => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(state).id_order}`)
-  await on(page, title)
+  await waitForScreen(page, title)
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(0)
 })
 
@@ -259,34 +259,34 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
   const entry = line.getByLabel('购买数量')
   await entry.fill('50000')
   await line.getByRole('button', { name: '下单' }).click()
-  await told(page, '该商品最大库存数量')
+  await waitForBanner(page, '该商品最大库存数量')
   await expect.poll(() => entry.inputValue()).toBe('3000')
   expect(await sent('/icorder/orders/quotation/')).toBe(0)
 
-  await phone.next('/icbuyer/addic', { body: { res: 'f', msg: '报价已更新' } })
+  await phone.mockResponse('/icbuyer/addic', { body: { res: 'f', msg: '报价已更新' } })
   await line.getByRole('button', { name: '增加' }).click()
-  await told(page, '报价已更新')
+  await waitForBanner(page, '报价已更新')
   await expect.poll(() => entry.inputValue()).toBe('3000')
 
   // Two sellers of this name stand under it together, one of them an individual business.
-  const group = top(page).locator('.cart', { hasText: '长沙榆舟电子商行' })
+  const group = topScreen(page).locator('.cart', { hasText: '长沙榆舟电子商行' })
   await expect.poll(() => group.locator('.lot').count()).toBe(2)
   await group.getByRole('checkbox', { name: '选择 SS34' }).click()
   await group.getByRole('checkbox', { name: /全选/, checked: 'mixed' as never }).click()
-  await top(page).getByText('已选中2个').waitFor()
+  await topScreen(page).getByText('已选中2个').waitFor()
   await press(page, '删除')
   await page.getByRole('button', { name: '确定' }).click()
   await expect.poll(() => group.count()).toBe(0)
   // A quantity that was refused once is in nobody's way.
   await line.getByRole('button', { name: '下单' }).click()
-  await on(page, '确认下单')
+  await waitForScreen(page, '确认下单')
 
   // What is no longer sold can't be shown: without the others the cart is empty.
   const all = await phone.open('buyer', CART)
-  await top(all).getByRole('checkbox', { name: '全选', exact: true }).click()
+  await topScreen(all).getByRole('checkbox', { name: '全选', exact: true }).click()
   await press(all, '删除')
   await all.getByRole('button', { name: '确定' }).click()
-  await top(all).getByText('您的购物车是空的哦~去逛逛吧~').waitFor()
+  await topScreen(all).getByText('您的购物车是空的哦~去逛逛吧~').waitFor()
 })
 
 test('an unpaid order moves to an address that has just been written', async () => {
@@ -296,62 +296,62 @@ test('an unpaid order moves to an address that has just been written', async () 
   city!.id_division = '440300'
   const page = await phone.open('buyer', `${CHECKOUT}?id=${id_order}`)
   await press(page, '选择或新增收货地址')
-  await on(page, '收货地址')
+  await waitForScreen(page, '收货地址')
   await press(page, '新增')
   await press(page, '确认添加')
-  await told(page, '收件人不能为空')
-  await top(page).getByLabel('收件人姓名').fill('赵&=50%#')
-  await fill(page, { 请输入收货人电话: '+86 199-0000 1234', 请输入详细地址: '科苑路 15 号' })
+  await waitForBanner(page, '收件人不能为空')
+  await topScreen(page).getByLabel('收件人姓名').fill('赵&=50%#')
+  await fillByPlaceholder(page, { 请输入收货人电话: '+86 199-0000 1234', 请输入详细地址: '科苑路 15 号' })
   await press(page, '确认添加')
-  await told(page, '请选择城市')
-  await top(page)
+  await waitForBanner(page, '请选择城市')
+  await topScreen(page)
     .getByRole('button', { name: /选择收货地址/ })
     .click()
   await page.getByRole('button', { name: '北京市' }).first().click()
   await page.getByRole('button', { name: '完成' }).click()
-  await top(page).getByRole('button', { name: '确认添加' }).dblclick()
-  await told(page, '添加成功~')
+  await topScreen(page).getByRole('button', { name: '确认添加' }).dblclick()
+  await waitForBanner(page, '添加成功~')
 
-  await on(page, '收货地址')
+  await waitForScreen(page, '收货地址')
   expect(addressesOf(phone.world(), person).filter(({ uname }) => uname === '赵&=50%#')).toHaveLength(1)
   await press(page, '修改 赵&=50%#')
-  await expect.poll(() => top(page).getByLabel('收件人姓名').inputValue()).toBe('赵&=50%#')
-  expect(await top(page).getByLabel('收货人电话').inputValue()).toBe('19900001234')
+  await expect.poll(() => topScreen(page).getByLabel('收件人姓名').inputValue()).toBe('赵&=50%#')
+  expect(await topScreen(page).getByLabel('收货人电话').inputValue()).toBe('19900001234')
   await page.goBack()
 
   // A city stays a city as long as nobody turns the wheels.
   await press(page, `修改 ${city!.uname}`)
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /选择收货地址/ })
     .click()
   await page.getByRole('button', { name: '完成' }).click()
-  const pass = await phone.hold('/company/address/list')
+  const pass = await phone.holdResponse('/company/address/list')
   await press(page, '确认修改')
-  await told(page, '修改成功~')
+  await waitForBanner(page, '修改成功~')
   expect(city!.id_division).toBe('440300')
 
   // He chooses before the book has been read anew.
-  await on(page, '收货地址')
-  await top(page).getByRole('button', { name: /^赵/ }).click()
+  await waitForScreen(page, '收货地址')
+  await topScreen(page).getByRole('button', { name: /^赵/ }).click()
   const read = page.waitForResponse('**/company/address/list')
   await pass()
   await read
   await press(page, '确认选择')
-  await on(page, '确认下单')
-  await top(page).getByText('科苑路 15 号').waitFor()
+  await waitForScreen(page, '确认下单')
+  await topScreen(page).getByText('科苑路 15 号').waitFor()
   expect(tradeIn(1).addr).toContain('科苑路 15 号')
   await page.reload()
-  await top(page).getByText('科苑路 15 号').waitFor()
+  await topScreen(page).getByText('科苑路 15 号').waitFor()
 
   // One that the server refuses leaves the order where it was.
-  await phone.next('/icorder/update', { body: { res: 'f', msg: '卖家已备货' } })
+  await phone.mockResponse('/icorder/update', { body: { res: 'f', msg: '卖家已备货' } })
   await press(page, '选择或新增收货地址')
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /^林晓航/ })
     .click()
   await press(page, '确认选择')
-  await told(page, '卖家已备货')
-  await top(page).getByText('科苑路 15 号').waitFor()
+  await waitForBanner(page, '卖家已备货')
+  await topScreen(page).getByText('科苑路 15 号').waitFor()
   expect(await sent('/icorder/update')).toBe(2)
 })
 
@@ -359,11 +359,11 @@ test('a new order goes to the address that was chosen for it, also after a step 
   const page = await phone.open('buyer', CART)
   await orderLine(page, 'LM358DR')
   await press(page, '选择或新增收货地址')
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /^苏州分厂仓库/ })
     .click()
   await press(page, '确认选择')
-  await top(page).getByText('桦林路 66 号').waitFor()
+  await topScreen(page).getByText('桦林路 66 号').waitFor()
   await page.goBack()
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(1)
 
@@ -374,38 +374,38 @@ test('a new order goes to the address that was chosen for it, also after a step 
     1,
   )
   await press(page, '选择或新增收货地址')
-  await on(page, '收货地址')
+  await waitForScreen(page, '收货地址')
   await press(page, '返回')
-  await told(page, '收货地址不存在')
-  await expect.poll(() => top(page).getByText('桦林路 66 号').count()).toBe(0)
+  await waitForBanner(page, '收货地址不存在')
+  await expect.poll(() => topScreen(page).getByText('桦林路 66 号').count()).toBe(0)
   await press(page, '下一步')
-  await told(page, '请选择收货地址')
+  await waitForBanner(page, '请选择收货地址')
 
   // Nor to one that the buyer hasn't seen here.
   book.push(Object.assign(chosen!, { id_division: '810000' }))
   await press(page, '下一步')
-  await told(page, '请核对收货地址')
-  await top(page).getByText('桦林路 66 号').waitFor()
+  await waitForBanner(page, '请核对收货地址')
+  await topScreen(page).getByText('桦林路 66 号').waitFor()
   // Taxed goods stay in the mainland.
   await press(page, '下一步')
-  await told(page, '您只能选择中国大陆的收货地址')
+  await waitForBanner(page, '您只能选择中国大陆的收货地址')
   chosen!.id_division = '320505'
   await press(page, '选择或新增收货地址')
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /^苏州分厂仓库/ })
     .click()
   await press(page, '确认选择')
-  await top(page).getByText('江苏省').waitFor()
+  await topScreen(page).getByText('江苏省').waitFor()
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')
 
   // The checkout below doesn't know yet where the order goes, and claims nothing.
-  await top(page).getByText('自动关闭订单').waitFor()
-  await phone.next('/icorder/buyer/*', { drop: true, times: 2 })
+  await topScreen(page).getByText('自动关闭订单').waitFor()
+  await phone.mockResponse('/icorder/buyer/*', { drop: true, times: 2 })
   await press(page, '重置密码')
-  await on(page, '设置支付密码')
+  await waitForScreen(page, '设置支付密码')
   await press(page, '返回')
-  await top(page).getByText('请检查网络后重试').waitFor()
-  await top(page).getByText('桦林路 66 号').waitFor()
+  await topScreen(page).getByText('请检查网络后重试').waitFor()
+  await topScreen(page).getByText('桦林路 66 号').waitFor()
 })

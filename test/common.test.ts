@@ -1,11 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { screens } from '../src/common/screens'
+import { testEveryScreen } from './every_screen'
 import { usePhone } from './phone'
-import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens))
+testEveryScreen(phone, Object.keys(screens))
 
 /** What the widgets have handed over, a line each. */
 const got = (page: Page) => page.locator('output p').allInnerTexts()
@@ -73,7 +73,7 @@ test('a place is chosen on three wheels', async () => {
 
 test('in a desktop window the mouse turns a wheel', async () => {
   const page = await phone.open('buyer', '/gallery', { isMobile: false, hasTouch: false })
-  await expect.poll(() => phone.received('/wandoujia')).toHaveLength(1) // the app has looked around, also for a mouse
+  await expect.poll(() => phone.requestsTo('/wandoujia')).toHaveLength(1) // the app has looked around, also for a mouse
   await tap(page, '地区')
   const sheet = page.getByRole('dialog')
   await sheet.getByText('天津市').waitFor()
@@ -137,7 +137,7 @@ test('a bank is chosen from the table, a branch from what the server finds', asy
 
   // The answer for an earlier text comes last, and counts no more.
   await tap(page, '支行')
-  await phone.next('/identify/query/bankCode', { delay: 600 })
+  await phone.mockResponse('/identify/query/bankCode', { delay: 600 })
   await text.fill('苏州&')
   await text.fill('中国银行深圳分行')
   await sheet.getByRole('radio', { name: '中国银行股份有限公司深圳分行' }).click()
@@ -145,7 +145,7 @@ test('a bank is chosen from the table, a branch from what the server finds', asy
   await tap(page, '确定选择')
   await sheet.waitFor({ state: 'hidden' })
 
-  const asked = (await phone.received('/identify/query/bankCode')).map(({ path }) => path.split('?')[1])
+  const asked = (await phone.requestsTo('/identify/query/bankCode')).map(({ path }) => path.split('?')[1])
   const name = (name: string) => String(new URLSearchParams({ name }))
   expect(asked).toEqual([name('苏州&'), name('中国银行深圳分行'), name('中国银行股份有限公司深圳分行')])
   expect(await got(page)).toEqual([
@@ -155,12 +155,12 @@ test('a bank is chosen from the table, a branch from what the server finds', asy
 
   // Without an answer the rows stay; where there are none, the search can be tried again.
   await tap(page, '支行')
-  await phone.next('/identify/query/bankCode', { status: 500 })
+  await phone.mockResponse('/identify/query/bankCode', { status: 500 })
   await text.fill('深圳')
   await page.waitForTimeout(300)
   expect(await rows()).toEqual(['中国银行股份有限公司深圳分行'])
   await text.fill('')
-  await phone.next('/identify/query/bankCode', { status: 500 })
+  await phone.mockResponse('/identify/query/bankCode', { status: 500 })
   await text.fill('中信银行股份有限公司深圳')
   await tap(page, '重新加载')
   await expect.poll(rows).toEqual(['中信银行股份有限公司深圳分行'])

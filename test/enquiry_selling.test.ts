@@ -3,31 +3,40 @@ import { expect, test } from 'vitest'
 import { enquiries } from '../sandbox/world/enquiries'
 import { trades } from '../sandbox/world/orders'
 import { purseOf } from '../sandbox/world/purses'
-import { fill, loseAnswer, on, press, say, told, top, usePhone } from './phone'
+import {
+  answerDialog,
+  fillByPlaceholder,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+} from './phone'
 
 const phone = usePhone()
 const INBOX = '/moduleIC/pages/list/offer_list'
 
-const cards = (page: Page) => top(page).locator('main:visible .card:not(.bones)')
+const cards = (page: Page) => topScreen(page).locator('main:visible .card:not(.bones)')
 /** Opens the shelf for a line of the quotation form. */
 const toShelf = async (page: Page, line = 0) => {
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /^库存数量/ })
     .nth(line)
     .click()
-  await on(page, '绑定库存')
+  await waitForScreen(page, '绑定库存')
 }
 const bind = async (page: Page, n = 0) => {
-  await top(page).getByRole('radio').nth(n).click()
-  await top(page).getByRole('button', { name: '确认绑定' }).dblclick()
-  await on(page, '商品报价')
+  await topScreen(page).getByRole('radio').nth(n).click()
+  await topScreen(page).getByRole('button', { name: '确认绑定' }).dblclick()
+  await waitForScreen(page, '商品报价')
 }
 const deliverIn = async (page: Page, days: string, line = 0) => {
-  await top(page).getByRole('button', { name: /^交期/ }).nth(line).click()
+  await topScreen(page).getByRole('button', { name: /^交期/ }).nth(line).click()
   await page.getByRole('dialog').getByRole('button', { name: days, exact: true }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
-const steps = (page: Page) => top(page).locator('.ladder li .price').allTextContents()
+const steps = (page: Page) => topScreen(page).locator('.ladder li .price').allTextContents()
 
 test('two trade with each other: quoted, bargained, agreed at another price, paid', async () => {
   const seller = await phone.open('seller', INBOX)
@@ -37,30 +46,30 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await asked.getByText('去报价').click()
   await toShelf(seller)
   await seller.reload()
-  await on(seller, '绑定库存')
-  await phone.next('/anon/ic/price/*', { drop: true })
+  await waitForScreen(seller, '绑定库存')
+  await phone.mockResponse('/anon/ic/price/*', { drop: true })
   await bind(seller)
-  await told(seller, '成功关联库存')
+  await waitForBanner(seller, '成功关联库存')
   await expect.poll(() => steps(seller)).toHaveLength(2)
   // What stands in the open step is a part of the offer.
   // What explains a field stands in its row, and is not what a tap on the row means.
-  await top(seller)
+  await topScreen(seller)
     .getByText('最小包装', { exact: true })
     .click({ position: { x: 9, y: 9 } })
-  const field = top(seller).getByRole('textbox', { name: /^最小包装/ })
+  const field = topScreen(seller).getByRole('textbox', { name: /^最小包装/ })
   expect(await field.evaluate((one) => one === document.activeElement)).toBe(true)
-  await top(seller).getByRole('textbox', { name: '订单量', exact: true }).fill('500000')
-  await top(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
+  await topScreen(seller).getByRole('textbox', { name: '订单量', exact: true }).fill('500000')
+  await topScreen(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
   await deliverIn(seller, '7天')
   // The quotation is made, but its answer gets lost.
-  await seller.route('**/quotation/do', loseAnswer)
-  await top(seller).getByRole('button', { name: '下一步' }).dblclick()
-  await say(seller, '确定')
-  await told(seller, '报价成功')
-  await on(seller, '收到询价')
+  await seller.route('**/quotation/do', loseResponse)
+  await topScreen(seller).getByRole('button', { name: '下一步' }).dblclick()
+  await answerDialog(seller, '确定')
+  await waitForBanner(seller, '报价成功')
+  await waitForScreen(seller, '收到询价')
   await expect.poll(() => cards(seller).filter({ hasText: '400000' }).count()).toBe(0)
   await expect.poll(() => seller.locator('.screen[data-title="收到询价"]').count()).toBe(1)
-  const [quoted, ...more] = await phone.received('/quotation/do')
+  const [quoted, ...more] = await phone.requestsTo('/quotation/do')
   expect(more).toEqual([])
   const { list } = (quoted!.body as unknown as { list: object[] }[])[0]!
   expect(list).toHaveLength(3)
@@ -68,21 +77,21 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
 
   const enquiry = phone
     .world()
-    .part(enquiries)
+    .data(enquiries)
     .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === 'GRM188R71H104KA93D')!
   const buyer = await phone.open('buyer', `/moduleIC/pages/goods/bargaining?id=${enquiry.id}`)
-  await top(buyer).getByText('高新南一道').waitFor()
-  await fill(buyer, { 采购数量: '400000', '例如:0.01': '0.018' })
+  await topScreen(buyer).getByText('高新南一道').waitFor()
+  await fillByPlaceholder(buyer, { 采购数量: '400000', '例如:0.01': '0.018' })
   await press(buyer, '下一步')
   await press(buyer, '确认创建议价单')
-  await on(buyer, '我的订单')
-  const { order, bargain } = phone.world().part(trades)[0]!
-  await top(buyer).locator('.drawn', { hasText: order.id_order }).locator('article').click()
-  await on(buyer, '查看议价订单')
-  await top(buyer).getByText('核对购买商品信息').waitFor()
+  await waitForScreen(buyer, '我的订单')
+  const { order, bargain } = phone.world().data(trades)[0]!
+  await topScreen(buyer).locator('.drawn', { hasText: order.id_order }).locator('article').click()
+  await waitForScreen(buyer, '查看议价订单')
+  await topScreen(buyer).getByText('核对购买商品信息').waitFor()
 
   await seller.evaluate((hash) => (location.hash = hash), '/moduleIC/pages/list/seller_order_list')
-  await top(seller).locator('.drawn', { hasText: order.id_order }).locator('article').click()
+  await topScreen(seller).locator('.drawn', { hasText: order.id_order }).locator('article').click()
   await press(seller, '同意')
   const sheet = seller.getByRole('dialog', { name: '议价确认' })
   await sheet.getByRole('button', { name: '同意' }).click()
@@ -91,25 +100,25 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await sheet.getByLabel('数量').fill('300000')
   await sheet.getByText('6000').waitFor()
   await sheet.getByRole('button', { name: '同意' }).click()
-  await say(seller, '确定')
-  await on(seller, '已售管理')
+  await answerDialog(seller, '确定')
+  await waitForScreen(seller, '已售管理')
   expect(bargain).toMatchObject({ price: 180, b_price: 180, s_price: 200, s_qty: 300_000 })
 
   await buyer.goBack()
-  await top(buyer).locator('.drawn', { hasText: order.id_order }).locator('article').click()
-  await on(buyer, '确认下单')
-  await top(buyer).getByText('卖家同意议价并修改产品信息').waitFor()
+  await topScreen(buyer).locator('.drawn', { hasText: order.id_order }).locator('article').click()
+  await waitForScreen(buyer, '确认下单')
+  await topScreen(buyer).getByText('卖家同意议价并修改产品信息').waitFor()
   await press(buyer, '下一步')
   await press(buyer, '确认付款')
   await buyer.getByRole('radio', { name: /余额支付/ }).click()
   await buyer.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await buyer.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(buyer, '确定')
-  await top(buyer).getByRole('button', { name: '银行处理中' }).waitFor()
+  await topScreen(buyer).getByRole('button', { name: '银行处理中' }).waitFor()
   // Who comes back from another app doesn't wait for the next look.
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await on(buyer, '等待发货')
+  await waitForScreen(buyer, '等待发货')
   expect(order.money_order).toBe(600_000)
 })
 
@@ -119,15 +128,15 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   await press(page, '添加其它型号报价')
   // Stock whose prices are lost is bound all the same, and can be bound once more.
   await toShelf(page)
-  await phone.next('/anon/ic/price/*', { drop: true, times: 2 })
-  await top(page).getByRole('radio').first().click()
+  await phone.mockResponse('/anon/ic/price/*', { drop: true, times: 2 })
+  await topScreen(page).getByRole('radio').first().click()
   await press(page, '确认绑定')
-  await told(page, '成功关联库存')
+  await waitForBanner(page, '成功关联库存')
   await press(page, '确认绑定')
-  await on(page, '商品报价')
+  await waitForScreen(page, '商品报价')
   await expect.poll(() => steps(page)).toHaveLength(2)
-  await top(page).locator('.ladder').first().getByRole('button', { name: '删除' }).click()
-  const own = top(page).locator('.ladder').first()
+  await topScreen(page).locator('.ladder').first().getByRole('button', { name: '删除' }).click()
+  const own = topScreen(page).locator('.ladder').first()
   await own.getByRole('textbox', { name: '订单量', exact: true }).fill('5000')
   await own.getByRole('textbox', { name: '单价' }).fill('6.1')
   await own.getByRole('button', { name: '添加' }).click()
@@ -137,14 +146,14 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   // The shelf is left without a binding: the last one is not applied again.
   await toShelf(page)
   await page.goBack()
-  await on(page, '商品报价')
+  await waitForScreen(page, '商品报价')
   expect(await steps(page)).toEqual(written)
 
   // Other stock takes its place, also when the server goes on with the same quotation.
-  const { drafts } = phone.world().part(enquiries)
+  const { drafts } = phone.world().data(enquiries)
   const id = [...drafts.keys()].at(-1)
   const other = String(
-    await top(page)
+    await topScreen(page)
       .getByRole('button', { name: /^库存数量/ })
       .first()
       .textContent(),
@@ -161,7 +170,7 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   await bind(page, 1)
   await expect
     .poll(() =>
-      top(page)
+      topScreen(page)
         .getByRole('button', { name: /^库存数量/ })
         .first()
         .textContent(),
@@ -169,13 +178,13 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
     .not.toBe(other)
 
   const taken = [...drafts.values()].at(-1)!.goods
-  await phone.next('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } }, times: 2 })
+  await phone.mockResponse('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } }, times: 2 })
   for (let times = 0; times < 2; times++) {
     await toShelf(page, 1)
     await bind(page)
-    await told(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
+    await waitForBanner(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
     await press(page, '关闭提示')
-    await top(page).getByRole('alert').waitFor({ state: 'detached' })
+    await topScreen(page).getByRole('alert').waitFor({ state: 'detached' })
   }
 
   await toShelf(page, 1)
@@ -183,18 +192,18 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   const sheet = page.getByRole('dialog', { name: '新增库存' })
   await sheet.getByRole('button', { name: '新增' }).click()
   await page.getByText('请完善红色提示区域内容').waitFor()
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await sheet.getByLabel('数量').fill('800')
   await sheet.getByRole('button', { name: '新增' }).click()
   await sheet.waitFor({ state: 'hidden' })
   await bind(page)
-  await top(page).getByRole('button', { name: '库存数量 800' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '库存数量 800' }).waitFor()
 
   await press(page, '下一步')
-  await told(page, '请填写价格信息')
-  await top(page).getByRole('button', { name: '删除' }).last().click()
+  await waitForBanner(page, '请填写价格信息')
+  await topScreen(page).getByRole('button', { name: '删除' }).last().click()
   await press(page, '下一步')
-  await told(page, '请完善红色提示处的内容')
+  await waitForBanner(page, '请完善红色提示处的内容')
 })
 
 test('who has too little deposit learns it on sending, and finds his quotation again after filling it', async () => {
@@ -210,32 +219,32 @@ test('who has too little deposit learns it on sending, and finds his quotation a
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await bind(page)
   await deliverIn(page, '2天')
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /^报价有效期/ })
     .click()
   await page.getByRole('dialog').getByRole('button', { name: '7天', exact: true }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  await top(page).getByRole('textbox', { name: '订单量', exact: true }).fill('9000')
-  await top(page).getByRole('textbox', { name: '单价' }).fill('4.2')
+  await topScreen(page).getByRole('textbox', { name: '订单量', exact: true }).fill('9000')
+  await topScreen(page).getByRole('textbox', { name: '单价' }).fill('4.2')
   await press(page, '下一步')
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await page.getByText('店铺当前可用保证金不足，请充值保证金').waitFor()
-  await say(page, '确定')
-  await on(page, '电子账户')
+  await answerDialog(page, '确定')
+  await waitForScreen(page, '电子账户')
   await page.goBack()
-  await on(page, '商品报价')
+  await waitForScreen(page, '商品报价')
   expect(await steps(page)).toEqual(['¥4.2'])
-  expect(await phone.received('/quotation/do')).toEqual([])
+  expect(await phone.requestsTo('/quotation/do')).toEqual([])
 
   // With enough of it he quotes, and is back in his inbox before the servers have answered.
   purseOf(phone.world(), 2114).account!.deposit = 500_000
-  const pass = await phone.hold('/quotation/do')
+  const pass = await phone.holdResponse('/quotation/do')
   await press(page, '下一步')
-  await say(page, '确定')
-  await expect.poll(() => phone.received('/quotation/do')).toHaveLength(1)
-  expect((await phone.received('/quotation/do'))[0]!.body).toMatchObject([{ hour_expired: '168' }])
+  await answerDialog(page, '确定')
+  await expect.poll(() => phone.requestsTo('/quotation/do')).toHaveLength(1)
+  expect((await phone.requestsTo('/quotation/do'))[0]!.body).toMatchObject([{ hour_expired: '168' }])
   await page.goBack()
-  await on(page, '收到询价')
+  await waitForScreen(page, '收到询价')
   await pass()
   await expect.poll(() => asked.count()).toBe(before - 1)
 })
@@ -244,22 +253,22 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   const page = await phone.open('seller', INBOX)
   await expect.poll(() => cards(page).count()).toBe(10)
   await cards(page).first().getByText('忽略').click()
-  await say(page, '确定')
-  await told(page, '已忽略此询价')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '已忽略此询价')
   await expect.poll(() => cards(page).count()).toBe(9)
 
-  await top(page).getByRole('tab', { name: '已报价' }).click()
+  await topScreen(page).getByRole('tab', { name: '已报价' }).click()
   // What comes now is seen once he looks at its half again.
   const asked = phone
     .world()
-    .part(enquiries)
+    .data(enquiries)
     .enquiries.flatMap((enquiry) => enquiry.asked)
   const mark = asked.find((one) => one.id_company === 2102 && one.read && !one.ignored)!
   mark.read = false
   await phone.ask('/sandbox/push', { title: '收到新询价', content: '', payload: { type: 'ENQUIRY' } })
   const quoted = cards(page).filter({ hasText: 'STM32F407VGT6' }).first()
   await quoted.getByText('撤回报价').click()
-  await told(page, '已经撤回报价')
+  await waitForBanner(page, '已经撤回报价')
   await quoted.getByText('已撤回').waitFor()
   await quoted.getByText('修改库存').click()
   const sheet = page.getByRole('dialog', { name: '修改库存' })
@@ -270,33 +279,33 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   await sheet.getByRole('button', { name: '确定' }).click()
   await quoted.getByText('99999').waitFor()
   expect(mark.read).toBe(false)
-  await top(page).getByRole('tab', { name: '收到询价' }).click()
+  await topScreen(page).getByRole('tab', { name: '收到询价' }).click()
   await expect.poll(() => mark.read).toBe(true)
 })
 
 test('a high window is filled in both halves, also when the rows came while another screen lay on top', async () => {
-  const pass = await phone.hold('/quotation/enquiry/list')
+  const pass = await phone.holdResponse('/quotation/enquiry/list')
   const page = await phone.open('seller', INBOX, { viewport: { width: 430, height: 2_000 } })
-  const asked = async (path: string) => (await phone.received(path)).length
+  const asked = async (path: string) => (await phone.requestsTo(path)).length
   await expect.poll(() => asked('/quotation/enquiry/list')).toBe(1)
   await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/a_xy'))
-  await on(page, '交易协议')
+  await waitForScreen(page, '交易协议')
   await pass()
   await page.waitForTimeout(500) // the first page arrives
   expect(await asked('/quotation/enquiry/list')).toBe(1)
   await page.goBack()
   await expect.poll(() => asked('/quotation/enquiry/list')).toBeGreaterThan(1)
 
-  await top(page).getByRole('tab', { name: '已报价' }).click()
+  await topScreen(page).getByRole('tab', { name: '已报价' }).click()
   await expect.poll(() => cards(page).count()).toBeGreaterThan(10)
 })
 
 test('an answer that comes late closes no other sheet, and counts nobody else', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/have_stock?id=90061&ls_id=1&code=STM32&index=0')
-  const rows = top(page).locator('.shelf li:not(.names)')
+  const rows = topScreen(page).locator('.shelf li:not(.names)')
   const sheet = page.getByRole('dialog', { name: '修改库存' })
   const before = await rows.nth(1).locator('.num').textContent()
-  const pass = await phone.hold('/ic/update/stock/*')
+  const pass = await phone.holdResponse('/ic/update/stock/*')
   await rows.nth(0).getByRole('button', { name: '修改库存' }).click()
   await sheet.getByLabel('库存数量').fill('77700')
   await sheet.getByRole('button', { name: '确定' }).click()

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 
 /** Whom the screen is told to write to where a mail to many is written: it takes that out of the storage at once. */
-export async function listen(page: Page): Promise<() => Promise<Record<string, unknown> & { list: { id: number }[] }>> {
+export async function captureGroupMail(
+  page: Page,
+): Promise<() => Promise<Record<string, unknown> & { list: { id: number }[] }>> {
   await page.evaluate(() => {
     const set = Storage.prototype.setItem
     Storage.prototype.setItem = function (key, value) {

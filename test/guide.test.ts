@@ -1,10 +1,10 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
-import { guide } from '../sandbox/guide/guide'
+import { guidePage } from '../sandbox/guide/guide'
 import type { World } from '../sandbox/world/world'
-import { TABS } from '../src/shell/registry'
-import { top, usePhone } from './phone'
+import { TABS } from '../src/shell/route_registry'
+import { topScreen, usePhone } from './phone'
 
 const phone = usePhone()
 
@@ -86,7 +86,7 @@ function reachedFrom(starts: string[]): Set<string> {
 // ---- The page ----
 
 const linksOf = async (world: World) =>
-  [...String(await guide(world)).matchAll(/href="\/\?as=(\w*)#([^"?]+)([^"]*)"/g)].map(([, as, path, query]) => ({
+  [...String(await guidePage(world)).matchAll(/href="\/\?as=(\w*)#([^"?]+)([^"]*)"/g)].map(([, as, path, query]) => ({
     as: as!,
     path: path!,
     address: path! + query!.replaceAll('&amp;', '&'),
@@ -117,10 +117,11 @@ test('each link opens a screen that has something to say to its person', { timeo
     const page = await phone.open(person, '/gallery', { deviceScaleFactor: 1 })
     for (const { as, address } of links) {
       if (as !== person) continue
-      const before = await top(page).elementHandle()
+      const before = await topScreen(page).elementHandle()
       await page.evaluate((to) => (location.hash = to), address)
       await page.waitForFunction(stands, before)
-      if (await top(page).locator('.blank').or(page.locator('.van-dialog')).count()) silent.push(`${as} ${address}`)
+      if (await topScreen(page).locator('.blank').or(page.locator('.van-dialog')).count())
+        silent.push(`${as} ${address}`)
     }
     await page.close()
     await visit()

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { screens } from '../src/legal/screens'
+import { testEveryScreen } from './every_screen'
 import { usePhone } from './phone'
-import { sweep } from './sweep'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens))
+testEveryScreen(phone, Object.keys(screens))
 
 const PAPERS = [
   ['/subPages/views/personal/statement', '隐私声明', 'Kalvo隐私政策', 0],

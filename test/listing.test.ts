@@ -3,8 +3,17 @@ import { expect, test } from 'vitest'
 import { type Goods, market } from '../sandbox/world/market'
 import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/listing/screens'
-import { fill, loseAnswer, on, press, say, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import {
+  answerDialog,
+  fillByPlaceholder,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+} from './phone'
 
 const phone = usePhone()
 const OWN = '/moduleIC/pages/goods/publish_list'
@@ -17,20 +26,20 @@ const toEnd = (page: Page) =>
   })
 /** Into the fields with these names. */
 async function write(page: Page, fields: Record<string, string>): Promise<void> {
-  for (const [name, text] of Object.entries(fields)) await top(page).getByLabel(name).first().fill(text)
+  for (const [name, text] of Object.entries(fields)) await topScreen(page).getByLabel(name).first().fill(text)
 }
-const card = (page: Page, text: string) => top(page).locator('article', { hasText: text })
+const card = (page: Page, text: string) => topScreen(page).locator('article', { hasText: text })
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const listing = (code: string) =>
   phone
     .world()
-    .part(market)
+    .data(market)
     .goods.find((one) => one.code_goods === code && one.id_company === 2102)
 /** Whose offer the search shows first, below those that have won a place at the top. */
 const firstFound = async (page: Page, code: string) => {
   await go(page, `/moduleIC/pages/list/ic_search?code=${code}`)
-  await on(page, 'IC搜索结果页')
-  return top(page).locator('article').filter({ hasNotText: '置顶' }).first().textContent()
+  await waitForScreen(page, 'IC搜索结果页')
+  return topScreen(page).locator('article').filter({ hasNotText: '置顶' }).first().textContent()
 }
 
 async function addPicture(page: Page): Promise<void> {
@@ -41,11 +50,11 @@ async function addPicture(page: Page): Promise<void> {
     'base64',
   )
   await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
-  await top(page).getByRole('button', { name: '删除图片' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '删除图片' }).waitFor()
 }
 
 const MINE = /publish_|category_choose|refresh/
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => MINE.test(path)),
   { [EDITOR]: 'id=48001' },
@@ -54,33 +63,33 @@ sweep(
 test('a listing comes into being, is reviewed, sold, changed, taken off and deleted', async () => {
   const page = await phone.open('seller', EDITOR)
   await press(page, '确定')
-  await told(page, '型号不能为空，请填写精准的型号')
+  await waitForBanner(page, '型号不能为空，请填写精准的型号')
   await write(page, { 型号: 'KLV-7000', 品牌: 'Kalvo' })
-  await top(page).getByRole('button', { name: '确定' }).dblclick()
-  await top(page).getByLabel('封装方式').waitFor()
+  await topScreen(page).getByRole('button', { name: '确定' }).dblclick()
+  await topScreen(page).getByLabel('封装方式').waitFor()
   await page.reload()
   await write(page, { 封装方式: 'LQFP-48' })
-  expect(await phone.received('/ic/create')).toHaveLength(1)
+  expect(await phone.requestsTo('/ic/create')).toHaveLength(1)
 
-  await top(page).getByRole('button', { name: /^批号/ }).click()
+  await topScreen(page).getByRole('button', { name: /^批号/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: '不限年份' }).click()
   await write(page, { 数量: '48.000', 最小订单量: '100' })
-  await expect.poll(() => top(page).getByLabel('数量').first().inputValue()).toBe('48000')
-  await fill(page, { 输入大陆价格: '7.36', 输入购买量: '50' })
+  await expect.poll(() => topScreen(page).getByLabel('数量').first().inputValue()).toBe('48000')
+  await fillByPlaceholder(page, { 输入大陆价格: '7.36', 输入购买量: '50' })
   await press(page, '添加单价')
-  await told(page, '您的购买量需等于您的最小订单量')
-  expect(await top(page).getByText('≥ 100').count()).toBe(0) // nobody had seen that yet
+  await waitForBanner(page, '您的购买量需等于您的最小订单量')
+  expect(await topScreen(page).getByText('≥ 100').count()).toBe(0) // nobody had seen that yet
   await press(page, '添加单价')
   // A row without its button is meant too.
-  await fill(page, { 输入购买量: '1000', 输入大陆价格: '6.98765' })
+  await fillByPlaceholder(page, { 输入购买量: '1000', 输入大陆价格: '6.98765' })
   await write(page, { 产品规格书: 'example.com/a.pdf' })
   await press(page, '提交审核')
-  await told(page, '您的链接地址填写错误，请重新填写')
+  await waitForBanner(page, '您的链接地址填写错误，请重新填写')
   await write(page, { 产品规格书: 'https://example.com/a.pdf' })
   await addPicture(page)
-  await top(page).getByRole('button', { name: '提交审核' }).dblclick()
-  await told(page, '提交审核成功')
-  expect(await phone.received('/ic/submit/audit')).toHaveLength(1)
+  await topScreen(page).getByRole('button', { name: '提交审核' }).dblclick()
+  await waitForBanner(page, '提交审核成功')
+  expect(await phone.requestsTo('/ic/submit/audit')).toHaveLength(1)
   expect(listing('KLV-7000')).toMatchObject({
     state_goods: 2,
     stock: 48_000,
@@ -98,60 +107,60 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await press(page, '返回')
   await card(page, 'KLV-7000').getByText('待审核').waitFor()
   await phone.ask('/sandbox/clock', { advance: 10_000 })
-  await top(page).getByRole('tab', { name: '草稿' }).click()
-  await top(page).getByRole('tab', { name: '全部' }).click()
+  await topScreen(page).getByRole('tab', { name: '草稿' }).click()
+  await topScreen(page).getByRole('tab', { name: '全部' }).click()
   await card(page, 'KLV-7000').getByRole('button', { name: '上架' }).click()
-  await say(page, '确')
+  await answerDialog(page, '确')
   await card(page, 'KLV-7000').getByText('在售').waitFor()
   expect(await firstFound(page, 'KLV-7000')).toContain('KLV-7000')
 
   await go(page, OWN)
   await card(page, 'KLV-7000').getByRole('button', { name: '下架' }).click()
-  await say(page, '确')
-  await told(page, '下架成功!')
+  await answerDialog(page, '确')
+  await waitForBanner(page, '下架成功!')
   await card(page, 'KLV-7000').getByRole('button', { name: '编辑' }).click()
-  await on(page, 'IC元器件供应发布')
+  await waitForScreen(page, 'IC元器件供应发布')
   await write(page, { 产品描述: '退回我' })
   await press(page, '保存草稿')
-  await told(page, '保存成功')
+  await waitForBanner(page, '保存成功')
   await page.goBack()
   await card(page, 'KLV-7000').getByRole('button', { name: '删除' }).click()
-  await say(page, '确')
-  await told(page, '删除成功!')
+  await answerDialog(page, '确')
+  await waitForBanner(page, '删除成功!')
   expect(listing('KLV-7000')).toBeUndefined()
 })
 
 test('a second tap sends no new listing to its review, and a picture that was saved can be taken away again', async () => {
   const page = await phone.open('seller', EDITOR)
   await write(page, { 型号: 'KLV-7001', 品牌: 'Kalvo' })
-  const { x, y, width, height } = (await top(page).getByRole('button', { name: '确定' }).boundingBox())!
+  const { x, y, width, height } = (await topScreen(page).getByRole('button', { name: '确定' }).boundingBox())!
   const tap = () => page.mouse.click(x + width / 2, y + height / 2)
   await tap()
-  await top(page).getByRole('button', { name: '提交审核' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '提交审核' }).waitFor()
   await tap()
 
   await addPicture(page)
-  await page.route('**/ic/pic/*', loseAnswer)
+  await page.route('**/ic/pic/*', loseResponse)
   await press(page, '保存草稿')
-  await told(page, '保存成功')
+  await waitForBanner(page, '保存成功')
   expect(listing('KLV-7001')!.url_pic).not.toBe('')
   await press(page, '删除图片')
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await press(page, '保存草稿')
   await expect.poll(() => listing('KLV-7001')!.url_pic).toBe('')
-  expect(await phone.received('/ic/submit')).toEqual([])
+  expect(await phone.requestsTo('/ic/submit')).toEqual([])
 })
 
 test('a listing that goes to its review while its owner is back in the list stands there as it is', async () => {
   const isWritten = (one: Goods) => one.id_company === 2102 && one.state_goods === 1 && one.stock > 0
-  phone.world().part(market).goods.find(isWritten)!.ltm_create = phone.world().now() // it stands first
+  phone.world().data(market).goods.find(isWritten)!.ltm_create = phone.world().now() // it stands first
   const page = await phone.open('seller', OWN)
-  const first = top(page).locator('article').first()
+  const first = topScreen(page).locator('article').first()
   await first.getByRole('button', { name: '编辑' }).click()
-  await top(page).getByLabel('数量').first().waitFor()
-  const pass = await phone.hold('/ic/submit/audit/*')
+  await topScreen(page).getByLabel('数量').first().waitFor()
+  const pass = await phone.holdResponse('/ic/submit/audit/*')
   await press(page, '提交审核')
-  await expect.poll(async () => (await phone.received('/ic/submit')).length).toBe(1)
+  await expect.poll(async () => (await phone.requestsTo('/ic/submit')).length).toBe(1)
   const read = page.waitForResponse('**/ic/page/query')
   await page.goBack()
   await read
@@ -162,33 +171,33 @@ test('a listing that goes to its review while its owner is back in the list stan
   // The review has ended before he wants it back.
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await first.getByRole('button', { name: '撤销' }).click()
-  await say(page, '确')
-  await told(page, '商品状态已变更，请刷新后重试')
+  await answerDialog(page, '确')
+  await waitForBanner(page, '商品状态已变更，请刷新后重试')
   await first.getByText('审核通过').waitFor()
 })
 
 test('a listing that has left the list, or its filter, lets none of those behind it be skipped', async () => {
   const page = await phone.open('seller', OWN)
-  await top(page).getByRole('tab', { name: '下架' }).click()
-  const cards = top(page).locator('article')
+  await topScreen(page).getByRole('tab', { name: '下架' }).click()
+  const cards = topScreen(page).locator('article')
   await expect.poll(() => cards.count()).toBe(8) // as many pages as fill the screen
   const { length } = phone
     .world()
-    .part(market)
+    .data(market)
     .goods.filter(({ id_company, state_goods }) => id_company === 2102 && state_goods === 5)
   expect(length).toBeGreaterThan(8)
   // It goes on sale, but the answer gets lost.
-  await page.route('**/ic/puton/*', loseAnswer)
+  await page.route('**/ic/puton/*', loseResponse)
   await cards.nth(0).getByRole('button', { name: '上架' }).click()
-  await say(page, '确')
-  await told(page, '上架成功！')
+  await answerDialog(page, '确')
+  await waitForBanner(page, '上架成功！')
   for (const count of [1, 2]) {
     await cards.nth(1).getByRole('button', { name: '删除' }).click()
-    await say(page, '确')
-    await expect.poll(async () => (await phone.received('/ic/delete')).length).toBe(count)
+    await answerDialog(page, '确')
+    await expect.poll(async () => (await phone.requestsTo('/ic/delete')).length).toBe(count)
     await page.locator('.van-dialog').waitFor({ state: 'hidden' })
   }
-  await expect.poll(() => toEnd(page).then(() => top(page).getByText('到底了').isVisible())).toBe(true)
+  await expect.poll(() => toEnd(page).then(() => topScreen(page).getByText('到底了').isVisible())).toBe(true)
   expect(new Set(await cards.locator('.part').allTextContents()).size).toBe(length - 2)
   await cards.nth(0).getByText('在售').waitFor()
 })
@@ -196,39 +205,39 @@ test('a listing that has left the list, or its filter, lets none of those behind
 test('what is in review is not changed without a word, and terms that were not read are not saved over', async () => {
   const { id, code_goods } = phone
     .world()
-    .part(market)
+    .data(market)
     .goods.find((one) => one.id_company === 2102 && one.state_goods === 3 && one.prices.length === 3)!
   const page = await phone.open('seller', `${EDITOR}?id=${id}`)
   await write(page, { 数量: '77' })
   await press(page, '保存草稿')
-  await told(page, '保存成功')
+  await waitForBanner(page, '保存成功')
 
   await write(page, { 产品描述: '整盘' })
   await press(page, '提交审核')
   await page.getByText('将需要重新提交审核').waitFor()
-  await say(page, '取消')
-  expect(await phone.received('/ic/update')).toHaveLength(3) // the record, its delivery, its prices
-  expect(await phone.received('/ic/submit')).toEqual([])
+  await answerDialog(page, '取消')
+  expect(await phone.requestsTo('/ic/update')).toHaveLength(3) // the record, its delivery, its prices
+  expect(await phone.requestsTo('/ic/submit')).toEqual([])
 
   // Who deletes the last price himself means it; who changes the delivery is asked for new ones.
   for (const left of [2, 1, 0]) {
-    await top(page).getByRole('button', { name: '删除', exact: true }).last().click()
-    await say(page, '确定')
-    await expect.poll(() => top(page).locator('.ladder li .price').count()).toBe(2 * left)
+    await topScreen(page).getByRole('button', { name: '删除', exact: true }).last().click()
+    await answerDialog(page, '确定')
+    await expect.poll(() => topScreen(page).locator('.ladder li .price').count()).toBe(2 * left)
   }
   await press(page, '保存草稿')
-  await say(page, '确认')
+  await answerDialog(page, '确认')
   await expect.poll(() => listing(code_goods)!.prices).toEqual([])
 
   const other = listing('STM32F103C8T6')!
-  await phone.next(`/anon/ic/price/${other.id}`, { drop: true })
+  await phone.mockResponse(`/anon/ic/price/${other.id}`, { drop: true })
   await go(page, `${EDITOR}?id=${other.id}`)
-  await top(page).getByText('加载失败，点击重试').waitFor()
+  await topScreen(page).getByText('加载失败，点击重试').waitFor()
   await write(page, { 数量: '50000' })
   await press(page, '保存')
-  await told(page, '保存成功')
+  await waitForBanner(page, '保存成功')
   expect(other).toMatchObject({ stock: 50_000, prices: [{}, {}, {}] })
-  await top(page).getByText('单价（大陆）').waitFor() // asked for again by itself
+  await topScreen(page).getByText('单价（大陆）').waitFor() // asked for again by itself
 })
 
 test('a refresh is paid once, and its listing comes first', async () => {
@@ -239,28 +248,28 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await page.goBack()
 
   await press(page, '刷新（已选0）')
-  await told(page, '请选择型号')
-  await top(page).getByRole('checkbox', { name: CODE }).click()
-  await top(page).getByRole('checkbox', { name: 'STM32F103CBT6' }).click()
+  await waitForBanner(page, '请选择型号')
+  await topScreen(page).getByRole('checkbox', { name: CODE }).click()
+  await topScreen(page).getByRole('checkbox', { name: 'STM32F103CBT6' }).click()
   await press(page, '刷新（已选2）')
-  await on(page, '刷新确认')
-  await top(page).getByText('1260.500').waitFor()
-  await top(page).getByText('¥0.04').waitFor()
+  await waitForScreen(page, '刷新确认')
+  await topScreen(page).getByText('1260.500').waitFor()
+  await topScreen(page).getByText('¥0.04').waitFor()
 
   // It was paid, but nobody has heard of it.
   await page.route(
     '**/ic/refresh/pay/fresh*',
     async (route) => {
-      await phone.next('/company/balance/logs', { drop: true, times: 2 })
-      await loseAnswer(route)
+      await phone.mockResponse('/company/balance/logs', { drop: true, times: 2 })
+      await loseResponse(route)
     },
     { times: 1 },
   )
   await press(page, '确认支付')
-  await told(page, '可能已经支付成功')
+  await waitForBanner(page, '可能已经支付成功')
   await press(page, '确认刷新')
   await page.getByText('本次没有重复支付').waitFor()
-  await say(page, '确')
+  await answerDialog(page, '确')
   expect(coins.money).toBe(1_260_460)
 
   // The other button pays too, but not for a finger that is still in a hurry.
@@ -271,67 +280,67 @@ test('a refresh is paid once, and its listing comes first', async () => {
       for (const button of document.querySelectorAll('button')) if (button.textContent === '确认支付') button.click()
     }).observe(document.body, { subtree: true, childList: true }),
   )
-  await top(page).getByRole('button', { name: '确认刷新' }).dblclick()
-  await told(page, '刷新商品成功')
-  await top(page).getByText('1260.420').waitFor()
+  await topScreen(page).getByRole('button', { name: '确认刷新' }).dblclick()
+  await waitForBanner(page, '刷新商品成功')
+  await topScreen(page).getByText('1260.420').waitFor()
   expect(coins.money).toBe(1_260_420)
 
   // The coin log tells what no answer has told.
-  await page.route('**/ic/refresh/pay/fresh*', loseAnswer)
+  await page.route('**/ic/refresh/pay/fresh*', loseResponse)
   await press(page, '确认刷新')
-  await top(page).getByText('1260.380').waitFor()
-  await told(page, '刷新商品成功')
+  await topScreen(page).getByText('1260.380').waitFor()
+  await waitForBanner(page, '刷新商品成功')
   expect(coins.money).toBe(1_260_380)
 
   // One that never went out isn't taken for the last one, which cost as much.
   await page.unroute('**/ic/refresh/pay/fresh*')
-  await phone.next('/ic/refresh/pay/fresh', { drop: true })
+  await phone.mockResponse('/ic/refresh/pay/fresh', { drop: true })
   await press(page, '确认刷新')
-  await told(page, '可能已经支付成功')
+  await waitForBanner(page, '可能已经支付成功')
   expect(await firstFound(page, CODE)).toContain('澜朵')
 })
 
 test('who leaves a payment that is still under way starts no second one', async () => {
   const page = await phone.open('seller', REFRESH)
   const confirm = async () => {
-    await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+    await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
     await press(page, '刷新（已选1）')
     await press(page, '确认刷新')
   }
-  await phone.hold('/ic/refresh/pay/fresh')
+  await phone.holdResponse('/ic/refresh/pay/fresh')
   const sent = page.waitForRequest('**/ic/refresh/pay/fresh*')
   await confirm()
   await sent
   await page.goBack()
-  await on(page, '刷新列表')
+  await waitForScreen(page, '刷新列表')
   await confirm()
-  await told(page, '上次支付还在进行中')
-  expect(await phone.received('/ic/refresh/pay')).toHaveLength(1)
+  await waitForBanner(page, '上次支付还在进行中')
+  expect(await phone.requestsTo('/ic/refresh/pay')).toHaveLength(1)
 })
 
 test('the refresh list is filled, searched and emptied', async () => {
   const page = await phone.open('seller', REFRESH)
-  const rows = top(page).locator('.refreshed')
+  const rows = topScreen(page).locator('.refreshed')
   const countAll = async () => {
     await toEnd(page)
     return rows.count()
   }
   await expect.poll(countAll).toBe(14)
-  await top(page).getByRole('button', { name: '添加刷新型号' }).click()
-  await on(page, '添加刷新型号')
+  await topScreen(page).getByRole('button', { name: '添加刷新型号' }).click()
+  await waitForScreen(page, '添加刷新型号')
   await rows.nth(1).click()
-  await top(page).getByRole('button', { name: '加入刷新列表' }).first().click()
-  await told(page, '成功加入刷新列表')
+  await topScreen(page).getByRole('button', { name: '加入刷新列表' }).first().click()
+  await waitForBanner(page, '成功加入刷新列表')
   await press(page, '添加刷新型号')
-  await expect.poll(async () => (await phone.received('/ic/refresh/add')).length).toBe(2)
+  await expect.poll(async () => (await phone.requestsTo('/ic/refresh/add')).length).toBe(2)
   await page.goBack()
   await expect.poll(countAll).toBe(16)
 
   await press(page, '编辑')
-  await top(page).getByRole('checkbox', { name: '全选' }).click()
+  await topScreen(page).getByRole('checkbox', { name: '全选' }).click()
   await press(page, '删除（已选16 ）')
-  await say(page, '确')
-  await top(page).getByText('什么都没有╮(╯▽╰)╭').waitFor()
+  await answerDialog(page, '确')
+  await topScreen(page).getByText('什么都没有╮(╯▽╰)╭').waitFor()
 })
 
 test('a high window is filled, also in the half that was out of sight', async () => {
@@ -339,8 +348,8 @@ test('a high window is filled, also in the half that was out of sight', async ()
     viewport: { width: 430, height: 2_400 },
   })
   await page.getByText('已经到底啦~').first().waitFor()
-  await top(page).getByRole('tab', { name: '刷新列表中增加' }).click()
-  await expect.poll(() => top(page).locator('.refreshed:visible').count()).toBe(14)
+  await topScreen(page).getByRole('tab', { name: '刷新列表中增加' }).click()
+  await expect.poll(() => topScreen(page).locator('.refreshed:visible').count()).toBe(14)
 })
 
 test('the picture of a listing opens over the whole screen, and closes before it', async () => {
@@ -350,15 +359,15 @@ test('the picture of a listing opens over the whole screen, and closes before it
   await expect.poll(async () => (await large.boundingBox())?.width).toBe(375)
   await page.goBack()
   await large.waitFor({ state: 'hidden' })
-  await on(page, 'IC元器件供应发布')
+  await waitForScreen(page, 'IC元器件供应发布')
 })
 
 test('a category of three levels is handed to who asked for it', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/category_choose?direction=IC')
   for (const name of ['电源管理', '降压芯片']) await press(page, name)
   for (const name of ['集成电路', '电源管理', '降压芯片'])
-    await top(page).getByRole('button', { name, pressed: true }).waitFor()
+    await topScreen(page).getByRole('button', { name, pressed: true }).waitFor()
   await press(page, '确定')
-  await on(page, 'IC分类搜索结果页')
-  await top(page).getByText('降压芯片').first().waitFor()
+  await waitForScreen(page, 'IC分类搜索结果页')
+  await topScreen(page).getByText('降压芯片').first().waitFor()
 })

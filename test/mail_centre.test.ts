@@ -1,22 +1,22 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
-import { addMailing, mailingsOf, midnight } from '../sandbox/prospecting/mail_book'
-import { addressesOf, type Kept, prospects } from '../sandbox/prospecting/prospects'
+import { addMailing, mailingsOf, midnight } from '../sandbox/prospecting/mail_data'
+import { addressCountOf, type KeptProspect, prospects } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
-import { listen } from './group_mail'
-import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { captureGroupMail } from './group_mail'
+import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const CENTRE = '/subPages/views/ai_personal/mail_center'
 const FIGURES = '/moduleIC/pages/expand/email_sta'
 const DAY = 86_400_000
 
-const cards = (page: Page) => top(page).locator('.page article.card')
+const cards = (page: Page) => topScreen(page).locator('.page article.card')
 const card = (page: Page, text: string) => cards(page).filter({ hasText: text })
-const sheet = (page: Page) => top(page).getByRole('dialog')
-const ticked = (page: Page, count: number) => top(page).getByText(`全选（${count}）`, { exact: true }).waitFor()
-const asked = async (path: string) => (await phone.received(path)).filter((request) => request.path === path)
+const sheet = (page: Page) => topScreen(page).getByRole('dialog')
+const ticked = (page: Page, count: number) => topScreen(page).getByText(`全选（${count}）`, { exact: true }).waitFor()
+const asked = async (path: string) => (await phone.requestsTo(path)).filter((request) => request.path === path)
 const sure = async (page: Page) => {
   const dialog = page.locator('.van-dialog')
   await dialog.getByRole('button', { name: '确定' }).click()
@@ -24,17 +24,18 @@ const sure = async (page: Page) => {
 }
 
 /** Companies that can be written to. */
-const some = (count: number): Kept[] => [...phone.world().part(prospects).values()].filter(addressesOf).slice(0, count)
+const some = (count: number): KeptProspect[] =>
+  [...phone.world().data(prospects).values()].filter(addressCountOf).slice(0, count)
 
 /** The buyer has written to nobody yet; this is his first mail, or the next one. */
-function sent(companies: Kept[], daysAgo: number, prod = ''): void {
+function sent(companies: KeptProspect[], daysAgo: number, prod = ''): void {
   const world = phone.world()
-  const to = companies.map((company) => ({ company, mails: addressesOf(company) }))
+  const to = companies.map((company) => ({ company, mails: addressCountOf(company) }))
   const mail = { subject: '现货', body: '您好', many: companies.length > 1, prod, to }
   addMailing(world, world.person('buyer'), mail, world.now() - daysAgo * DAY)
 }
 
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => [CENTRE, FIGURES].includes(path)),
 )
@@ -42,16 +43,16 @@ sweep(
 describe('what has been sent', () => {
   test('is narrowed down by interest, by week and by industry, and the last choice counts', async () => {
     const page = await phone.open('seller', CENTRE)
-    await top(page).getByText('已发送135次').waitFor()
+    await topScreen(page).getByText('已发送135次').waitFor()
     const choose = async (name: string) => {
-      await top(page).locator('nav button').first().click()
+      await topScreen(page).locator('nav button').first().click()
       await sheet(page).getByRole('button', { name, exact: true }).click()
     }
     // The answer to the first choice comes after that to the second one.
-    const pass = await phone.hold('/epcmail/mail')
+    const pass = await phone.holdResponse('/epcmail/mail')
     await choose('感兴趣')
     await choose('本周已发')
-    const count = top(page).locator('main > .quiet')
+    const count = topScreen(page).locator('main > .quiet')
     await expect.poll(() => count.textContent()).not.toBe('已发送135次')
     const week = [await count.textContent(), await cards(page).count()]
     const [interest, lately] = (await asked('/epcmail/mail')).slice(-2).map(({ body }) => body)
@@ -62,15 +63,15 @@ describe('what has been sent', () => {
     expect([await count.textContent(), await cards(page).count()]).toEqual(week)
 
     await press(page, '按行业筛选')
-    await on(page, '分类选择')
+    await waitForScreen(page, '分类选择')
     await press(page, '照明')
     await press(page, '确定')
-    await on(page, '邮件中心')
+    await waitForScreen(page, '邮件中心')
     await press(page, '照明')
     await page.goBack()
     await card(page, '照明').first().waitFor()
     await press(page, '清除行业')
-    await top(page).getByRole('button', { name: '按行业筛选' }).waitFor()
+    await topScreen(page).getByRole('button', { name: '按行业筛选' }).waitFor()
     expect((await asked('/epcmail/mail')).slice(-2).map(({ body }) => body.prod)).toEqual(['照明', ''])
   })
 
@@ -99,21 +100,21 @@ describe('what has been sent', () => {
       const cell = page.locator('.van-swipe-cell', { hasText: name })
       await cell.locator('button:enabled', { hasText: '删除' }).dispatchEvent('click')
     }
-    await phone.next('/epcmail/mail/*', { method: 'POST', body: { res: 'f', msg: '暂时不能删除' } })
+    await phone.mockResponse('/epcmail/mail/*', { method: 'POST', body: { res: 'f', msg: '暂时不能删除' } })
     await remove(first!.name)
     await page.locator('.van-dialog', { hasText: '是否删除该条记录？' }).waitFor()
     await sure(page)
-    await told(page, '暂时不能删除')
-    await phone.next('/epcmail/mail/*', { method: 'POST', drop: true })
-    await phone.next('/epcmail/mail', {}) // whether it is gone
-    const pass = await phone.hold('/epcmail/mail')
+    await waitForBanner(page, '暂时不能删除')
+    await phone.mockResponse('/epcmail/mail/*', { method: 'POST', drop: true })
+    await phone.mockResponse('/epcmail/mail', {}) // whether it is gone
+    const pass = await phone.holdResponse('/epcmail/mail')
     await remove(first!.name)
     await sure(page)
-    await told(page, '网络出错，请重试')
+    await waitForBanner(page, '网络出错，请重试')
     await remove(first!.name) // without waiting for the list
     await sure(page)
     await pass()
-    await told(page, '删除成功！')
+    await waitForBanner(page, '删除成功！')
     await card(page, first!.name).waitFor({ state: 'hidden' })
     await card(page, second!.name).waitFor()
   })
@@ -124,27 +125,27 @@ describe('writing again', () => {
     const [a, b, c] = some(3)
     sent([a!, b!, a!, c!], 3, '照明')
     const page = await phone.open('buyer', CENTRE)
-    const handed = await listen(page)
+    const handed = await captureGroupMail(page)
     await card(page, '群发4家公司').getByRole('button', { name: '再次群发' }).dblclick()
-    await on(page, '邮件群发')
+    await waitForScreen(page, '邮件群发')
     expect(await handed()).toEqual({ list: [a, b, c].map((one) => ({ id: one!.id })) })
   })
 
   test('goes out once, and stands in the list that one comes back to', async () => {
     const page = await phone.open('seller', CENTRE)
-    await top(page).getByText('已发送135次').waitFor()
+    await topScreen(page).getByText('已发送135次').waitFor()
     await card(page, '再次群发').first().getByRole('button', { name: '再次群发' }).click()
-    await on(page, '邮件群发')
-    await fill(page, { 请输入邮件标题: '现货', 请输入邮件内容: '您好' })
-    await top(page)
+    await waitForScreen(page, '邮件群发')
+    await fillByPlaceholder(page, { 请输入邮件标题: '现货', 请输入邮件内容: '您好' })
+    await topScreen(page)
       .getByText(/共\d+封邮件/)
       .waitFor()
-    await top(page).getByRole('button', { name: '发送邮件' }).dblclick()
-    await on(page, '邮件中心')
-    await top(page).getByText('已发送136次').waitFor()
+    await topScreen(page).getByRole('button', { name: '发送邮件' }).dblclick()
+    await waitForScreen(page, '邮件中心')
+    await topScreen(page).getByText('已发送136次').waitFor()
     await page.goBack()
     await page.locator('.screen[data-title="邮件中心"]').nth(1).waitFor({ state: 'detached' })
-    await top(page).getByText('已发送136次').waitFor()
+    await topScreen(page).getByText('已发送136次').waitFor()
     expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })
 
@@ -152,31 +153,31 @@ describe('writing again', () => {
     sent(some(3), 3)
     const page = await phone.open('buyer', CENTRE)
     await card(page, '群发3家公司').getByRole('button', { name: '再次群发' }).click()
-    await on(page, '邮件群发')
-    await fill(page, { 请输入邮件标题: '现货', 请输入邮件内容: '您好' })
-    await top(page)
+    await waitForScreen(page, '邮件群发')
+    await fillByPlaceholder(page, { 请输入邮件标题: '现货', 请输入邮件内容: '您好' })
+    await topScreen(page)
       .getByText(/共\d+封邮件/)
       .waitFor()
-    await page.route('**/epcmail/send/mail/1', loseAnswer)
+    await page.route('**/epcmail/send/mail/1', loseResponse)
     await press(page, '发送邮件')
-    await on(page, '邮件中心')
-    await top(page).getByText('已发送2次').waitFor()
+    await waitForScreen(page, '邮件中心')
+    await topScreen(page).getByText('已发送2次').waitFor()
   })
 
   test('asks again for companies that got lost, and meanwhile keeps their mail', async () => {
     sent(some(12), 3)
-    await phone.next('/epcmail/logs', { drop: true, times: 2 })
+    await phone.mockResponse('/epcmail/logs', { drop: true, times: 2 })
     const page = await phone.open('buyer', CENTRE)
-    const handed = await listen(page)
+    const handed = await captureGroupMail(page)
     const many = card(page, '群发12家公司')
     await many.getByRole('checkbox').click()
-    await told(page, '网络出错，请重试')
+    await waitForBanner(page, '网络出错，请重试')
     await ticked(page, 0)
     await many.getByRole('checkbox').click()
     await ticked(page, 12)
     await press(page, '群发邮件')
     await sheet(page).getByRole('button', { name: '确定选择' }).click()
-    await on(page, '邮件群发')
+    await waitForScreen(page, '邮件群发')
     expect(await handed()).toMatchObject({ type: 'xuanzhong', url: 'center', list: { length: 12 } })
   })
 
@@ -186,7 +187,7 @@ describe('writing again', () => {
     sent([a!, c!], 15)
     sent([b!], 2)
     const page = await phone.open('buyer', CENTRE)
-    const handed = await listen(page)
+    const handed = await captureGroupMail(page)
     await ticked(page, 0)
     await cards(page).nth(2).waitFor()
     await press(page, '群发邮件')
@@ -194,7 +195,7 @@ describe('writing again', () => {
     await sheet(page).getByRole('switch').click()
     await sheet(page).getByText('发送全部2家公司').waitFor()
     await press(page, '确定选择')
-    await on(page, '邮件群发')
+    await waitForScreen(page, '邮件群发')
     expect(await handed()).toMatchObject({ list: [{ id: a!.id }, { id: c!.id }] })
 
     await page.goBack()
@@ -208,7 +209,7 @@ describe('writing again', () => {
     some(8).forEach((company, n) => sent([company], 20 - n))
     const page = await phone.open('buyer', CENTRE)
     await expect.poll(() => cards(page).count()).toBe(8)
-    const pass = await phone.hold('/epcmail/mail')
+    const pass = await phone.holdResponse('/epcmail/mail')
     await page.evaluate(() => (document.querySelector('.screen:not(.under) > .page')!.scrollTop = 99_999))
     await press(page, '群发邮件')
     await sheet(page).getByText('发送全部8家公司').waitFor()
@@ -223,13 +224,13 @@ describe('writing again', () => {
     const late = (n: number) => phone.world().now() - (n === 7 ? 2 : 20) * DAY
     const data = companies.map(({ id }, n) => ({ id_company: id, ltm_update: late(n) }))
     const page = await phone.open('buyer', CENTRE)
-    const handed = await listen(page)
+    const handed = await captureGroupMail(page)
     const answers = async () => [
       await sheet(page).getByRole('radio').count(),
       await sheet(page).locator('label.on').textContent(),
     ]
     const ask = async (named: typeof data) => {
-      await phone.next('/epcmail/logs/forsend', { body: { res: 's', data: named } })
+      await phone.mockResponse('/epcmail/logs/forsend', { body: { res: 's', data: named } })
       await press(page, '群发邮件')
     }
     await ask(data)
@@ -241,7 +242,7 @@ describe('writing again', () => {
     await ask(data.slice(0, 100))
     await expect.poll(answers).toEqual([1, expect.stringContaining('随机发送99家公司')])
     await press(page, '确定选择')
-    await on(page, '邮件群发')
+    await waitForScreen(page, '邮件群发')
     const list = companies.slice(0, 100).flatMap(({ id }, n) => (n === 7 ? [] : { id }))
     expect(await handed()).toMatchObject({ list })
   })
@@ -266,10 +267,10 @@ describe('writing again', () => {
     await card(page, '选中2').locator('h2 button').click()
     await expect.poll(() => sheet(page).getByRole('checkbox', { checked: true }).count()).toBe(2)
     await rows.nth(1).getByText(companies[1]!.name).click()
-    await on(page, '大数据拓客详情')
+    await waitForScreen(page, '大数据拓客详情')
     await page.goBack()
     await rows.nth(1).getByRole('button', { name: '重发邮件' }).click()
-    await on(page, '发送邮件')
+    await waitForScreen(page, '发送邮件')
     await expect.poll(() => asked(`/epcmail/mail/${mail!.id_task}`)).toHaveLength(1)
   })
 
@@ -278,12 +279,12 @@ describe('writing again', () => {
     sent(companies.slice(0, 400), 30)
     sent(companies.slice(400), 20)
     const page = await phone.open('buyer', CENTRE)
-    await top(page).getByRole('checkbox', { name: '全选' }).click()
-    await told(page, '单次发送不能超过500条，请选择后发送')
+    await topScreen(page).getByRole('checkbox', { name: '全选' }).click()
+    await waitForBanner(page, '单次发送不能超过500条，请选择后发送')
     await card(page, '群发400家公司').getByRole('checkbox').click()
     await ticked(page, 400)
     await card(page, '群发101家公司').getByRole('checkbox').click()
-    await told(page, '单次发送不能超过500条！')
+    await waitForBanner(page, '单次发送不能超过500条！')
     await ticked(page, 400)
     await press(page, '群发邮件')
     await sheet(page).getByText('发送选中的400家公司').waitFor()
@@ -293,8 +294,8 @@ describe('writing again', () => {
 })
 
 describe('the figures', () => {
-  const total = (page: Page) => top(page).locator('.total b').textContent()
-  const chart = (page: Page, title: string) => top(page).locator('section.card', { hasText: title })
+  const total = (page: Page) => topScreen(page).locator('.total b').textContent()
+  const chart = (page: Page, title: string) => topScreen(page).locator('section.card', { hasText: title })
 
   test('tell an administrator what his people have sent, by day, month and industry', async () => {
     const page = await phone.open('seller', FIGURES)
@@ -317,7 +318,7 @@ describe('the figures', () => {
     await days.getByRole('button', { name: '全部' }).click()
     await sheet(page).getByRole('button', { name: best }).click()
     await expect.poll(sum).toBe(counts[0])
-    await top(page).locator('.total button').click()
+    await topScreen(page).locator('.total button').click()
     await sheet(page).getByRole('button').nth(1).click()
     await days.getByRole('button', { name: '全部' }).waitFor()
     await expect.poll(async () => (await sum()) === Number(await total(page))).toBe(true)
@@ -325,7 +326,7 @@ describe('the figures', () => {
 
   test('count a mail on the day on which it was sent, wherever that was', async () => {
     sent(some(1), 0)
-    const [count] = some(1).map(addressesOf)
+    const [count] = some(1).map(addressCountOf)
     for (const timezoneId of ['Asia/Shanghai', 'Pacific/Honolulu']) {
       const page = await phone.open('buyer', FIGURES, { timezoneId })
       const today = chart(page, '日邮件统计').locator('.bars button').last()
@@ -334,10 +335,10 @@ describe('the figures', () => {
   })
 
   test('tell everybody else his own, and claim nothing that got lost', async () => {
-    await phone.next('/epcmail/count/day/*', { drop: true })
-    await phone.next('/epcmail/count/prod/*', { drop: true })
+    await phone.mockResponse('/epcmail/count/day/*', { drop: true })
+    await phone.mockResponse('/epcmail/count/prod/*', { drop: true })
     const page = await phone.open('colleague', FIGURES)
-    await top(page).getByText('加载失败').waitFor()
+    await topScreen(page).getByText('加载失败').waitFor()
     expect(await total(page)).toBe('-')
     await press(page, '重新加载')
     await press(page, '加载失败，点击重试')
@@ -345,8 +346,8 @@ describe('the figures', () => {
     await industries.first().waitFor()
     await industries.first().click()
     await expect.poll(() => industries.first().locator('b').isVisible()).toBe(true)
-    expect(await top(page).getByRole('button', { name: '全部' }).count()).toBe(0)
-    expect(await top(page).getByText('月员工发邮件排行').count()).toBe(0)
-    expect(await phone.received('/epcmail/count/day/user/')).toHaveLength(2)
+    expect(await topScreen(page).getByRole('button', { name: '全部' }).count()).toBe(0)
+    expect(await topScreen(page).getByText('月员工发邮件排行').count()).toBe(0)
+    expect(await phone.requestsTo('/epcmail/count/day/user/')).toHaveLength(2)
   })
 })

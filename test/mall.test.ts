@@ -2,14 +2,14 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall/mall'
 import { market } from '../sandbox/world/market'
-import { RECOMMENDED } from '../sandbox/world/sellers'
+import { RECOMMENDED_STORES } from '../sandbox/world/sellers'
 import { screens } from '../src/mall/screens'
 import { settings } from '../src/settings'
-import { on, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { topScreen, usePhone, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens), {
+testEveryScreen(phone, Object.keys(screens), {
   '/moduleIC/pages/list/ic_search': 'code=STM32F103C8T6',
   '/moduleIC/pages/list/ic_search_cate': 'cate_val=A&cate_id=101&cate_name=集成电路',
   '/moduleIC/pages/goods/goods_details': 'id=30001',
@@ -28,8 +28,8 @@ const handedOver = (page: Page, as: string) =>
 test('from a part number in mind to its sellers in two taps, and on to an enquiry', async () => {
   const page = await phone.open('buyer', MALL)
   await page.getByRole('button', { name: '请输入IC元器件型号' }).click()
-  await top(page).getByRole('searchbox').fill('stm32f103 c8t6')
-  await top(page).getByRole('button', { name: '搜索' }).last().click()
+  await topScreen(page).getByRole('searchbox').fill('stm32f103 c8t6')
+  await topScreen(page).getByRole('button', { name: '搜索' }).last().click()
 
   await page.getByText('已经到底啦~').or(rows(page).nth(20)).first().waitFor()
   await expect(await rows(page).first().textContent()).toMatch(/STM32F103C8T6.*个.*置顶/)
@@ -48,7 +48,7 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
   const ring = (await rows(page).nth(2).getByRole('checkbox').boundingBox())!
   await page.touchscreen.tap(ring.x - 8, ring.y - 8)
   await page.getByRole('button', { name: '一键询价 下单' }).click()
-  await on(page, '发起询价')
+  await waitForScreen(page, '发起询价')
   const { store_list, code } = await handedOver(page, 'buyer')
   expect([store_list.length, store_list[0].code_goods, store_list[0].org_type, code]).toEqual([
     2,
@@ -59,24 +59,24 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
 })
 
 test('stores that change places while they are being read are all read', async () => {
-  await phone.next('/anon/icshop/info/*', { delay: 100, times: 0 })
+  await phone.mockResponse('/anon/icshop/info/*', { delay: 100, times: 0 })
   const page = await phone.open('buyer', MALL)
-  await top(page).getByText('普通店铺').first().waitFor()
+  await topScreen(page).getByText('普通店铺').first().waitFor()
   for (let n = 0; n < 4; n++) await page.getByRole('button', { name: '换一批' }).click()
   const read = async () =>
-    (await phone.received('/anon/ic/query/')).flatMap(({ body }) => (body.id_company as number) ?? [])
-  await expect.poll(async () => (await read()).sort(), { timeout: 5_000 }).toEqual([...RECOMMENDED].sort())
+    (await phone.requestsTo('/anon/ic/query/')).flatMap(({ body }) => (body.id_company as number) ?? [])
+  await expect.poll(async () => (await read()).sort(), { timeout: 5_000 }).toEqual([...RECOMMENDED_STORES].sort())
 })
 
 test('a store whose picture got lost is seen with it all the same, and so are goods that got lost', async () => {
-  await phone.next('/anon/icshop/pics/*', { drop: true, times: 4 })
-  await phone.next('/anon/ic/query/by/norecom', { drop: true })
-  const breakOff = await phone.hold(settings.recommendedStores, { drop: true })
+  await phone.mockResponse('/anon/icshop/pics/*', { drop: true, times: 4 })
+  await phone.mockResponse('/anon/ic/query/by/norecom', { drop: true })
+  const breakOff = await phone.holdResponse(settings.recommendedStores, { drop: true })
   const page = await phone.open('buyer', MALL)
   for (const path of [settings.recommendedStores, '/wandoujia/check/version'])
-    await expect.poll(() => phone.received(path)).toHaveLength(1)
+    await expect.poll(() => phone.requestsTo(path)).toHaveLength(1)
   await page.evaluate(() => void dispatchEvent(new Event('online'))) // what hangs is asked for beside it
-  const first = top(page).locator('.seller img').first()
+  const first = topScreen(page).locator('.seller img').first()
   await first.and(page.locator('[src*=good_lost]')).waitFor()
   await first.and(page.locator(':not([src*=good_lost])')).waitFor()
   await rows(page).first().waitFor()
@@ -92,7 +92,7 @@ test('the own store can not be asked, and who is a stranger is shown the door fi
   await rows(visitor).filter({ hasText: '澜朵' }).first().getByRole('button', { name: '询价 下单' }).click()
   await visitor.getByText('询价前请先登录').waitFor()
   await visitor.getByRole('button', { name: '确定' }).click()
-  await top(visitor).getByLabel('用户名').waitFor()
+  await topScreen(visitor).getByLabel('用户名').waitFor()
   expect(await handedOver(visitor, '')).toBeNull()
 })
 
@@ -103,36 +103,36 @@ test('who must sign in first finds the list behind the sign-in', async () => {
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await page.getByRole('button', { name: '登录', exact: true }).click()
   await rows(page).filter({ hasText: '可开税票' }).nth(5).waitFor()
-  expect(await phone.received('/anon/ic/query/pc')).toHaveLength(1)
+  expect(await phone.requestsTo('/anon/ic/query/pc')).toHaveLength(1)
 })
 
 test('who will not sign in can go back from the search', async () => {
   const page = await phone.open('', `${SEARCH}?code=LM358DR`)
-  await on(page, '登录')
-  const pass = await phone.hold('/get/user')
+  await waitForScreen(page, '登录')
+  const pass = await phone.holdResponse('/get/user')
   await page.goBack() // which may have been a slip: the sign-in comes once more
-  await on(page, 'IC搜索结果页')
+  await waitForScreen(page, 'IC搜索结果页')
   await pass()
-  await on(page, '登录')
+  await waitForScreen(page, '登录')
   await page.goBack()
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
 })
 
 test('a captcha between the buyer and the list', async () => {
-  phone.world().part(searches).set('5101', { count: 99, captcha: '' })
+  phone.world().data(searches).set('5101', { count: 99, captcha: '' })
   const page = await phone.open('buyer', `${SEARCH}?code=LM358`)
   const box = page.getByRole('dialog', { name: '图形码验证' })
   const send = box.getByRole('button', { name: '提交验证' })
   const read = async (text?: string) => {
     await box.getByAltText('图形码').waitFor()
-    await box.getByLabel('验证码').fill(text ?? phone.world().part(searches).get('5101')!.captcha)
+    await box.getByLabel('验证码').fill(text ?? phone.world().data(searches).get('5101')!.captcha)
     await send.click()
   }
   await box.waitFor()
   await send.click() // without a word: nothing is sent, and the box is back
   await read('0000')
   await page.locator('.banner', { hasText: '验证码错误，请重试！' }).waitFor()
-  expect(await phone.received('/anon/ic/query/pc')).toHaveLength(2)
+  expect(await phone.requestsTo('/anon/ic/query/pc')).toHaveLength(2)
   await read()
   await rows(page).first().waitFor()
 })
@@ -140,14 +140,14 @@ test('a captcha between the buyer and the list', async () => {
 test('pages follow each other, and one that failed is asked for again', async () => {
   const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
   await rows(page).nth(20).waitFor({ timeout: 20_000 })
-  await phone.next('/anon/ic/query/pc', { status: 500 })
+  await phone.mockResponse('/anon/ic/query/pc', { status: 500 })
   await page.mouse.move(180, 400)
   const down = async () => {
     await page.mouse.wheel(0, 9_000)
     return page.getByText('已经到底啦~').count()
   }
   await expect.poll(down, { interval: 700, timeout: 20_000 }).toBe(1)
-  const asked = (await phone.received('/anon/ic/query/pc')).map(({ body }) => body.page_no)
+  const asked = (await phone.requestsTo('/anon/ic/query/pc')).map(({ body }) => body.page_no)
   expect(asked).toEqual([1, 2, 2, 3])
 })
 
@@ -159,7 +159,7 @@ test('what is only typed changes nothing of the list', async () => {
   await page.mouse.move(180, 400)
   const asked = async () => {
     await page.mouse.wheel(0, 9_000)
-    return (await phone.received('/anon/ic/query/pc')).map(({ body }) => `${body.code} ${body.page_no}`)
+    return (await phone.requestsTo('/anon/ic/query/pc')).map(({ body }) => `${body.code} ${body.page_no}`)
   }
   await expect.poll(asked, { interval: 700, timeout: 20_000 }).toContain('STM32F103C8T6 2')
 })
@@ -167,9 +167,9 @@ test('what is only typed changes nothing of the list', async () => {
 test('goods that come first and late find their places free', async () => {
   const { id } = phone
     .world()
-    .part(market)
+    .data(market)
     .goods.find((one) => one.id_company === 2102)!
-  const pass = await phone.hold(`/anon/ic/goods/${id}`)
+  const pass = await phone.holdResponse(`/anon/ic/goods/${id}`)
   const page = await phone.open('buyer', MALL)
   const seller = rows(page).filter({ has: page.getByRole('button', { name: '询价 下单' }) })
   await seller.first().waitFor()
@@ -181,13 +181,13 @@ test('goods that come first and late find their places free', async () => {
       .evaluate((card) => (card as HTMLElement).offsetTop)
   const before = await place()
   await pass()
-  await top(page).locator('.bones').first().waitFor({ state: 'detached' })
+  await topScreen(page).locator('.bones').first().waitFor({ state: 'detached' })
   await expect.poll(() => rows(page).count()).toBe(24)
   expect(await place()).toBe(before)
 })
 
 test('rows of a former search never join the new one', async () => {
-  const pass = await phone.hold('/anon/ic/query/pc')
+  const pass = await phone.holdResponse('/anon/ic/query/pc')
   const page = await phone.open('buyer', `${SEARCH}?code=LM358DR`)
   await page.getByRole('searchbox').fill('NE555DR')
   await page.keyboard.press('Enter')
@@ -204,18 +204,18 @@ test('a part that nobody has: word is left, and a text that is too long is not l
   await page.getByLabel('数量').fill('007')
   await send.click()
   await page.getByPlaceholder('请输入8位以内的正整数').fill('7')
-  expect(phone.world().part(market).needs).toEqual([])
-  const pass = await phone.hold('/icquerys/add')
+  expect(phone.world().data(market).needs).toEqual([])
+  const pass = await phone.holdResponse('/icquerys/add')
   await send.click()
   await send.click({ force: true }) // an impatient tap leaves no second word
   await pass()
   await page.getByText('信息提交成功').waitFor()
-  expect(phone.world().part(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
+  expect(phone.world().data(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
 })
 
 test('the search entry keeps what was searched, and leads every kind to its own list', async () => {
   const page = await phone.open('buyer', '/subPages/views/category/search_item?type=store_buyer&id=2102')
-  const box = top(page).getByRole('searchbox')
+  const box = topScreen(page).getByRole('searchbox')
   const search = () => box.press('Enter')
   await search()
   await page.getByText('请输入内容').waitFor()
@@ -226,7 +226,7 @@ test('the search entry keeps what was searched, and leads every kind to its own 
   await page.getByRole('button', { name: '确定' }).click()
   await box.fill(' ab ')
   await search()
-  await on(page, '店铺详情')
+  await waitForScreen(page, '店铺详情')
   const kept = await page.evaluate(() => localStorage.getItem('buyer/search_history_store_buyer'))
   expect(JSON.parse(kept!)).toEqual([{ t: ' ab ', d_show: false }])
 })

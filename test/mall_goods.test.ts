@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
-import { on, press, told, top, usePhone } from './phone'
+import { press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const GOODS = '/moduleIC/pages/goods/goods_details'
@@ -8,31 +8,31 @@ const GOODS = '/moduleIC/pages/goods/goods_details'
 const offerOf = (id_company: number) =>
   phone
     .world()
-    .part(market)
+    .data(market)
     .goods.find((one) => one.id_company === id_company)!
 const answer = (data: unknown) => ({ body: { res: 's', data } })
 
 test('a category leads to its stores, three at a time, and to what they have', async () => {
   const labelled = [2102, 2113, 2102, 2114, 2117, 2113, 2123].map((id) => ({ id_company: id, name: `店${id}` }))
-  await phone.next('/anon/shoplabel/shops/103', answer(labelled))
+  await phone.mockResponse('/anon/shoplabel/shops/103', answer(labelled))
   const page = await phone.open(
     'seller',
     '/moduleIC/pages/list/ic_search_cate?cate_val=A:B:C&cate_name=集成电路:单片机:32位ARM单片机&cate_id=101:102:103',
   )
-  const names = () => top(page).locator('article h3').allTextContents()
+  const names = () => topScreen(page).locator('article h3').allTextContents()
   await page.getByText('共3条').waitFor()
   expect(await names()).toEqual(['店2102', '店2113', '店2114'])
   await press(page, '点击加载更多...')
   await page.getByText('已经没有更多了...').waitFor()
   expect(await names()).toHaveLength(5)
-  await expect.poll(() => phone.received('/anon/shoplabel/labels/')).toHaveLength(5)
+  await expect.poll(() => phone.requestsTo('/anon/shoplabel/labels/')).toHaveLength(5)
 
   await press(page, '单片机')
-  await top(page).getByText('深圳市澜朵微电子有限公司').waitFor()
+  await topScreen(page).getByText('深圳市澜朵微电子有限公司').waitFor()
   expect(await page.getByRole('button', { name: '32位ARM单片机' }).count()).toBe(0)
-  expect(await phone.received('/anon/shoplabel/shops/')).toMatchObject([{}, { path: '/anon/shoplabel/shops/102' }])
-  await top(page).locator('article li button').first().click()
-  await on(page, '商品详情')
+  expect(await phone.requestsTo('/anon/shoplabel/shops/')).toMatchObject([{}, { path: '/anon/shoplabel/shops/102' }])
+  await topScreen(page).locator('article li button').first().click()
+  await waitForScreen(page, '商品详情')
 })
 
 test('an offer tells its prices in two currencies, and where something is missing', async () => {
@@ -41,17 +41,20 @@ test('an offer tells its prices in two currencies, and where something is missin
     { quantity: 1, price_cn: 12_500, price_hk: 30_000 },
     { quantity: 100, price_cn: 0, price_hk: 125 },
   ]
-  await phone.next(`/anon/ic/price/${id}`, answer(tiers))
-  await phone.next(`/anon/ic/delivery/${id}`, answer([{ type_delivery: 2, day_delivery: 7 }]))
-  await phone.next(`/anon/ic/goods/${id}`, { ...answer({ id, id_company: 2102, stock: 0, min_buy: 0 }), delay: 300 })
+  await phone.mockResponse(`/anon/ic/price/${id}`, answer(tiers))
+  await phone.mockResponse(`/anon/ic/delivery/${id}`, answer([{ type_delivery: 2, day_delivery: 7 }]))
+  await phone.mockResponse(`/anon/ic/goods/${id}`, {
+    ...answer({ id, id_company: 2102, stock: 0, min_buy: 0 }),
+    delay: 300,
+  })
   const page = await phone.open('', `${GOODS}?id=${id}&rev=aaa`)
   await page.getByText('商品预览').waitFor()
-  await top(page).getByText('金牌旗舰店').waitFor()
-  expect(await top(page).locator('tbody tr').allTextContents()).toEqual(['≥1个￥1.25$3', '≥100个面议$0.0125'])
-  expect(await top(page).locator('dd').allTextContents()).toEqual(['-', '-', '-', '0个', '-', '7天(香港)'])
+  await topScreen(page).getByText('金牌旗舰店').waitFor()
+  expect(await topScreen(page).locator('tbody tr').allTextContents()).toEqual(['≥1个￥1.25$3', '≥100个面议$0.0125'])
+  expect(await topScreen(page).locator('dd').allTextContents()).toEqual(['-', '-', '-', '0个', '-', '7天(香港)'])
   await page.getByText('暂无商品描述').waitFor()
   expect(await page.getByRole('button', { name: '进店看看' }).isDisabled()).toBe(true)
-  expect(await top(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
+  expect(await topScreen(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
 })
 
 test('a picture opens over the screen, and a tap closes it, but not the second of two quick ones', async () => {
@@ -76,23 +79,23 @@ test('who wants to follow an offer signs in first', async () => {
   await press(page, '收藏')
   await page.getByText('收藏商品操作，请先登录').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
-  await on(page, '登录')
+  await waitForScreen(page, '登录')
 })
 
 test('an offer is followed by one tap, and what has changed elsewhere shows on the way back', async () => {
   const { id } = offerOf(2111)
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
-  await phone.next(`/ic/store/${id}`, { body: { res: 'f', msg: '收藏已满' } })
+  await phone.mockResponse(`/ic/store/${id}`, { body: { res: 'f', msg: '收藏已满' } })
   await press(page, '收藏')
-  await told(page, '收藏已满')
-  await phone.next(`/ic/store/${id}`, { delay: 400 })
+  await waitForBanner(page, '收藏已满')
+  await phone.mockResponse(`/ic/store/${id}`, { delay: 400 })
   await page.getByRole('button', { name: '收藏', exact: true }).dblclick()
   await page.getByRole('button', { name: '已收藏' }).waitFor()
-  expect(await phone.received(`/ic/store/${id}`)).toHaveLength(2)
+  expect(await phone.requestsTo(`/ic/store/${id}`)).toHaveLength(2)
 
   await press(page, '进店看看')
-  await on(page, '店铺详情')
-  phone.world().part(market).favourites.clear()
+  await waitForScreen(page, '店铺详情')
+  phone.world().data(market).favourites.clear()
   await page.goBack()
   await page.getByRole('button', { name: '收藏', exact: true }).waitFor()
 })
@@ -101,37 +104,39 @@ test('an enquiry starts with this one seller, and only with one who trades here'
   const { id, code_goods } = offerOf(2111)
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await press(page, '立即询价下单')
-  await on(page, '发起询价')
+  await waitForScreen(page, '发起询价')
   const record = JSON.parse((await page.evaluate(() => localStorage.getItem('buyer/qp_linshi_data')))!)
   expect(record).toMatchObject({ store_list: [{ id, id_company: 2111, org_type: 1 }], code: code_goods })
 
   const uncertified = await phone.open('buyer', `${GOODS}?id=${offerOf(2143).id}`)
   await uncertified.getByRole('button', { name: '电话联系' }).waitFor()
   await expect
-    .poll(() => phone.received('/anon/company/companys/orgtype'))
+    .poll(() => phone.requestsTo('/anon/company/companys/orgtype'))
     .toContainEqual(expect.objectContaining({ body: [2143] }))
   expect(await uncertified.getByRole('button', { name: '立即询价 下单' }).isDisabled()).toBe(true)
 })
 
 test('one lost answer closes nothing for good, and who looks at an offer tells nobody who he is', async () => {
   const { id, id_company } = offerOf(2111)
-  await phone.next(`/anon/icshop/info/${id_company}`, { drop: true, times: 2 })
-  await phone.next(`/anon/ic/price/${id}`, { drop: true })
+  await phone.mockResponse(`/anon/icshop/info/${id_company}`, { drop: true, times: 2 })
+  await phone.mockResponse(`/anon/ic/price/${id}`, { drop: true })
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await press(page, '加载失败，点击重试')
-  await top(page).locator('tbody').getByText('≥').first().waitFor()
+  await topScreen(page).locator('tbody').getByText('≥').first().waitFor()
   await press(page, '立即询价下单')
-  await told(page, '网络出错，请重试')
+  await waitForBanner(page, '网络出错，请重试')
   await press(page, '立即询价下单')
-  await on(page, '发起询价')
-  const read = (await phone.received('/anon/')).filter(({ path }) => path.includes('/ic/') || path.includes('/icshop/'))
+  await waitForScreen(page, '发起询价')
+  const read = (await phone.requestsTo('/anon/')).filter(
+    ({ path }) => path.includes('/ic/') || path.includes('/icshop/'),
+  )
   expect(read.filter(({ header }) => header.userkey ?? header['x-requested-with'])).toEqual([])
 })
 
 test('a paper on the web opens there, any other is fetched first', async () => {
   const { id } = offerOf(2102)
   const withPaper = (url_file: string) =>
-    phone.next(`/anon/ic/goods/${id}`, answer({ id, id_company: 2102, name_attachment: '手册', url_file }))
+    phone.mockResponse(`/anon/ic/goods/${id}`, answer({ id, id_company: 2102, name_attachment: '手册', url_file }))
 
   await withPaper('https://papers.example/a.pdf')
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
@@ -152,7 +157,7 @@ test('a paper on the web opens there, any other is fetched first', async () => {
   expect(download.suggestedFilename()).toBe('手册.pdf')
   await other.getByText('文件已下载完成,是否立即查看？').waitFor()
   await other.getByRole('button', { name: '取消' }).click()
-  await phone.next('/resources/*', { status: 404 })
+  await phone.mockResponse('/resources/*', { status: 404 })
   await press(other, '下载附件')
-  await told(other, '文件下载失败，请重新下载')
+  await waitForBanner(other, '文件下载失败，请重新下载')
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
-import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
+import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const at = (name: string) => `/subPages/views/personal/${name}`
@@ -15,17 +15,17 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
   expect(await other.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
 
   await press(page, '设置')
-  await page.route('**/user/logout', loseAnswer, { times: 1 })
+  await page.route('**/user/logout', loseResponse, { times: 1 })
   await press(page, '退出')
-  await told(page, '网络出错，请重试')
+  await waitForBanner(page, '网络出错，请重试')
   expect(await page.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
   await press(page, '退出')
   await page.getByText('已退出登录').waitFor()
-  await on(other, '登录')
-  await on(page, '登录')
+  await waitForScreen(other, '登录')
+  await waitForScreen(page, '登录')
   const kept = await page.evaluate(() => ['Cookie', 'userkey'].map((key) => localStorage.getItem(`buyer/${key}`)))
   expect(kept).toEqual(['zolmek_zolmek=', ''])
-  expect((await phone.received('/user/logout')).map(({ method, body }) => [method, body])).toEqual([
+  expect((await phone.requestsTo('/user/logout')).map(({ method, body }) => [method, body])).toEqual([
     ['POST', {}],
     ['POST', {}],
   ])
@@ -38,8 +38,8 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
 test('who signs in after somebody else returns to the screen that has asked for it, and finds nothing of him', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
   const signIn = async (account: string) => {
-    await on(page, '登录')
-    await fill(page, { 请输入您的手机号或邮箱: account, 请输入您的密码: 'kalvo2026' })
+    await waitForScreen(page, '登录')
+    await fillByPlaceholder(page, { 请输入您的手机号或邮箱: account, 请输入您的密码: 'kalvo2026' })
     await page.getByRole('checkbox', { name: '同意用户协议' }).click()
     await press(page, '登录')
   }
@@ -47,16 +47,16 @@ test('who signs in after somebody else returns to the screen that has asked for 
   await signIn('13800007704')
   await page.locator('.screen.root:not(.under)').waitFor()
   await goTo(at('personage_datum'))
-  await top(page).getByText('13800007704').waitFor()
+  await topScreen(page).getByText('13800007704').waitFor()
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${at('personage_datum')}`)
   await other.getByText('13800007704').waitFor()
 
   await goTo(at('setting'))
-  await top(page).getByText('13800007704').waitFor()
+  await topScreen(page).getByText('13800007704').waitFor()
   await goTo('/pages/personal/login')
   await signIn('13900002218')
-  await top(page).getByText('13900002218').waitFor()
+  await topScreen(page).getByText('13900002218').waitFor()
   await press(page, '返回')
   await page.locator('.screen.root:not(.under)').waitFor()
   for (const window of [page, other]) await expect.poll(() => window.getByText('13800007704').count()).toBe(0)
@@ -67,29 +67,29 @@ test('a sign-in in one window ends that in the others; a session that is only re
   const page = await phone.open(undefined, LOGIN)
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${LOGIN}`)
-  await on(other, '登录')
+  await waitForScreen(other, '登录')
   await other.evaluate((about) => void (location.hash = about), at('about_we'))
-  await on(other, '关于我们')
+  await waitForScreen(other, '关于我们')
   const enter = { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: 'kalvo2026' }
-  await fill(page, enter)
+  await fillByPlaceholder(page, enter)
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '登录')
   await page.locator('.screen.root:not(.under)').waitFor()
   await expect.poll(() => other.locator('[data-title="登录"]').count()).toBe(0)
-  await on(other, '关于我们')
+  await waitForScreen(other, '关于我们')
 
   await other.evaluate((login) => void (location.hash = login), LOGIN)
-  await fill(other, enter)
-  const renewed = (await phone.received('/user/uk/login')).length
+  await fillByPlaceholder(other, enter)
+  const renewed = (await phone.requestsTo('/user/uk/login')).length
   phone.world().sessions.clear()
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(renewed + 1)
+  await expect.poll(() => phone.requestsTo('/user/uk/login')).toHaveLength(renewed + 1)
   await page.waitForTimeout(500)
   expect(await other.getByPlaceholder('请输入您的手机号或邮箱').inputValue()).toBe('13800007704')
 })
 
 test('a newer version is offered, the one at hand is not', async () => {
-  await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
+  await phone.mockResponse('/wandoujia/check/version', { body: '99.1', times: 0 })
   const page = await phone.open('buyer', at('install'))
   await page.getByRole('button', { name: '取消' }).click() // the start has asked already
   await press(page, '版本更新 New')
@@ -100,7 +100,7 @@ test('a member name is checked here, then there, and is the new one everywhere',
   const page = await phone.open('buyer', at('personage_datum'))
   await press(page, '会员名 林晓航')
   const save = async (name: string) => {
-    await fill(page, { 请输入新的会员名: name })
+    await fillByPlaceholder(page, { 请输入新的会员名: name })
     await press(page, '保存')
   }
   await save('')
@@ -110,7 +110,7 @@ test('a member name is checked here, then there, and is the new one everywhere',
   await save('不卖假货的林')
   await page.getByRole('status').getByText('会员名包含违禁词').waitFor()
   await save('陈澜')
-  await told(page, '该会员名已被使用')
+  await waitForBanner(page, '该会员名已被使用')
   await save('林工')
   await page.getByRole('button', { name: '会员名 林工' }).waitFor()
 })
@@ -119,53 +119,56 @@ test('an administrator invites somebody new, grants him rights and removes him',
   const page = await phone.open('admin', at('member_index'))
   await expect.poll(() => page.getByText('禁止删除').count()).toBe(1) // himself
   await press(page, '邀请成员')
-  await fill(page, { 请输入新成员手机号: '18600001234' })
+  await fillByPlaceholder(page, { 请输入新成员手机号: '18600001234' })
   await press(page, '获取验证码')
-  await told(page, '发送短信验证码成功！')
-  expect((await phone.received('/user/send/sms/codes'))[0]!.header).not.toHaveProperty('userkey')
-  await fill(page, {
+  await waitForBanner(page, '发送短信验证码成功！')
+  expect((await phone.requestsTo('/user/send/sms/codes'))[0]!.header).not.toHaveProperty('userkey')
+  await fillByPlaceholder(page, {
     请输入成员短信验证码: phone.world().codes[0]!.code,
     请输入新成员的成员名称: '孙 越',
     请输入新成员的登录密码: 'sunyue26',
   })
   await press(page, '发送邀请')
-  await told(page, '名字长度需在20字符以内，且不能包含空格')
-  await fill(page, { 请输入新成员的成员名称: '孙越' })
-  await page.route('**/manager/add/member*', loseAnswer) // nobody can be invited twice
+  await waitForBanner(page, '名字长度需在20字符以内，且不能包含空格')
+  await fillByPlaceholder(page, { 请输入新成员的成员名称: '孙越' })
+  await page.route('**/manager/add/member*', loseResponse) // nobody can be invited twice
   await press(page, '发送邀请')
-  await on(page, '企业成员')
+  await waitForScreen(page, '企业成员')
   const row = page.locator('.screen:not(.under) .van-swipe-cell', { hasText: '孙越' })
   await row.getByText('邀请中').waitFor()
 
   await row.getByText('孙越').click()
   await page.getByRole('checkbox', { name: '竞品卖家权限' }).click()
   await press(page, '完成')
-  await told(page, '更改成功')
+  await waitForBanner(page, '更改成功')
   const person = phone.world().people.find(({ user }) => user.uphone === '18600001234')!
-  expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: person.user.uid, ids_permission: [6] })
+  expect((await phone.requestsTo('/manager/edit/member'))[0]!.body).toEqual({
+    uid: person.user.uid,
+    ids_permission: [6],
+  })
 
   await row.getByText('孙越').click()
   await press(page, '删除成员')
   await page.getByRole('dialog').getByText('是否要删除企业成员？').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
-  await told(page, '移除成功')
+  await waitForBanner(page, '移除成功')
   await expect.poll(() => row.count()).toBe(0)
 })
 
 test('a member keeps the rights that nobody has taken from him, however late they arrive', async () => {
-  const known = await phone.hold('/manager/all/roles')
+  const known = await phone.holdResponse('/manager/all/roles')
   const page = await phone.open('admin', at('member_index'))
-  const row = top(page).locator('.van-swipe-cell .row', { hasText: '许诺' })
+  const row = topScreen(page).locator('.van-swipe-cell .row', { hasText: '许诺' })
   await row.click()
-  expect(await top(page).getByRole('button', { name: '完成' }).isDisabled()).toBe(true)
+  expect(await topScreen(page).getByRole('button', { name: '完成' }).isDisabled()).toBe(true)
   await known()
-  const listed = await phone.hold('/member/list')
+  const listed = await phone.holdResponse('/member/list')
   await press(page, '完成')
-  await told(page, '更改成功')
-  expect((await phone.received('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
+  await waitForBanner(page, '更改成功')
+  expect((await phone.requestsTo('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
 
   // Nor one that was granted while the sheet was being closed, and the list had come anew under it.
-  const granted = await phone.hold('/manager/edit/member')
+  const granted = await phone.holdResponse('/manager/edit/member')
   await row.click()
   await listed()
   await page.getByRole('checkbox', { name: '竞品卖家权限' }).click()
@@ -173,7 +176,7 @@ test('a member keeps the rights that nobody has taken from him, however late the
   await page.goBack()
   await page.getByRole('checkbox').first().waitFor({ state: 'detached' })
   const saved = page.waitForResponse('**/manager/edit/member')
-  await phone.hold('/member/list')
+  await phone.holdResponse('/member/list')
   await granted()
   await saved
   await row.click()
@@ -187,7 +190,7 @@ test('members see each other and change nothing', async () => {
   expect(await page.getByText('邀请成员').count()).toBe(0)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // from another app
   await page.waitForTimeout(300)
-  expect(await phone.received('/member/list')).toHaveLength(1)
+  expect(await phone.requestsTo('/member/list')).toHaveLength(1)
 })
 
 test('only who has taken out his money can leave, and his company leaves with him', async () => {
@@ -196,38 +199,38 @@ test('only who has taken out his money can leave, and his company leaves with hi
   const page = await phone.open('leaver', at('security_center'))
   const colleague = phone.world().people.find(({ user }) => user.uname === '方琪')!
   const { session } = phone.world().signIn(colleague)
-  await expect.poll(() => phone.received('/company/balance/check')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/company/balance/check')).toHaveLength(1)
   await press(page, '注销账户')
-  await told(page, '您的账户余额需要全部提现后方可注销账户')
-  await phone.next('/company/balance/check', { drop: true })
+  await waitForBanner(page, '您的账户余额需要全部提现后方可注销账户')
+  await phone.mockResponse('/company/balance/check', { drop: true })
   await press(page, '注销账户')
-  await told(page, '网络出错，请重试') // he may have taken it out since
+  await waitForBanner(page, '网络出错，请重试') // he may have taken it out since
 
   // The balance is looked at anew whenever the screen comes back.
   purse.coins.money = 0
   await press(page, '我要投诉')
   await press(page, '返回')
   await press(page, '注销账户')
-  await on(page, '注销账户')
+  await waitForScreen(page, '注销账户')
   await press(page, '注销账户')
-  await told(page, '请认真阅读协议，并在同意协议内容后，继续注销操作')
+  await waitForBanner(page, '请认真阅读协议，并在同意协议内容后，继续注销操作')
   await page.getByRole('checkbox').click()
   await press(page, '注销账户')
 
   await press(page, '确定注销')
-  await told(page, '请先获取验证码')
+  await waitForBanner(page, '请先获取验证码')
   await press(page, '获取验证码')
-  await told(page, '已成功发送验证码')
+  await waitForBanner(page, '已成功发送验证码')
   await page.getByLabel('验证码').fill('000000')
   await press(page, '确定注销')
-  await told(page, '验证码错误')
+  await waitForBanner(page, '验证码错误')
   await page.getByLabel('验证码').fill(phone.world().codes[0]!.code)
   // The sign-out finds nobody to sign out; what this device has kept goes all the same.
-  await phone.next('/user/logout', { body: { res: 'f' } })
-  await page.route('**/user/remove', loseAnswer)
+  await phone.mockResponse('/user/logout', { body: { res: 'f' } })
+  await page.route('**/user/remove', loseResponse)
   await press(page, '确定注销')
   await page.getByText('注销成功').waitFor()
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
   expect(await page.evaluate(() => localStorage.getItem('leaver/userkey'))).toBe('')
   expect(phone.world().sessions.has(session)).toBe(false)
   expect(phone.world().people).not.toContain(colleague)

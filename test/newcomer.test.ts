@@ -2,15 +2,24 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { trades } from '../sandbox/world/orders'
 import { accountOf } from '../sandbox/world/purses'
-import { bindCard, fillPapers, PICTURE } from './papers'
-import { fill, on, press, reads, say, told, top, usePhone } from './phone'
+import { bindCard, fillCertificationForm, PICTURE } from './certification_form'
+import {
+  answerDialog,
+  fillByPlaceholder,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+} from './phone'
 
 const phone = usePhone()
 const PHONE = '16600004321'
 const COMPANY = '深圳市晴野电子有限公司'
 
 /** What starts so, whatever stands behind it. */
-const tap = (page: Page, name: RegExp) => top(page).getByRole('button', { name }).first().click()
+const tap = (page: Page, name: RegExp) => topScreen(page).getByRole('button', { name }).first().click()
 const back = (page: Page) => press(page, '返回')
 const lastCode = () => phone.world().codes[0]!.code
 /** Seconds go by on the servers, each step of what is to come in its turn. */
@@ -24,25 +33,29 @@ async function pick(page: Page, row: RegExp, name: string): Promise<void> {
 }
 async function photograph(page: Page, ...places: string[]): Promise<void> {
   for (const [n, name] of places.entries()) {
-    const place = top(page).getByRole('button', { name, exact: true })
+    const place = topScreen(page).getByRole('button', { name, exact: true })
     const [chooser] = await Promise.all([
       page.waitForEvent('filechooser'),
       place.nth(name === places[0] ? n : 0).click(),
     ])
     await chooser.setFiles(PICTURE)
-    await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+    await topScreen(page).locator('.slot:disabled').waitFor({ state: 'detached' })
   }
 }
 
 async function register(page: Page): Promise<void> {
   await page.getByRole('button', { name: '立即登录' }).click()
   await press(page, '免费注册')
-  await on(page, '注册')
-  await fill(page, { 请输入您的手机号码: PHONE })
+  await waitForScreen(page, '注册')
+  await fillByPlaceholder(page, { 请输入您的手机号码: PHONE })
   await press(page, '获取验证码')
-  await reads(page, /^再次/)
-  await fill(page, { 请输入验证码: lastCode(), 请输入您的密码: 'Fresh2026', 再次输入您的密码: 'Fresh2026' })
-  await top(page).getByText('请先阅读并同意').click()
+  await waitForText(page, /^再次/)
+  await fillByPlaceholder(page, {
+    请输入验证码: lastCode(),
+    请输入您的密码: 'Fresh2026',
+    再次输入您的密码: 'Fresh2026',
+  })
+  await topScreen(page).getByText('请先阅读并同意').click()
   await press(page, '免费注册')
   await page.getByRole('button', { name: '关闭' }).last().click() // three questions for nothing
 }
@@ -51,15 +64,15 @@ async function certify(page: Page): Promise<void> {
   await press(page, '实名认证')
   await tap(page, /^实名认证/)
   await bindCard(page, COMPANY, '755900018210899')
-  await say(page, '确定')
-  await reads(page, '收款主体') // the bank has sent the amount
-  await fill(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
+  await answerDialog(page, '确定')
+  await waitForText(page, '收款主体') // the bank has sent the amount
+  await fillByPlaceholder(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
   await press(page, '确认提交')
 
-  await fillPapers(page, { 请输入与营业执照一致的公司全称: COMPANY })
+  await fillCertificationForm(page, { 请输入与营业执照一致的公司全称: COMPANY })
   await press(page, '下一步')
   await press(page, '提交审核')
-  await reads(page, '(预计一个工作日完成审核)')
+  await waitForText(page, '(预计一个工作日完成审核)')
   await pass(9, 16)
   await back(page)
 }
@@ -67,59 +80,59 @@ async function certify(page: Page): Promise<void> {
 /** From the seller's side of the "mine" tab to an open store with an offer in it. */
 async function openStore(page: Page): Promise<void> {
   await press(page, '店铺详情')
-  await say(page, '确定')
+  await answerDialog(page, '确定')
   await press(page, '开通店铺功能')
-  await top(page)
+  await topScreen(page)
     .getByRole('radio', { name: /^旗舰店铺会员/ })
     .click()
-  await top(page).getByRole('checkbox').click()
+  await topScreen(page).getByRole('checkbox').click()
   await press(page, '下一步')
   await press(page, '微信支付')
-  await reads(page, '交易成功！')
+  await waitForText(page, '交易成功！')
   await press(page, '上传IC元器件')
   await tap(page, /IC元器件供应发布/)
 
-  await top(page).getByLabel('型号').first().fill('TPS5430DDAR')
-  await top(page).getByLabel('品牌').first().fill('TI')
+  await topScreen(page).getByLabel('型号').first().fill('TPS5430DDAR')
+  await topScreen(page).getByLabel('品牌').first().fill('TI')
   await press(page, '确定')
-  await top(page).getByLabel('封装方式').fill('HSOP-8')
+  await topScreen(page).getByLabel('封装方式').fill('HSOP-8')
   await pick(page, /^批号/, '不限年份')
-  await top(page).getByLabel('数量').first().fill('5000')
-  await top(page).getByLabel('最小订单量').fill('100')
-  await fill(page, { 输入购买量: '100', 输入大陆价格: '4.2' })
+  await topScreen(page).getByLabel('数量').first().fill('5000')
+  await topScreen(page).getByLabel('最小订单量').fill('100')
+  await fillByPlaceholder(page, { 输入购买量: '100', 输入大陆价格: '4.2' })
   await press(page, '提交审核')
-  await told(page, '提交审核成功')
+  await waitForBanner(page, '提交审核成功')
   await pass(7)
   await back(page)
   await press(page, '上架')
-  await say(page, '确定')
-  await told(page, '上架成功！')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '上架成功！')
   await back(page)
 }
 
 async function sell(page: Page): Promise<void> {
   await pass(21) // somebody has found the offer, and asks
   await tap(page, /^收到询价/)
-  await top(page).getByText('去报价', { exact: true }).first().click()
+  await topScreen(page).getByText('去报价', { exact: true }).first().click()
   await tap(page, /^库存数量/)
-  await top(page).getByRole('radio').first().click()
+  await topScreen(page).getByRole('radio').first().click()
   await press(page, '确认绑定')
   await pick(page, /^交期/, '7天')
-  await top(page).getByRole('textbox', { name: '订单量', exact: true }).last().fill('5000')
-  await top(page).getByRole('textbox', { name: '单价' }).last().fill('4.2')
+  await topScreen(page).getByRole('textbox', { name: '订单量', exact: true }).last().fill('5000')
+  await topScreen(page).getByRole('textbox', { name: '单价' }).last().fill('4.2')
   await press(page, '下一步')
-  await say(page, '确定')
-  await told(page, '报价成功')
-  await on(page, '收到询价')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '报价成功')
+  await waitForScreen(page, '收到询价')
   await back(page)
 
   await pass(11, 7, 4, 3) // he orders and pays
   await tap(page, /^已售管理/)
-  await top(page).locator('article').click()
+  await topScreen(page).locator('article').click()
   await press(page, '下一步')
   await photograph(page, '添加图片', '添加图片', '添加图片')
   await press(page, '确认发货')
-  await on(page, '等待收货')
+  await waitForScreen(page, '等待收货')
   await pass(9, 5)
   await back(page)
   await back(page)
@@ -127,18 +140,18 @@ async function sell(page: Page): Promise<void> {
 
 async function buy(page: Page): Promise<void> {
   await press(page, '元器件商城')
-  const offer = top(page).locator('article', { hasText: 'ESP32-WROOM-32E' }).first()
+  const offer = topScreen(page).locator('article', { hasText: 'ESP32-WROOM-32E' }).first()
   await offer.getByRole('button', { name: /询价/ }).click()
-  await fill(page, { 请输入品牌名称: '乐鑫', 请输入封装方式: 'SMD-38', 请输入采购数量: '100' })
-  await top(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
+  await fillByPlaceholder(page, { 请输入品牌名称: '乐鑫', 请输入封装方式: 'SMD-38', 请输入采购数量: '100' })
+  await topScreen(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
   await pick(page, /^批号/, '2024+')
   await pick(page, /^到货日期/, '确定')
   await pick(page, /^询价有效期/, '7天')
   await pick(page, /^收货地址/, '确定')
   await press(page, '下一步')
-  await on(page, '我的询价')
+  await waitForScreen(page, '我的询价')
   await pass(5)
-  await top(page).getByText('个已报价').click()
+  await topScreen(page).getByText('个已报价').click()
   await press(page, '加入购物车')
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -147,8 +160,8 @@ async function buy(page: Page): Promise<void> {
 
   await press(page, '选择或新增收货地址')
   await press(page, '新增')
-  await top(page).getByLabel('收件人姓名').fill('陈立群')
-  await fill(page, { 请输入收货人电话: PHONE, 请输入详细地址: '科苑路 15 号' })
+  await topScreen(page).getByLabel('收件人姓名').fill('陈立群')
+  await fillByPlaceholder(page, { 请输入收货人电话: PHONE, 请输入详细地址: '科苑路 15 号' })
   await tap(page, /选择收货地址/)
   await page.getByRole('button', { name: '北京市' }).first().click()
   await page.getByRole('button', { name: '完成' }).click()
@@ -159,38 +172,38 @@ async function buy(page: Page): Promise<void> {
 
   await press(page, '重置密码') // there is none yet
   await press(page, '获取验证码')
-  await reads(page, /^再次/)
-  await fill(page, { 请输入验证码: lastCode(), 请输入支付密码: '135790', 请输入确认支付密码: '135790' })
+  await waitForText(page, /^再次/)
+  await fillByPlaceholder(page, { 请输入验证码: lastCode(), 请输入支付密码: '135790', 请输入确认支付密码: '135790' })
   await press(page, '确认')
-  await on(page, '确认下单')
+  await waitForScreen(page, '确认下单')
   await press(page, '下一步')
   await page.getByRole('textbox', { name: '6位数字' }).fill('135790')
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
-  await on(page, '等待发货')
+  await waitForScreen(page, '等待发货')
   await pass(4, 3, 9)
   await back(page)
-  await on(page, '我的订单')
+  await waitForScreen(page, '我的订单')
 }
 
 async function sendBack(page: Page): Promise<void> {
-  await top(page).locator('article').first().click()
+  await topScreen(page).locator('article').first().click()
   await press(page, '发起退货退款')
-  await top(page).getByRole('textbox').fill('部分批号不符')
+  await topScreen(page).getByRole('textbox').fill('部分批号不符')
   await photograph(page, '添加图片')
   await press(page, '确认申请')
-  await say(page, '确认发起')
-  await reads(page, '等待卖家同意退货，')
+  await answerDialog(page, '确认发起')
+  await waitForText(page, '等待卖家同意退货，')
   await pass(9)
   await back(page)
-  await top(page).locator('article').first().getByText('卖家同意退货').click()
+  await topScreen(page).locator('article').first().getByText('卖家同意退货').click()
   await photograph(page, '添加图片', '添加图片', '添加图片')
   await press(page, '下一步')
-  await reads(page, '等待卖家收货')
+  await waitForText(page, '等待卖家收货')
   await pass(9, 6)
   await back(page)
-  await top(page).locator('article').first().getByText('退货结束').click()
-  await reads(page, '订单货款已退还买家')
+  await topScreen(page).locator('article').first().getByText('退货结束').click()
+  await waitForText(page, '订单货款已退还买家')
 }
 
 test('somebody new lives the whole life of a company, by taps alone', { timeout: 240_000 }, async () => {
@@ -199,26 +212,26 @@ test('somebody new lives the whole life of a company, by taps alone', { timeout:
   await register(page)
   await press(page, '我的')
   await certify(page)
-  await reads(page, '已实名')
+  await waitForText(page, '已实名')
   const { company } = phone.world().people.at(-1)!
   const account = accountOf(phone.world(), company!.company_id)
   await tap(page, /查看电子银行账户/)
   await press(page, '保证金解冻') // he needs it again to quote, and can't fill it up in the app
-  await say(page, '确定')
-  await told(page, '解冻成功')
+  await answerDialog(page, '确定')
+  await waitForBanner(page, '解冻成功')
   await back(page)
   const begun = account.balance
 
   await press(page, '切换卖家')
   await openStore(page)
   await sell(page)
-  const [sold] = phone.world().part(trades)
+  const [sold] = phone.world().data(trades)
   expect(sold!.order).toMatchObject({ id_saler: company!.company_id, state_order: 6 })
   const earned = sold!.order.money_order - sold!.order.serv_fee
   expect(account.balance - begun).toBe(earned)
 
   await buy(page)
-  const [bought] = phone.world().part(trades)
+  const [bought] = phone.world().data(trades)
   expect(account.balance - begun).toBe(earned - bought!.order.money_order)
   await sendBack(page)
   expect(account.balance - begun).toBe(earned)

@@ -3,19 +3,19 @@ import { expect, test } from 'vitest'
 import { complaints } from '../sandbox/personal/personal'
 import { market } from '../sandbox/world/market'
 import { notices, notify } from '../sandbox/world/notices'
-import { move } from '../sandbox/world/order_moves'
+import { changeState } from '../sandbox/world/order_transitions'
 import { trades } from '../sandbox/world/orders'
-import { fill, on, press, top, usePhone } from './phone'
+import { fillByPlaceholder, press, topScreen, usePhone, waitForScreen } from './phone'
 
 const phone = usePhone()
 const MESSAGES = '/subPages/views/personal/my_mes'
 const TODO = '/subPages/views/personal/not_do_page'
 
-const card = (page: Page, text: string) => top(page).locator('li:visible', { hasText: text })
+const card = (page: Page, text: string) => topScreen(page).locator('li:visible', { hasText: text })
 const tradeIn = (state: number) =>
   phone
     .world()
-    .part(trades)
+    .data(trades)
     .find(({ order }) => order.state_order === state && order.id_saler === 2102 && order.id_buyer === 2101)!
 const COMPANY = { buyer: 2101, seller: 2102 }
 
@@ -37,35 +37,35 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   const id_ref = typeof about === 'number' ? tradeIn(about).order.id_order : about
   notify(phone.world(), COMPANY[as], { type_msg, id_ref, content_msg: '请看这里', text: '<b>就是这条</b>' })
   const page = await phone.open(as, MESSAGES)
-  const first = top(page).locator('li').first()
+  const first = topScreen(page).locator('li').first()
   await first.getByText(type_msg === 23 ? '平台服务完成!' : '请看这里!').waitFor()
   await first.getByRole('button', { name: '查看详情' }).click()
-  await on(page, title)
-  const read = () => [...phone.world().part(notices).values()].flat().filter(({ state_msg }) => state_msg === 2)
+  await waitForScreen(page, title)
+  const read = () => [...phone.world().data(notices).values()].flat().filter(({ state_msg }) => state_msg === 2)
   await expect.poll(() => read().map(({ content_msg }) => content_msg)).toContain('请看这里')
 })
 
 test('messages come a few at a time, are marked as read, and are found again among the read ones', async () => {
-  const told = phone.world().part(notices)
+  const told = phone.world().data(notices)
   told.set(5101, [])
   for (let n = 1; n <= 23; n++)
     notify(phone.world(), 2101, { type_msg: 83, id_ref: 0, content_msg: `第${n}条`, text: '' })
   notify(phone.world(), 2101, { type_msg: 20, id_ref: 0, content_msg: '别处的', text: '' })
-  await phone.next('/biz/msg/by/state', { drop: true }) // all of them come, also those of a list that is late
+  await phone.mockResponse('/biz/msg/by/state', { drop: true }) // all of them come, also those of a list that is late
   const page = await phone.open('buyer', MESSAGES)
-  await expect.poll(() => top(page).locator('li').count(), { timeout: 8_000 }).toBe(23)
-  expect(await top(page).getByText('别处的').count()).toBe(0)
+  await expect.poll(() => topScreen(page).locator('li').count(), { timeout: 8_000 }).toBe(23)
+  expect(await topScreen(page).getByText('别处的').count()).toBe(0)
 
   await card(page, '第23条!').getByRole('button', { name: '标记已读' }).click()
   await expect.poll(() => card(page, '第23条!').getByRole('button').count()).toBe(0)
-  await top(page).getByRole('tab', { name: '已读消息' }).click()
+  await topScreen(page).getByRole('tab', { name: '已读消息' }).click()
   await card(page, '第23条!').waitFor()
-  await top(page).getByRole('tab', { name: '未读消息' }).click()
+  await topScreen(page).getByRole('tab', { name: '未读消息' }).click()
   await expect.poll(() => card(page, '第23条!').count()).toBe(0)
 
-  await phone.next('/biz/msg/read/*', { body: { res: 'f', msg: '消息已过期' } })
+  await phone.mockResponse('/biz/msg/read/*', { body: { res: 'f', msg: '消息已过期' } })
   await card(page, '第22条!').getByRole('button', { name: '标记已读' }).click()
-  await top(page).locator('.banner', { hasText: '消息已过期' }).waitFor()
+  await topScreen(page).locator('.banner', { hasText: '消息已过期' }).waitFor()
   await card(page, '第22条!').getByRole('button', { name: '标记已读' }).waitFor()
 })
 
@@ -80,7 +80,7 @@ test('markup in a message is words, never a script', async () => {
 test('what happens reaches the phones of those whom it concerns', () => {
   const pushed: [number, string | undefined][] = []
   phone.world().push = (to, { payload }) => pushed.push([to, payload?.type])
-  move(phone.world(), tradeIn(2), 'paid')
+  changeState(phone.world(), tradeIn(2), 'paid')
   const sellers = phone.world().people.filter(({ company }) => company?.company_id === 2102)
   expect(pushed).toEqual(sellers.map(({ user }) => [user.id, 'ORDER']))
 })
@@ -92,15 +92,15 @@ test('a to-do leads to as many things as it has counted', async () => {
   expect(await number('待核对订单')).toBe(
     phone
       .world()
-      .part(trades)
+      .data(trades)
       .filter(({ order }) => order.state_order === 2 && order.id_saler === 2102).length,
   )
   await card(page, '收到询价').getByRole('button').click()
-  await on(page, '收到询价')
-  await expect.poll(() => top(page).locator('.tag', { hasText: 'new' }).count()).toBeGreaterThan(0)
+  await waitForScreen(page, '收到询价')
+  await expect.poll(() => topScreen(page).locator('.tag', { hasText: 'new' }).count()).toBeGreaterThan(0)
   // Who has read them finds fewer when he comes back.
   await page.goBack()
-  await on(page, '我的待办')
+  await waitForScreen(page, '我的待办')
   await expect.poll(async () => ((await card(page, '收到询价').count()) ? number('收到询价') : 0)).toBeLessThan(inbox)
 })
 
@@ -109,17 +109,17 @@ test('a newcomer is told what his account lacks, and is led there', async () => 
   await card(page, '实名认证').getByRole('button').click()
   await page.getByRole('dialog').getByText('发起企业认证前请先在“个人资料”栏目中完善邮箱信息').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
 
   const drafting = await phone.open('draft', TODO)
   await card(drafting, '您的企业实名认证处于草稿状态').getByRole('button').click()
-  await on(drafting, '公司认证')
+  await waitForScreen(drafting, '公司认证')
 
-  await phone.next('/cert/state', { body: { res: 's', cert: { identify_state: 2 } }, times: 0 })
+  await phone.mockResponse('/cert/state', { body: { res: 's', cert: { identify_state: 2 } }, times: 0 })
   phone.world().person('newcomer').user.uemail = 'new@kalvo.test'
   const applied = await phone.open('newcomer', TODO)
   await card(applied, '您的企业实名认证审核中').getByRole('button').click()
-  await on(applied, '企业认证')
+  await waitForScreen(applied, '企业认证')
 })
 
 test('an empty list of things to do is claimed only when everything has answered', async () => {
@@ -129,29 +129,29 @@ test('an empty list of things to do is claimed only when everything has answered
     '/icorder/count/matched',
     '/serv/order/count/unpay',
   ])
-    await phone.next(path, { body: { res: 's', data: 0 }, times: 0 })
-  await phone.next('/icorder/count/matched', { drop: true })
+    await phone.mockResponse(path, { body: { res: 's', data: 0 }, times: 0 })
+  await phone.mockResponse('/icorder/count/matched', { drop: true })
   const page = await phone.open('buyer', TODO)
-  await top(page).getByText('加载失败').waitFor()
-  await top(page).getByText('什么都没有～去其他地方看看吧！').waitFor() // asked for again by itself
+  await topScreen(page).getByText('加载失败').waitFor()
+  await topScreen(page).getByText('什么都没有～去其他地方看看吧！').waitFor() // asked for again by itself
 })
 
 test('follows come page by page, with what has gone among them', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/follow_list')
-  const cards = top(page).locator('.card:visible:not(.bones)')
-  await top(page).getByText('商品已下架').waitFor()
-  const all = phone.world().part(market).favourites.get(5101)!.size
+  const cards = topScreen(page).locator('.card:visible:not(.bones)')
+  await topScreen(page).getByText('商品已下架').waitFor()
+  const all = phone.world().data(market).favourites.get(5101)!.size
   expect(await cards.count()).toBeLessThan(all)
   // New rows take the end away under the finger, and bring another.
-  const end = top(page).locator('.end:visible')
+  const end = topScreen(page).locator('.end:visible')
   while ((await cards.count()) < all) await end.scrollIntoViewIfNeeded().catch(() => {})
-  await top(page).getByText('已经到底啦~').waitFor()
+  await topScreen(page).getByText('已经到底啦~').waitFor()
 
-  await top(page).getByRole('tab', { name: '店铺' }).click()
-  await top(page).getByText('店铺已关闭').waitFor()
+  await topScreen(page).getByRole('tab', { name: '店铺' }).click()
+  await topScreen(page).getByText('店铺已关闭').waitFor()
   await expect.poll(() => cards.count()).toBe(10)
   await cards.first().getByRole('button', { name: '进店' }).click()
-  await on(page, '店铺详情')
+  await waitForScreen(page, '店铺详情')
 })
 
 test('feedback goes out once, with its picture', async () => {
@@ -159,8 +159,8 @@ test('feedback goes out once, with its picture', async () => {
   const says = (text: string) => page.locator('.toast', { hasText: text }).waitFor()
   await press(page, '保存')
   await says('您还未选择对平台哪些方面提出建议！')
-  await top(page).getByRole('radio', { name: '操作功能' }).click()
-  await fill(page, { 请将您的建议: '列表滚动时会跳动' })
+  await topScreen(page).getByRole('radio', { name: '操作功能' }).click()
+  await fillByPlaceholder(page, { 请将您的建议: '列表滚动时会跳动' })
   await press(page, '保存')
   await says('请上传一张反馈图片')
   const choose = async (name: string, mimeType: string, text: string) => {
@@ -171,14 +171,14 @@ test('feedback goes out once, with its picture', async () => {
   await says('图片无法读取')
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
   await choose('jump.svg', 'image/svg+xml', picture)
-  await fill(page, { 联系人: ' 林晓航 ', 手机: '10800007704', 邮箱: 'buyer@kalvo.test' })
+  await fillByPlaceholder(page, { 联系人: ' 林晓航 ', 手机: '10800007704', 邮箱: 'buyer@kalvo.test' })
   await press(page, '保存')
   await says('请输入正确的电话号码')
-  await fill(page, { 手机: '12800007704' })
-  await top(page).getByRole('button', { name: '保存' }).dblclick()
+  await fillByPlaceholder(page, { 手机: '12800007704' })
+  await topScreen(page).getByRole('button', { name: '保存' }).dblclick()
   await says('反馈提交成功！')
-  await on(page, '个人资料')
-  expect(phone.world().part(complaints)).toEqual([
+  await waitForScreen(page, '个人资料')
+  expect(phone.world().data(complaints)).toEqual([
     {
       type_feedback: '3',
       detail_feedback: '列表滚动时会跳动',
@@ -202,27 +202,27 @@ test.each([
     await page.getByRole('dialog').getByText(question).waitFor()
     await page.getByRole('button', { name: '确定' }).click()
   }
-  await on(page, title)
+  await waitForScreen(page, title)
 })
 
 test('whoever wants a flagship store leaves word', async () => {
   const page = await phone.open('buyer', '/subPages/views/contactUs/contactUs')
-  await fill(page, {
+  await fillByPlaceholder(page, {
     请填写公司名称: '海',
     请填写联系人姓名: '林晓航',
     请填写手机号: '13800007704',
     请填写邮箱: 'a.b@c.com',
   })
   await press(page, '立即入驻')
-  await top(page).getByText('公司名称为2-15位字符').waitFor()
-  await fill(page, { 请填写公司名称: '海图智能' })
-  await phone.next('/icquerys/add', { drop: true })
+  await topScreen(page).getByText('公司名称为2-15位字符').waitFor()
+  await fillByPlaceholder(page, { 请填写公司名称: '海图智能' })
+  await phone.mockResponse('/icquerys/add', { drop: true })
   await press(page, '立即入驻')
   await page.getByText('没有收到结果，可能已经提交').waitFor()
   await press(page, '立即入驻')
   await page.getByText('资料提交成功').waitFor()
-  expect(await top(page).getByPlaceholder('请填写公司名称').inputValue()).toBe('')
-  expect(phone.world().part(market).needs).toMatchObject([
+  expect(await topScreen(page).getByPlaceholder('请填写公司名称').inputValue()).toBe('')
+  expect(phone.world().data(market).needs).toMatchObject([
     { name_manu: '海图智能', comment: '旗舰店：', code_ic: 'code_ic' },
   ])
 })

@@ -2,7 +2,17 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { enquiries } from '../sandbox/world/enquiries'
 import { trades } from '../sandbox/world/orders'
-import { fill, loseAnswer, on, press, reads, toasted, told, top, usePhone } from './phone'
+import {
+  fillByPlaceholder,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+  waitForToast,
+} from './phone'
 
 const phone = usePhone()
 const BARGAIN = '/moduleIC/pages/goods/bargaining'
@@ -11,7 +21,7 @@ const RETURN = '/moduleIC/pages/goods/wait_agree_seller'
 const dialog = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).last().click()
 const choose = async (page: Page, row: RegExp, name: string) => {
-  await top(page).getByRole('button', { name: row }).first().click()
+  await topScreen(page).getByRole('button', { name: row }).first().click()
   await dialog(page, name)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
@@ -29,7 +39,7 @@ interface Story {
   found: (page: Page) => Promise<unknown>
 }
 
-const offline = (page: Page) => told(page, '网络出错，请重试')
+const offline = (page: Page) => waitForBanner(page, '网络出错，请重试')
 const die = (page: Page) =>
   page.route('**/*', (more) => (more.request().resourceType() === 'fetch' ? more.abort() : more.fallback()))
 
@@ -40,19 +50,19 @@ const STORIES: Record<string, Story> = {
     path: '/api/agent/app/ask',
     write: (page) => page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 有什么替代料？'),
     tap: (page) => page.getByRole('button', { name: '发送' }).click(),
-    lost: (page) => reads(page, '网络出错，请重试'),
-    found: (page) => toasted(page, '上次的提问已收到，本次没有重复提问'),
+    lost: (page) => waitForText(page, '网络出错，请重试'),
+    found: (page) => waitForToast(page, '上次的提问已收到，本次没有重复提问'),
   },
   enquiry: {
     as: 'buyer',
     route: '/moduleIC/pages/list/ic_search?code=STM32F103C8T6',
     path: '/enquiry/do',
     async write(page) {
-      await top(page).locator('main > section article').nth(1).getByRole('checkbox').click()
+      await topScreen(page).locator('main > section article').nth(1).getByRole('checkbox').click()
       await press(page, '一键询价 下单')
-      await on(page, '发起询价')
-      await fill(page, { 请输入品牌名称: 'ST', 请输入封装方式: 'LQFP-48', 请输入采购数量: '3000' })
-      await top(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
+      await waitForScreen(page, '发起询价')
+      await fillByPlaceholder(page, { 请输入品牌名称: 'ST', 请输入封装方式: 'LQFP-48', 请输入采购数量: '3000' })
+      await topScreen(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
       await choose(page, /^批号/, '2025+')
       await choose(page, /^到货日期/, '确定')
       await choose(page, /^询价有效期/, '7天')
@@ -60,7 +70,7 @@ const STORIES: Record<string, Story> = {
     },
     tap: (page) => press(page, '下一步'),
     lost: offline,
-    found: (page) => told(page, '上次询价已成功，本次没有重复发送'),
+    found: (page) => waitForBanner(page, '上次询价已成功，本次没有重复发送'),
   },
   address: {
     as: 'buyer',
@@ -68,9 +78,9 @@ const STORIES: Record<string, Story> = {
     path: '/company/address/create',
     async write(page) {
       await press(page, '新增')
-      await top(page).getByLabel('收件人姓名').fill('周启明')
-      await fill(page, { 请输入收货人电话: '13800001234', 请输入详细地址: '科苑路 15 号' })
-      await top(page)
+      await topScreen(page).getByLabel('收件人姓名').fill('周启明')
+      await fillByPlaceholder(page, { 请输入收货人电话: '13800001234', 请输入详细地址: '科苑路 15 号' })
+      await topScreen(page)
         .getByRole('button', { name: /选择收货地址/ })
         .click()
       await page.getByRole('button', { name: '北京市' }).first().click()
@@ -78,19 +88,19 @@ const STORIES: Record<string, Story> = {
     },
     tap: (page) => press(page, '确认添加'),
     lost: offline,
-    found: (page) => on(page, '收货地址'),
+    found: (page) => waitForScreen(page, '收货地址'),
   },
   bargain: {
     as: 'buyer',
     route: BARGAIN,
     path: '/icorder/create',
     async write(page) {
-      await fill(page, { 采购数量: '11000', '例如:0.01': '0.25' })
+      await fillByPlaceholder(page, { 采购数量: '11000', '例如:0.01': '0.25' })
       await press(page, '下一步')
     },
     tap: (page) => page.getByRole('button', { name: '确认创建议价单' }).click(),
     lost: offline,
-    found: (page) => on(page, '我的订单'),
+    found: (page) => waitForScreen(page, '我的订单'),
   },
   'agreement to a return': {
     as: 'seller',
@@ -102,7 +112,7 @@ const STORIES: Record<string, Story> = {
       await offline(page)
       await phone.ask('/sandbox/clock', { advance: 10_000 }) // the buyer has sent his goods by now
     },
-    found: (page) => on(page, '待收货'),
+    found: (page) => waitForScreen(page, '待收货'),
   },
   withdrawal: {
     as: 'seller',
@@ -110,8 +120,8 @@ const STORIES: Record<string, Story> = {
     path: '/zjpay/withdraw',
     async write(page) {
       await press(page, '余额提现')
-      await top(page).getByRole('radio').first().click()
-      await top(page).getByLabel('提现金额').fill('100')
+      await topScreen(page).getByRole('radio').first().click()
+      await topScreen(page).getByLabel('提现金额').fill('100')
     },
     async tap(page) {
       await press(page, '确定')
@@ -130,11 +140,11 @@ test.each(Object.entries(STORIES))(
   async (_, { as, route, path, write, tap, lost, found }) => {
     const id = phone
       .world()
-      .part(enquiries)
+      .data(enquiries)
       .enquiries.find(({ uid, details }) => uid === 5101 && details[0]!.code === 'AMS1117-3.3')!.id
     const returned = phone
       .world()
-      .part(trades)
+      .data(trades)
       .find(({ order }) => order.state_order === 32 && order.id_saler === 2102)!
     const about = { [BARGAIN]: id, [RETURN]: returned.order.id_order }[route]
     const address = path.endsWith('/') ? path + about : path
@@ -142,28 +152,28 @@ test.each(Object.entries(STORIES))(
     await write(page)
     await page.route(`**${address}`, async (asked) => {
       await die(page)
-      await loseAnswer(asked)
+      await loseResponse(asked)
     })
     await tap(page)
     await lost(page)
     await page.unrouteAll()
     await tap(page)
     await found(page)
-    expect((await phone.received(address)).filter((one) => one.path === address)).toHaveLength(1)
+    expect((await phone.requestsTo(address)).filter((one) => one.path === address)).toHaveLength(1)
   },
 )
 
 test('a payment that was tapped on a dead line goes out with the next tap', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
-  await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+  await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')
-  await on(page, '刷新确认')
+  await waitForScreen(page, '刷新确认')
   await die(page)
   await press(page, '确认刷新')
-  await told(page, '请检查网络后重试')
+  await waitForBanner(page, '请检查网络后重试')
   await page.unrouteAll()
   await press(page, '确认刷新')
-  await told(page, '刷新商品成功')
+  await waitForBanner(page, '刷新商品成功')
 })
 
 test.each(['the same page, loaded anew', 'another window'])(
@@ -174,31 +184,31 @@ test.each(['the same page, loaded anew', 'another window'])(
     const other = where === 'another window' ? await page.context().newPage() : page
     if (other !== page) await other.goto(`${page.url()}#/moduleIC/pages/list/refresh_list`)
     for (const one of new Set([page, other])) {
-      await top(one).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+      await topScreen(one).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
       await press(one, '刷新（已选1）')
-      await on(one, '刷新确认')
+      await waitForScreen(one, '刷新确认')
     }
-    await phone.next(path, { delay: 5_000 })
+    await phone.mockResponse(path, { delay: 5_000 })
     const sent = page.waitForRequest(`**${path}*`)
     await press(page, '确认刷新')
     await sent
     if (other === page) await page.reload()
     await press(other, '确认刷新')
     await other.getByText('上次支付已成功，Kalvo币已扣除，本次没有重复支付').waitFor()
-    expect(await phone.received(path)).toHaveLength(1)
+    expect(await phone.requestsTo(path)).toHaveLength(1)
   },
 )
 
 test('who leaves while his tap still waits has paid nothing', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
-  await top(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
+  await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')
-  await on(page, '刷新确认')
-  await phone.next('/company/balance/logs', { delay: 1_000 })
+  await waitForScreen(page, '刷新确认')
+  await phone.mockResponse('/company/balance/logs', { delay: 1_000 })
   const answered = page.waitForResponse('**/company/balance/logs')
   await press(page, '确认刷新')
   await page.goBack()
   await answered
   await page.waitForTimeout(500)
-  expect(await phone.received('/ic/refresh/pay/fresh')).toEqual([])
+  expect(await phone.requestsTo('/ic/refresh/pay/fresh')).toEqual([])
 })

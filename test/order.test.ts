@@ -1,14 +1,23 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { letTimeRun, move } from '../sandbox/world/order_moves'
+import { changeState, scheduleTimeout } from '../sandbox/world/order_transitions'
 import { type Trade, trades } from '../sandbox/world/orders'
 import { screens } from '../src/order/screens'
-import { TABS } from '../src/shell/registry'
-import { loseAnswer, on, press, reads, say, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { TABS } from '../src/shell/route_registry'
+import { testEveryScreen } from './every_screen'
+import {
+  answerDialog,
+  loseResponse,
+  press,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+} from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens), () => {
+testEveryScreen(phone, Object.keys(screens), () => {
   const id = `id=${tradeIn(4).order.id_order}`
   return Object.fromEntries(Object.keys(screens).map((path) => [path, id]))
 })
@@ -17,12 +26,12 @@ const BOUGHT = '/moduleIC/pages/list/buyer_order_list'
 const SOLD = '/moduleIC/pages/list/seller_order_list'
 const WAITS = '/moduleIC/pages/goods/wait_ship_buyer'
 
-const card = (page: Page, { order }: Trade) => top(page).locator('.drawn', { hasText: order.id_order })
+const card = (page: Page, { order }: Trade) => topScreen(page).locator('.drawn', { hasText: order.id_order })
 /** The order between the two people that is in this state. */
 const tradeIn = (state: number) =>
   phone
     .world()
-    .part(trades)
+    .data(trades)
     .find(({ order }) => order.state_order === state && order.id_saler === 2102)!
 
 async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
@@ -44,47 +53,47 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await card(page, tradeIn(2))
     .getByText(`￥${(money_order + money_verify) / 100}`)
     .waitFor()
-  await top(page).locator('.drawn').last().scrollIntoViewIfNeeded()
-  await expect.poll(() => top(page).locator('.drawn').count()).toBeGreaterThan(6)
+  await topScreen(page).locator('.drawn').last().scrollIntoViewIfNeeded()
+  await expect.poll(() => topScreen(page).locator('.drawn').count()).toBeGreaterThan(6)
   // Who looks into another app finds his place again, and what has changed.
   const shipped = tradeIn(4)
-  move(phone.world(), shipped, 'received')
+  changeState(phone.world(), shipped, 'received')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await card(page, shipped).getByText('交易结束').waitFor()
-  expect(await top(page).locator('.drawn').count()).toBeGreaterThan(6)
+  expect(await topScreen(page).locator('.drawn').count()).toBeGreaterThan(6)
 
-  await top(page).getByRole('tab', { name: '待付款' }).click()
+  await topScreen(page).getByRole('tab', { name: '待付款' }).click()
   await card(page, bargained).getByText('待付款').waitFor()
   await press(page, '更多')
-  await top(page).locator('.fall').getByRole('button', { name: '议价订单' }).click()
+  await topScreen(page).locator('.fall').getByRole('button', { name: '议价订单' }).click()
   await card(page, bargained).getByText('TPS5430DDAR').waitFor()
   await expect.poll(() => card(page, unpaid).count()).toBe(0)
-  await top(page).getByRole('tab', { name: '全部' }).click()
+  await topScreen(page).getByRole('tab', { name: '全部' }).click()
 
   // A short way springs back; drawing another card closes the first.
   await card(page, unpaid).waitFor()
   await drawAside(page, unpaid, 38)
-  await expect.poll(() => top(page).getByRole('button', { name: '删除' }).count()).toBe(0)
+  await expect.poll(() => topScreen(page).getByRole('button', { name: '删除' }).count()).toBe(0)
   await drawAside(page, bargained, 60)
   await press(page, '删除')
-  await told(page, '该状态不能删除!')
+  await waitForBanner(page, '该状态不能删除!')
   await drawAside(page, unpaid, 60)
   await press(page, '删除')
   await page.getByRole('button', { name: '确定' }).click()
-  await told(page, '删除成功!')
+  await waitForBanner(page, '删除成功!')
   await expect.poll(() => card(page, unpaid).count()).toBe(0)
-  expect(await phone.received('/icorder/delete/')).toHaveLength(1)
+  expect(await phone.requestsTo('/icorder/delete/')).toHaveLength(1)
 
-  await top(page).getByRole('tab', { name: '待发货' }).click()
+  await topScreen(page).getByRole('tab', { name: '待发货' }).click()
   await card(page, paid).locator('article').click()
-  await on(page, '等待发货')
-  await top(page).locator('.part').getByText('STM32F103C8T6').waitFor()
-  await top(page).getByText('深圳市澜朵微电子有限公司').waitFor()
+  await waitForScreen(page, '等待发货')
+  await topScreen(page).locator('.part').getByText('STM32F103C8T6').waitFor()
+  await topScreen(page).getByText('深圳市澜朵微电子有限公司').waitFor()
   await press(page, '返回')
   // The list is as it was left.
-  await top(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
+  await topScreen(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
   await page.goBack() // not to the mall, where he came from
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
 })
 
 test('the seller sees which orders are new, until he has opened them', async () => {
@@ -92,7 +101,7 @@ test('the seller sees which orders are new, until he has opened them', async () 
   const trade = tradeIn(22)
   await card(page, trade).getByText('new').waitFor()
   const count = async () =>
-    Number((await top(page).getByRole('tab', { name: '全部' }).textContent())!.replace('全部', ''))
+    Number((await topScreen(page).getByRole('tab', { name: '全部' }).textContent())!.replace('全部', ''))
   await expect.poll(count).toBeGreaterThan(1)
   const before = await count()
   await card(page, trade).locator('article').click()
@@ -102,7 +111,7 @@ test('the seller sees which orders are new, until he has opened them', async () 
   await expect.poll(count).toBe(before - 1)
 
   // What a push message tells of stands there at once.
-  move(phone.world(), trade, 'paid')
+  changeState(phone.world(), trade, 'paid')
   await phone.ask('/sandbox/push', { title: '买家已付款，请发货', content: '', payload: { type: 'ORDER' } })
   await card(page, trade).getByText('待发货').waitFor()
   await expect.poll(count).toBe(before)
@@ -112,11 +121,11 @@ test('who waits for his goods reminds the seller, or asks to cancel; nobody has 
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await press(page, '提醒卖家发货')
-  await told(page, '已提醒卖家尽快发货！')
+  await waitForBanner(page, '已提醒卖家尽快发货！')
   await press(page, '取消订单')
   await page.getByRole('button', { name: '是', exact: true }).click()
-  await top(page).getByText('等待卖家同意取消订单').waitFor()
-  expect(await top(page).getByRole('button', { name: '取消订单' }).count()).toBe(0)
+  await topScreen(page).getByText('等待卖家同意取消订单').waitFor()
+  expect(await topScreen(page).getByRole('button', { name: '取消订单' }).count()).toBe(0)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   expect(trade.order.state_order).toBe(-1)
 })
@@ -124,29 +133,29 @@ test('who waits for his goods reminds the seller, or asks to cancel; nobody has 
 test('whoever acts on an order that the other side has moved, or whose answer gets lost, sees where it stands', async () => {
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
-  await top(page).getByRole('button', { name: '取消订单' }).waitFor()
-  move(phone.world(), trade, 'shipped')
+  await topScreen(page).getByRole('button', { name: '取消订单' }).waitFor()
+  changeState(phone.world(), trade, 'shipped')
   await press(page, '取消订单')
   await page.getByRole('button', { name: '是', exact: true }).click()
-  await on(page, '等待收货')
-  await top(page).getByRole('button', { name: '确认收货' }).waitFor()
-  await told(page, '订单状态已改变')
+  await waitForScreen(page, '等待收货')
+  await topScreen(page).getByRole('button', { name: '确认收货' }).waitFor()
+  await waitForBanner(page, '订单状态已改变')
 
-  await page.route('**/icorder/receive/*', loseAnswer)
+  await page.route('**/icorder/receive/*', loseResponse)
   await press(page, '确认收货')
   await page.locator('.van-dialog').getByRole('button', { name: '确认收货' }).click()
-  await on(page, '交易结束')
+  await waitForScreen(page, '交易结束')
 })
 
 test('a question ends once its order has gone on', async () => {
   const trade = tradeIn(2)
   trade.order.type_pay = 2
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
-  await reads(page, '等待发货，交期还剩')
+  await waitForText(page, '等待发货，交期还剩')
   // He comes first: for an absent seller the goods would be shipped.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
   // Once its payment has been matched, the buyer can do something here.
-  move(phone.world(), trade, 'paid')
+  changeState(phone.world(), trade, 'paid')
   const news = () => phone.ask('/sandbox/push', { title: '订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '取消订单')
   await page.locator('.van-dialog').getByText('您是否申请取消订单').waitFor()
@@ -163,61 +172,64 @@ test('a question ends once its order has gone on', async () => {
   await seller.route('**/icorder/saler/*', hang, { times: 1 })
   await news()
   await expect.poll(() => arrive).toBeTruthy()
-  move(phone.world(), trade, 'cancelling')
+  changeState(phone.world(), trade, 'cancelling')
   await news()
-  await told(seller, '订单状态已改变')
-  await reads(seller, '买家提交了取消订单申请')
+  await waitForBanner(seller, '订单状态已改变')
+  await waitForText(seller, '买家提交了取消订单申请')
   expect(await seller.locator('.van-dialog:visible').count()).toBe(0)
   await press(seller, '同意买家取消订单')
   await seller.locator('.van-dialog:visible').waitFor()
   await arrive!()
   await seller.waitForTimeout(300)
-  await say(seller, '否')
+  await answerDialog(seller, '否')
 
   await press(seller, '继续发货')
-  move(phone.world(), trade, 'shipped')
+  changeState(phone.world(), trade, 'shipped')
   await news()
-  await on(page, '等待收货')
-  await told(page, '订单状态已改变')
+  await waitForScreen(page, '等待收货')
+  await waitForBanner(page, '订单状态已改变')
   expect(await page.locator('.van-dialog:visible').count()).toBe(0)
 })
 
 test('an order that has gone on gets the screen of its state, a closed one says why', async () => {
   const trade = tradeIn(4)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
-  await reads(page, '您的货物已发出')
+  await waitForText(page, '您的货物已发出')
   // Its record can lag behind what the seller has just agreed to.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_goods_seller?id=${tradeIn(32).order.id_order}`)
   for (const [state, why] of [[9, '卖家逾期未发货'] as const, [-5, '交易终止'] as const])
-    await reads(await phone.open('buyer', `${WAITS}?id=${tradeIn(state).order.id_order}`), why)
-  await reads(seller, '已同意退货申请')
+    await waitForText(await phone.open('buyer', `${WAITS}?id=${tradeIn(state).order.id_order}`), why)
+  await waitForText(seller, '已同意退货申请')
   // What goes to arbitration meanwhile has no reason to tell, but a screen of its own.
-  move(phone.world(), trade, 'arbitrating')
+  changeState(phone.world(), trade, 'arbitrating')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await on(page, '仲裁结果')
+  await waitForScreen(page, '仲裁结果')
   // That it is paid the bank knows first. As long as it is silent, nobody says so.
-  const asked = async () => (await phone.received('/icorder/paystate/')).length
-  await phone.next('/icorder/paystate/*', { drop: true, times: 0 })
+  const asked = async () => (await phone.requestsTo('/icorder/paystate/')).length
+  await phone.mockResponse('/icorder/paystate/*', { drop: true, times: 0 })
   const paid = await phone.open('buyer', `${WAITS}?id=${tradeIn(1).order.id_order}`)
-  await reads(paid, '请检查网络后重试')
-  await phone.next('/icorder/paystate/*', { body: { res: 's', data: { code: '2000', status: '30' } }, times: 0 })
-  await reads(paid, '等待发货，交期还剩')
+  await waitForText(paid, '请检查网络后重试')
+  await phone.mockResponse('/icorder/paystate/*', {
+    body: { res: 's', data: { code: '2000', status: '30' } },
+    times: 0,
+  })
+  await waitForText(paid, '等待发货，交期还剩')
   // One answer of its that gets lost sends nobody back to pay.
   const before = await asked()
-  await phone.next('/icorder/paystate/*', { drop: true })
-  await phone.next('/icorder/paystate/*', { held: true })
+  await phone.mockResponse('/icorder/paystate/*', { drop: true })
+  await phone.mockResponse('/icorder/paystate/*', { held: true })
   await expect.poll(asked).toBe(before + 2)
-  await on(paid, '等待发货')
+  await waitForScreen(paid, '等待发货')
 })
 
 test('an order whose time runs out in front of its user shows what has come of it', async () => {
   const trade = tradeIn(3)
   const page = await phone.open('buyer') // its start would take a part of the time
   trade.order.ltm_receive = phone.world().now() + 5_000
-  letTimeRun(phone.world(), trade)
+  scheduleTimeout(phone.world(), trade)
   await page.evaluate((hash) => (location.hash = hash), `${WAITS}?id=${trade.order.id_order}`)
-  await top(page).getByRole('button', { name: '提醒卖家发货' }).waitFor()
-  await top(page).getByText('卖家逾期未发货').waitFor()
+  await topScreen(page).getByRole('button', { name: '提醒卖家发货' }).waitFor()
+  await topScreen(page).getByText('卖家逾期未发货').waitFor()
 })
 
 test('a seller who cancels is told of the penalty, unless the buyer gave him a reason', async () => {
@@ -234,7 +246,7 @@ test('a seller who cancels is told of the penalty, unless the buyer gave him a r
   expect(await asks()).not.toContain('违约金')
 
   // Who only agrees has cancelled nothing.
-  move(phone.world(), trade, 'cancelling')
+  changeState(phone.world(), trade, 'cancelling')
   const page = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${order.id_order}`)
   await press(page, '同意买家取消订单')
   await page.getByRole('button', { name: '是', exact: true }).click()
@@ -242,15 +254,15 @@ test('a seller who cancels is told of the penalty, unless the buyer gave him a r
 })
 
 test('a quotation that can not be read takes nothing else with it', async () => {
-  await phone.next('/get/quotation/*', { body: { res: 'f', msg: '报价单不存在' }, times: 0 })
+  await phone.mockResponse('/get/quotation/*', { body: { res: 'f', msg: '报价单不存在' }, times: 0 })
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
-  await top(page).getByText(trade.order.id_order).waitFor()
+  await topScreen(page).getByText(trade.order.id_order).waitFor()
   await press(page, '提醒卖家发货')
-  await told(page, '已提醒卖家尽快发货！')
+  await waitForBanner(page, '已提醒卖家尽快发货！')
   const { id_order, details } = tradeIn(1).order
   await page.evaluate((hash) => (location.hash = hash), `/moduleIC/pages/goods/confirm_order_buyer?id=${id_order}`)
-  await top(page).getByText(`${details[0]!.quantity} - *`).waitFor()
+  await topScreen(page).getByText(`${details[0]!.quantity} - *`).waitFor()
 })
 
 test('the seller ships once his photos prove it, each in a place of its own', async () => {
@@ -259,7 +271,7 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   const add = async (group: number) => {
     const [chooser] = await Promise.all([
       page.waitForEvent('filechooser'),
-      top(page).getByRole('button', { name: '添加图片' }).nth(group).click(),
+      topScreen(page).getByRole('button', { name: '添加图片' }).nth(group).click(),
     ])
     const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
     await chooser.setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(picture) })
@@ -268,7 +280,7 @@ test('the seller ships once his photos prove it, each in a place of its own', as
 
   await press(page, '下一步')
   await press(page, '确认发货')
-  await told(page, '请上传物流凭证')
+  await waitForBanner(page, '请上传物流凭证')
   for (const [group, all] of [
     [0, '1/1'],
     [0, '1/1 1/2'],
@@ -277,31 +289,31 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   ] as const) {
     await add(group)
     await expect.poll(places).toBe(all)
-    await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+    await topScreen(page).locator('.slot:disabled').waitFor({ state: 'detached' })
   }
-  await top(page).getByRole('button', { name: '删除' }).first().click()
-  await told(page, '删除成功')
-  await top(page).locator('.slot:disabled').waitFor({ state: 'detached' })
+  await topScreen(page).getByRole('button', { name: '删除' }).first().click()
+  await waitForBanner(page, '删除成功')
+  await topScreen(page).locator('.slot:disabled').waitFor({ state: 'detached' })
   await add(0)
   await expect.poll(places).toBe('1/2 2/1 3/1 1/1')
 
   // With all photos there, the second of two quick taps falls on the button that ships.
   await page.goBack()
   await card(page, trade).locator('article').click()
-  const next = top(page).getByRole('button', { name: '下一步' })
+  const next = topScreen(page).getByRole('button', { name: '下一步' })
   await next.click({ trial: true }) // it stands still
   const { x, y } = (await next.boundingBox())!
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(150)
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(500)
-  expect(await phone.received('/icorder/send/goods')).toHaveLength(0)
+  expect(await phone.requestsTo('/icorder/send/goods')).toHaveLength(0)
   // Even now he hears that the buyer would rather cancel.
-  move(phone.world(), trade, 'cancelling')
+  changeState(phone.world(), trade, 'cancelling')
   await phone.ask('/sandbox/push', { title: '买家申请取消订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '继续发货')
   await press(page, '确认发货')
-  await on(page, '等待收货')
+  await waitForScreen(page, '等待收货')
   expect(trade.order.state_order).toBe(4)
 })
 
@@ -310,11 +322,11 @@ test('the buyer gives himself more time once, and confirms what he has received'
   const page = await phone.open('buyer', `/moduleIC/pages/goods/wait_receipt_buyer?id=${trade.order.id_order}`)
   await press(page, '延长收货时间')
   await press(page, '完成')
-  await told(page, '成功延长收货时间')
-  await expect.poll(() => top(page).getByRole('button', { name: '延长收货时间' }).count()).toBe(0)
+  await waitForBanner(page, '成功延长收货时间')
+  await expect.poll(() => topScreen(page).getByRole('button', { name: '延长收货时间' }).count()).toBe(0)
   expect(trade.order.delay_days).toBe(7)
   await press(page, '确认收货')
   await page.locator('.van-dialog').getByRole('button', { name: '确认收货' }).click()
-  await on(page, '交易结束')
+  await waitForScreen(page, '交易结束')
   expect(trade.order.state_order).toBe(5)
 })

@@ -1,26 +1,35 @@
 import { expect, test } from 'vitest'
-import { auctionOrders } from '../sandbox/auction/order_book'
-import { services } from '../sandbox/auction/service_book'
-import { TABS } from '../src/shell/registry'
+import { auctionOrders } from '../sandbox/auction/order_data'
+import { services } from '../sandbox/auction/service_data'
+import { TABS } from '../src/shell/route_registry'
 import type { SaleName } from '../src/trade/payment/api'
-import { fill, on, press, reads, type Received, told, top, usePhone } from './phone'
+import {
+  fillByPlaceholder,
+  press,
+  type ReceivedRequest,
+  topScreen,
+  usePhone,
+  waitForBanner,
+  waitForScreen,
+  waitForText,
+} from './phone'
 
 const phone = usePhone()
 const LIST = '/moduleIC/pages/list/'
 const ORDER = '/moduleAuction/pages/order/'
 const PLANS = '/subPages/views/ai_personal/'
 
-const sent = async (path: string) => (await phone.received(path)).length
+const sent = async (path: string) => (await phone.requestsTo(path)).length
 const wonOrder = () =>
-  [...phone.world().part(auctionOrders).values()].find((one) => one.state_flow === 1 && one.id_company_buyer === 2101)!
+  [...phone.world().data(auctionOrders).values()].find((one) => one.state_flow === 1 && one.id_company_buyer === 2101)!
     .id_order
 
 /** A service whose own record lags behind its payment. */
 async function lateService(): Promise<number> {
-  const known = phone.world().part(services)
+  const known = phone.world().data(services)
   const { id_serv_order } = known.find((one) => one.order_ref === 70016)!
   const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
-  await phone.next(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
+  await phone.mockResponse(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
   return id_serv_order
 }
 
@@ -96,7 +105,7 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   const { as, route, taps, fee, done } = sold
   const page = await phone.open(as, typeof route === 'string' ? route : await route())
   const tap = async () => {
-    for (const name of taps) await top(page).getByRole('button', { name, exact: true }).first().click()
+    for (const name of taps) await topScreen(page).getByRole('button', { name, exact: true }).first().click()
   }
   const inWechat = async () => {
     await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
@@ -110,8 +119,8 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   await tap()
   await inWechat()
   const prepared = [
-    ...(await phone.received('/wechat/pay/getapp')),
-    ...(await phone.received('/api/wechat/pay/getapp')),
+    ...(await phone.requestsTo('/wechat/pay/getapp')),
+    ...(await phone.requestsTo('/api/wechat/pay/getapp')),
   ]
   const [first, second] = prepared
   expect(second!.body.out_trade_no).toBe(first!.body.out_trade_no)
@@ -120,18 +129,18 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   await page.reload()
 
   // The money has gone.
-  await top(page).getByText(done).first().waitFor()
+  await topScreen(page).getByText(done).first().waitFor()
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })
 
 test('the first beans are bought on the tab, although its page was dropped behind WeChat', async () => {
-  await phone.next('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
+  await phone.mockResponse('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
   const page = await phone.open('buyer')
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 有什么替代料？')
   for (const name of ['发送', '立即充值体验', '微信支付']) await press(page, name)
   await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
   await page.getByRole('dialog', { name: '微信支付' }).waitFor()
-  const [{ body }] = (await phone.received('/api/wechat/pay/getapp')) as [Received]
+  const [{ body }] = (await phone.requestsTo('/api/wechat/pay/getapp')) as [ReceivedRequest]
   await phone.ask(`/sandbox/paid/${body.out_trade_no}`, {})
   await page.reload()
   await page.getByRole('dialog').getByText('充值成功').waitFor()
@@ -140,7 +149,7 @@ test('the first beans are bought on the tab, although its page was dropped behin
 test('what somebody has begun to pay for is not asked of the next user of his phone', async () => {
   const page = await phone.open('buyer', `${LIST}balance_recharge`)
   const begin = async () => {
-    await top(page).getByRole('button', { name: '立即充值' }).first().click()
+    await topScreen(page).getByRole('button', { name: '立即充值' }).first().click()
     await press(page, '微信支付')
     await page.getByRole('dialog', { name: '微信登录' }).getByRole('button', { name: '成功' }).click()
     await page.getByRole('dialog', { name: '微信支付' }).waitFor()
@@ -151,11 +160,11 @@ test('what somebody has begun to pay for is not asked of the next user of his ph
   await go(TABS.personal)
   await press(page, '设置')
   await press(page, '退出')
-  await on(page, '登录')
-  await fill(page, { 请输入您的手机号或邮箱: '17600006638', 请输入您的密码: 'kalvo2026' })
-  await top(page).getByRole('checkbox', { name: '同意用户协议' }).click()
+  await waitForScreen(page, '登录')
+  await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '17600006638', 请输入您的密码: 'kalvo2026' })
+  await topScreen(page).getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '登录')
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
   await go(`${LIST}balance_recharge`)
   await begin()
   expect(await sent('/payment/create/')).toBe(2)
@@ -163,21 +172,24 @@ test('what somebody has begun to pay for is not asked of the next user of his ph
 
 test('a store that was paid for and left at once is not offered again, and opens as soon as the servers know', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
-  await phone.next('/wechat/pay/query/icshop', { body: { res: 's' }, times: 0 })
+  await phone.mockResponse('/wechat/pay/query/icshop', { body: { res: 's' }, times: 0 })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const taken = page.waitForResponse('**/sandbox/paid/*')
   await press(page, '微信支付')
   await taken
   await press(page, '返回')
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
   await press(page, '切换卖家')
   await press(page, '收到询价')
-  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
+  await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
   expect(await page.getByRole('dialog').count()).toBe(0)
 
-  await phone.next('/wechat/pay/query/icshop', { body: { res: 's', data: { state_pay: 2, pay_no: '4200' } }, times: 0 })
+  await phone.mockResponse('/wechat/pay/query/icshop', {
+    body: { res: 's', data: { state_pay: 2, pay_no: '4200' } },
+    times: 0,
+  })
   await press(page, '收到询价')
-  await on(page, '收到询价')
+  await waitForScreen(page, '收到询价')
   expect(phone.world().person('starter').roles).toContain(9)
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
@@ -187,27 +199,27 @@ test('a membership is paid for once, though two windows offer one each', async (
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const other = await page.context().newPage()
   await other.goto(`${new URL(page.url()).origin}/?as=starter#${LIST}store_pay?id=501`)
-  await reads(other, '普通店会员套餐')
-  await phone.next('/icshop/create/payment/502', { delay: 3_000 })
+  await waitForText(other, '普通店会员套餐')
+  await phone.mockResponse('/icshop/create/payment/502', { delay: 3_000 })
   await press(page, '微信支付')
   await press(other, '微信支付')
-  await told(other, '正在支付，请勿重复支付')
-  await on(page, '支付成功')
-  await reads(page, '4200') // its receipt has been read
+  await waitForBanner(other, '正在支付，请勿重复支付')
+  await waitForScreen(page, '支付成功')
+  await waitForText(page, '4200') // its receipt has been read
   await other.reload()
   await press(other, '微信支付')
-  await told(other, '上次支付成功，本次未付款')
-  await reads(other, '旗舰店铺会员费')
+  await waitForBanner(other, '上次支付成功，本次未付款')
+  await waitForText(other, '旗舰店铺会员费')
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
 
 test('a lot whose fee was paid is confirmed although the phone has ended the app, wherever it starts again', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const id = wonOrder()
-  const order = phone.world().part(auctionOrders).get(id)!
+  const order = phone.world().data(auctionOrders).get(id)!
   const page = await phone.open('buyer', `${ORDER}order?id=${id}`)
   await press(page, '确认竞买商品')
-  await reads(page, '应收咨询费')
+  await waitForText(page, '应收咨询费')
   await page.route('**/sandbox/paid/*', (route) => route.abort()) // the marketplace hears of it only later
   const lost = page.waitForEvent('requestfailed', (request) => request.url().includes('/sandbox/paid/'))
   await press(page, '微信支付')
@@ -215,12 +227,12 @@ test('a lot whose fee was paid is confirmed although the phone has ended the app
   await page.close()
   expect(order.state_flow).toBe(1)
 
-  await phone.next('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' } })
+  await phone.mockResponse('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' } })
   const again = await phone.open('buyer', `${LIST}balance_recharge`, {
     storageState: await page.context().storageState(),
   })
-  await told(again, '系统繁忙，请稍后重试')
-  await told(again, '支付成功')
+  await waitForBanner(again, '系统繁忙，请稍后重试')
+  await waitForBanner(again, '支付成功')
   expect(order.state_flow).toBe(2)
 })
 
@@ -228,28 +240,28 @@ test('a top-up that lies on the stack twice is paid once, and goes on where it i
   const address = `${LIST}balance_recharge`
   const page = await phone.open('buyer', address)
   const buy = async () => {
-    await top(page).getByRole('button', { name: '立即充值' }).first().click()
+    await topScreen(page).getByRole('button', { name: '立即充值' }).first().click()
     await press(page, '微信支付')
   }
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
-  await phone.next('/payment/create/user/recharge/payment', { delay: 5_000 })
-  await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
+  await phone.mockResponse('/payment/create/user/recharge/payment', { delay: 5_000 })
+  await phone.mockResponse('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
   const create = '**/payment/create/user/recharge/payment'
   const made = page.waitForResponse(create)
   await Promise.all([page.waitForRequest(create), buy()]) // covered before that, it gives up
   await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
   await page.locator('.screen.under[data-title="余额充值"]').waitFor({ state: 'attached' })
   await buy()
-  await told(page, '正在支付，请勿重复支付')
+  await waitForBanner(page, '正在支付，请勿重复支付')
   await made
   await page.locator('.screen.under button:disabled').first().waitFor({ state: 'detached' }) // it has given up
   await press(page, '微信支付')
-  await told(page, '您已付款，正在等待支付结果，请勿重复支付')
-  const [{ body }] = (await phone.received('/wechat/pay/getapp')) as [Received]
-  await phone.next('/wechat/pay/query/user/recharge', {
+  await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
+  const [{ body }] = (await phone.requestsTo('/wechat/pay/getapp')) as [ReceivedRequest]
+  await phone.mockResponse('/wechat/pay/query/user/recharge', {
     body: { res: 's', data: { id_payment: body.out_trade_no, state_pay: 2, pay_no: '4200' } },
     times: 0,
   })
-  await on(page, '充值成功')
+  await waitForScreen(page, '充值成功')
   expect([await sent('/payment/create/'), await sent('/wechat/pay/getapp')]).toEqual([1, 1])
 })

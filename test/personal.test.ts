@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
 import { screens } from '../src/personal/screens'
-import { fill, on, press, told, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { fillByPlaceholder, press, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens))
+testEveryScreen(phone, Object.keys(screens))
 
 const MINE = '/pages/personal/personal'
 
@@ -25,7 +25,7 @@ test('a seller sees what he owns and what is new, and keeps his view', async () 
   await press(page, '我的')
   await press(page, '切换买家')
   await press(page, '购物车')
-  await on(page, '购物车')
+  await waitForScreen(page, '购物车')
 })
 
 test.each([
@@ -59,13 +59,13 @@ test.each([
     if (!question) continue
     await page.getByRole('dialog').getByText(question).waitFor()
     await page.getByRole('button', { name: '确定' }).click()
-    await on(page, title!)
+    await waitForScreen(page, title!)
     await press(page, '返回')
   }
 })
 
 test('goods are managed in an open store only', async () => {
-  const { stores } = phone.world().part(market)
+  const { stores } = phone.world().data(market)
   const page = await phone.open('seller', MINE)
   await page.getByText('已实名').waitFor()
   await press(page, '切换卖家')
@@ -82,11 +82,11 @@ test('goods are managed in an open store only', async () => {
   await told('您还未开通店铺，不能执行此操作，是否前往开通？')
   stores.set(2102, store)
   await press(page, '商品管理')
-  await on(page, '商品管理')
+  await waitForScreen(page, '商品管理')
 })
 
 test('the remote switches close entries, but no tool of the seller', async () => {
-  await phone.next('/static/js/libs/app.js', {
+  await phone.mockResponse('/static/js/libs/app.js', {
     body: 'var app_config = {"app_btn_data":{"gwc":"1","str":"功能升级中"}}',
   })
   const page = await phone.open('buyer', MINE)
@@ -100,7 +100,7 @@ test('the remote switches close entries, but no tool of the seller', async () =>
   await expect.poll(refusal, { timeout: 8_000 }).toContain('功能升级中')
   await press(page, '切换卖家')
   await press(page, '设置')
-  await on(page, '设置')
+  await waitForScreen(page, '设置')
 })
 
 test('what could not be asked is neither yes nor no', async () => {
@@ -114,7 +114,7 @@ test('what could not be asked is neither yes nor no', async () => {
   await press(page, '我的')
   await press(page, '切换卖家')
   await press(page, '商品管理')
-  await told(page, '网络出错，请重试')
+  await waitForBanner(page, '网络出错，请重试')
   expect(await shown()).not.toMatch(/未实名|0\.00/)
 
   // It is asked for again by itself.
@@ -131,8 +131,8 @@ test('what could not be asked is neither yes nor no', async () => {
 })
 
 test('what has come since the tab was shown opens its entries', async () => {
-  await phone.next('/biz/msg/count', { body: { res: 's', data: 0 }, times: 0 })
-  await phone.next('/purchase/reply/unread/list', { body: { res: 's', data: [{ id: 1 }] }, times: 0 })
+  await phone.mockResponse('/biz/msg/count', { body: { res: 's', data: 0 }, times: 0 })
+  await phone.mockResponse('/purchase/reply/unread/list', { body: { res: 's', data: [{ id: 1 }] }, times: 0 })
   const page = await phone.open('newcomer', MINE)
   await page.getByText('未实名').waitFor()
   await page.getByRole('button', { name: '我的消息 new' }).waitFor() // it leads to the answers to his requests too
@@ -141,7 +141,7 @@ test('what has come since the tab was shown opens its entries', async () => {
   Object.assign(person, { company: phone.world().person('trader').company, roles: [1, 9] })
   person.user.is_identify = 2
   await press(page, '收到询价')
-  await on(page, '收到询价')
+  await waitForScreen(page, '收到询价')
 })
 
 test('nothing of the former person stands beside the new one', async () => {
@@ -149,12 +149,12 @@ test('nothing of the former person stands beside the new one', async () => {
   await page.getByText('85274.30').waitFor()
   await press(page, '设置')
   await press(page, '退出')
-  await on(page, '登录')
-  await phone.next('/get/user', { delay: 1_000, times: 0 })
-  await fill(page, { 请输入您的手机号或邮箱: '17600006638', 请输入您的密码: 'kalvo2026' })
+  await waitForScreen(page, '登录')
+  await phone.mockResponse('/get/user', { delay: 1_000, times: 0 })
+  await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '17600006638', 请输入您的密码: 'kalvo2026' })
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '登录')
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
   expect(await page.locator('.me').innerText()).not.toMatch(/陈澜|已实名|旗舰店|139/)
   await page.getByText('17600006638').waitFor()
 })
@@ -163,19 +163,19 @@ test('nobody is signed in: the tab asks for it whenever it is shown, and the way
   const page = await phone.open('', MINE)
   await page.getByPlaceholder('请输入您的密码').waitFor()
   await page.goBack()
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
   await press(page, '我的')
-  await on(page, '登录')
+  await waitForScreen(page, '登录')
 })
 
 test('who comes to the tab while his lost session is being renewed is asked for no sign-in', async () => {
   const page = await phone.open()
   await page.evaluate(() => void Object.assign(localStorage, { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101' }))
-  const pass = await phone.hold('/user/uk/login')
+  const pass = await phone.holdResponse('/user/uk/login')
   await page.reload()
-  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/user/uk/login')).toHaveLength(1)
   await press(page, '我的')
   await pass()
   await page.locator('.me').getByText('13800007704').waitFor()
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
 })

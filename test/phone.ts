@@ -9,7 +9,7 @@ declare module 'vitest' {
   }
 }
 
-export interface Received {
+export interface ReceivedRequest {
   method: string
   path: string
   header: Record<string, string>
@@ -17,17 +17,17 @@ export interface Received {
 }
 
 /** The start screen can be seen a moment before the app has taken it over. */
-export const alive = (page: Page) =>
+export const waitForApp = (page: Page) =>
   page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!, undefined, { timeout: 30_000 })
 
 /** Where the finger was last, in the page. */
 declare const finger: { x: number; y: number } | undefined
 
 /** Whoever looks before he taps leaves what has just come up in the place of his last tap that long. */
-const LOOKS = 800
+const PAUSE_BEFORE_TAP = 800
 
 /** In the page: whether the finger has last tapped where this lies; nothing while something else lies over it. */
-function seen(it: Element): boolean | undefined {
+function isAtLastTap(it: Element): boolean | undefined {
   const middle = () => {
     const { x, y, width, height } = it.getBoundingClientRect()
     return { x: x + width / 2, y: y + height / 2 }
@@ -44,18 +44,18 @@ function seen(it: Element): boolean | undefined {
 declare const ignored: boolean | undefined
 
 /** Waits until the control can be tapped, and looks at it when it lies where the last tap was. */
-async function look(control: Locator, until = Date.now() + 10_000): Promise<void> {
+async function waitUntilTappable(control: Locator, until = Date.now() + 10_000): Promise<void> {
   const element = await control.elementHandle()
   try {
     await element!.waitForElementState('stable')
     await element!.waitForElementState('enabled')
-    const again = await element!.evaluate(seen)
-    if (again) await control.page().waitForTimeout(LOOKS)
+    const again = await element!.evaluate(isAtLastTap)
+    if (again) await control.page().waitForTimeout(PAUSE_BEFORE_TAP)
     if (again !== undefined) return
   } catch {
     // It has been drawn anew meanwhile.
   }
-  if (Date.now() < until) await look(control, until)
+  if (Date.now() < until) await waitUntilTappable(control, until)
 }
 
 /**
@@ -63,24 +63,24 @@ async function look(control: Locator, until = Date.now() + 10_000): Promise<void
  * impatience. So the hand of the roads is a person's. `dblclick`, `page.mouse` and `page.touchscreen` stay impatient.
  * `page.clock` is installed before the first tap, or the page's time jumps back.
  */
-function teach(page: Page): void {
+function tapLikeAPerson(page: Page): void {
   const hand = Object.getPrototypeOf(page.locator('*')) as Locator & { taught?: boolean }
   if (hand.taught) return
   const { click, dblclick, fill } = hand
   Object.assign(hand, {
     taught: true,
     async click(this: Locator, options?: Parameters<typeof click>[0]) {
-      if (!options?.force && !options?.timeout) await look(this)
+      if (!options?.force && !options?.timeout) await waitUntilTappable(this)
       await click.call(this, options)
       if (options?.force || options?.trial || options?.delay) return // who holds it means no tap
       const page = this.page()
       const again = () => typeof ignored === 'boolean' && ignored
       if (!(await page.evaluate(again).catch(() => false))) return
-      await page.waitForTimeout(LOOKS)
+      await page.waitForTimeout(PAUSE_BEFORE_TAP)
       await click.call(this, options)
     },
     async dblclick(this: Locator, options?: Parameters<typeof dblclick>[0]) {
-      await look(this)
+      await waitUntilTappable(this)
       return dblclick.call(this, options)
     },
     async fill(this: Locator, ...args: Parameters<typeof fill>) {
@@ -104,7 +104,7 @@ export function usePhone() {
   afterEach(async () => {
     await Promise.all(contexts.map((context) => context.close()))
     contexts = []
-    errors.push(...sandbox.missing.map((request) => `The sandbox has no ${request}`))
+    errors.push(...sandbox.unknownRequests.map((request) => `The sandbox has no ${request}`))
     await ask('/sandbox/reset', {})
     expect(errors.splice(0)).toEqual([])
   })
@@ -143,7 +143,7 @@ export function usePhone() {
         addEventListener('wheel', () => put(), true)
       })
       const page = await context.newPage()
-      teach(page)
+      tapLikeAPerson(page)
       page.setDefaultTimeout(15_000)
       page.setDefaultNavigationTimeout(30_000)
       page.on('pageerror', (error) => errors.push(String(error.stack ?? error)))
@@ -152,17 +152,17 @@ export function usePhone() {
         if (line.type() === 'error' && !line.text().startsWith('Failed to load resource')) errors.push(line.text())
       })
       await page.goto(`${sandbox.address}/${as === undefined ? '' : `?as=${as}`}${route && `#${route}`}`)
-      await alive(page)
+      await waitForApp(page)
       return page
     },
     ask,
     /** What the servers were asked for on paths that begin so. */
-    received: async (path: string): Promise<Received[]> =>
-      (await ask<Received[]>('/sandbox/journal')).filter((request) => request.path.startsWith(path)),
+    requestsTo: async (path: string): Promise<ReceivedRequest[]> =>
+      (await ask<ReceivedRequest[]>('/sandbox/journal')).filter((request) => request.path.startsWith(path)),
     /** The next answer of a path. */
-    next: (path: string, next: object) => ask('/sandbox/next', { path, ...next }),
+    mockResponse: (path: string, next: object) => ask('/sandbox/next', { path, ...next }),
     /** The same, held back until the function is called that this gives: nobody has to be quicker than an answer. */
-    async hold(path: string, next?: object): Promise<() => Promise<unknown>> {
+    async holdResponse(path: string, next?: object): Promise<() => Promise<unknown>> {
       await ask('/sandbox/next', { path, held: true, ...next })
       return () => ask('/sandbox/pass', { path })
     },
@@ -172,31 +172,32 @@ export function usePhone() {
 
 // What a person does and sees on the screen that lies on top.
 const TOP = '.screen:not(.under, .screen-leave-active)'
-export const top = (page: Page) => page.locator(TOP)
+export const topScreen = (page: Page) => page.locator(TOP)
 
 /** The screen with this title has opened. */
-export const on = (page: Page, title: string) => page.locator(`${TOP}[data-title="${title}"]`).waitFor()
+export const waitForScreen = (page: Page, title: string) => page.locator(`${TOP}[data-title="${title}"]`).waitFor()
 
-export const press = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click()
+export const press = (page: Page, name: string) => topScreen(page).getByRole('button', { name, exact: true }).click()
 
 /** The message banner says so. */
-export const told = (page: Page, text: string) => top(page).locator('.banner', { hasText: text }).waitFor()
+export const waitForBanner = (page: Page, text: string) =>
+  topScreen(page).locator('.banner', { hasText: text }).waitFor()
 
-export const reads = (page: Page, text: string | RegExp) => top(page).getByText(text).first().waitFor()
+export const waitForText = (page: Page, text: string | RegExp) => topScreen(page).getByText(text).first().waitFor()
 
-export const toasted = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+export const waitForToast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 
 /** Answers the question in the dialog. */
-export const say = (page: Page, answer: string) =>
+export const answerDialog = (page: Page, answer: string) =>
   page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 
 /** Types into the entries that show these words. */
-export async function fill(page: Page, entries: Record<string, string>): Promise<void> {
-  for (const [words, text] of Object.entries(entries)) await top(page).getByPlaceholder(words).fill(text)
+export async function fillByPlaceholder(page: Page, entries: Record<string, string>): Promise<void> {
+  for (const [words, text] of Object.entries(entries)) await topScreen(page).getByPlaceholder(words).fill(text)
 }
 
 /** For `page.route`: the server does what is asked, and its answer never arrives. */
-export async function loseAnswer(route: Route): Promise<void> {
+export async function loseResponse(route: Route): Promise<void> {
   await route.fetch()
   await route.abort()
 }

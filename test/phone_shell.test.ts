@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, onTestFinished, test } from 'vitest'
-import { alive, fill, on, press, usePhone } from './phone'
+import { fillByPlaceholder, press, usePhone, waitForApp, waitForScreen } from './phone'
 
 const phone = usePhone()
 
@@ -76,7 +76,7 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   const page = await phone.open()
   await page.addInitScript(playShell)
   await page.reload()
-  await alive(page)
+  await waitForApp(page)
   const calls = (name: string) => page.evaluate((n) => window.shell.calls.filter((call) => call.name === n), name)
   const tell = (event: string, data: object) =>
     page.evaluate(([e, d]) => window.shell.tell(e, d), [event, data] as const)
@@ -85,7 +85,7 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   const asked = page.getByRole('dialog', { name: '用户协议和隐私声明' })
   for (const paper of ['《用户服务协议》', '《隐私声明》']) {
     await asked.getByRole('link', { name: paper }).click()
-    await on(page, paper === '《隐私声明》' ? '隐私声明' : '用户协议')
+    await waitForScreen(page, paper === '《隐私声明》' ? '隐私声明' : '用户协议')
     expect(await asked.count()).toBe(0)
     await tell('App.backButton', {})
   }
@@ -99,12 +99,12 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   await page.getByRole('button', { name: '允许', exact: true }).click()
   await expect.poll(() => calls('NativeSettings.open')).toHaveLength(1)
   await page.getByText('立即登录').click()
-  await on(page, '登录')
-  await fill(page, { 请输入您的手机号或邮箱: '13900002218', 请输入您的密码: 'kalvo2026' })
+  await waitForScreen(page, '登录')
+  await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '13900002218', 请输入您的密码: 'kalvo2026' })
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '登录')
-  await on(page, 'KalvoAI')
-  await expect.poll(() => phone.received('/getui/add/update')).toMatchObject([{ body: { cid: 'device-1' } }])
+  await waitForScreen(page, 'KalvoAI')
+  await expect.poll(() => phone.requestsTo('/getui/add/update')).toMatchObject([{ body: { cid: 'device-1' } }])
   expect(await page.evaluate(() => localStorage.getItem('CapacitorStorage.userkey'))).toBe('key-5102')
 
   await tell('PushNotifications.pushNotificationReceived', { title: '新订单', data: { payload: '{"type":"ORDER"}' } })
@@ -112,11 +112,11 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   const [made] = await calls('LocalNotifications.schedule')
   const [notification] = (made!.options as { notifications: object[] }).notifications
   await tell('LocalNotifications.localNotificationActionPerformed', { notification })
-  await on(page, '已售管理')
+  await waitForScreen(page, '已售管理')
   await page.getByText('订单编号').first().waitFor()
 
   await tell('App.backButton', {})
-  await on(page, '个人资料')
+  await waitForScreen(page, '个人资料')
   expect(await calls('App.exitApp')).toHaveLength(0)
   await tell('App.backButton', {})
   await expect.poll(() => calls('App.exitApp')).toHaveLength(1)
@@ -134,7 +134,7 @@ async function makeShell(shell: 'android' | 'ios') {
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'))
   mkdirSync(join(folder, 'dist'))
   for (const name of ['index.html', 'a.js', 'a.js.gz']) writeFileSync(join(folder, 'dist', name), '<head></head>')
-  const script = `import { lay } from '${resolve('tools/shell.mjs')}'; lay('${shell}'); lay('${shell}')`
+  const script = `import { lay } from '${resolve('tools/phone_shell.mjs')}'; lay('${shell}'); lay('${shell}')`
   await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { cwd: folder })
   return (path: string) => readFileSync(join(folder, shell, path), 'utf8')
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { on, usePhone } from './phone'
+import { usePhone, waitForScreen } from './phone'
 
 const phone = usePhone()
 
@@ -37,7 +37,7 @@ test('a picture is cut, uploaded to the main server alone, and kept there as it 
   expect(await box.boundingBox()).toEqual({ ...at, x: 250, width: 125 })
 
   const upload = page.getByRole('button', { name: '点击上传图片' })
-  await phone.next('/goods/pic/77/1', { body: { res: 'f', msg: '图片尺寸不符' } })
+  await phone.mockResponse('/goods/pic/77/1', { body: { res: 'f', msg: '图片尺寸不符' } })
   await upload.click()
   await page.getByRole('dialog').getByText('图片尺寸不符').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
@@ -62,7 +62,7 @@ test('a picture that can not be had shows none, and is tried again', async () =>
   expect(await picture.evaluate((img: HTMLImageElement) => img.complete && img.naturalWidth > 0)).toBe(true)
   await page.unroute('**/0001.jpg')
   await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/goods_details?id=30001'))
-  await on(page, '商品详情')
+  await waitForScreen(page, '商品详情')
   await page.goBack()
   await expect.poll(() => picture.getAttribute('src')).toMatch(/0001/)
 })
@@ -77,13 +77,13 @@ test('where there is no picture to cut, another one can be chosen', async () => 
 
 test('a document counts as uploaded once the server has taken it, and downloads wait for each other', async () => {
   const page = await phone.open('seller', '/gallery')
-  await phone.next('/ic/attachment/77', { body: { res: 'f', msg: '文件过大' } })
+  await phone.mockResponse('/ic/attachment/77', { body: { res: 'f', msg: '文件过大' } })
   await choose(page, '上传文件', '%PDF', '规格书 1.pdf')
   await page.getByText('文件过大').waitFor()
-  await phone.next('/ic/attachment/77', { body: { res: 's' } })
+  await phone.mockResponse('/ic/attachment/77', { body: { res: 's' } })
   await choose(page, '上传文件', '%PDF', '规格书 1.pdf')
   await page.getByText('{"res":"s","fileName":"规格书 1.pdf","data":{"id":"77","statusCode":200}}').waitFor()
-  const [, taken] = await phone.received('/ic/attachment/77')
+  const [, taken] = await phone.requestsTo('/ic/attachment/77')
   expect(taken!.body).toMatchObject({ file_pdf: { size: 4 } })
 
   await page.route('**/kalvo.svg', async (route) => {

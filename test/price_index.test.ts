@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { searches } from '../sandbox/mall/mall'
 import { screens } from '../src/prospecting/screens'
-import { on, press, reads, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { press, topScreen, usePhone, waitForScreen, waitForText } from './phone'
 
 const phone = usePhone()
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => /code_|modelChart/.test(path)),
   {
@@ -20,31 +20,31 @@ const SEARCH = '/moduleIC/pages/expand/code_search'
 const CHART = '/subPages/views/modelChart/modelChart'
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
 const find = async (page: Page, code: string) => {
-  await top(page).getByRole('searchbox').fill(code)
+  await topScreen(page).getByRole('searchbox').fill(code)
   await page.keyboard.press('Enter')
 }
 /** A figure by its label. */
-const figure = (page: Page, label: string) => top(page).locator('dl > div', { hasText: label }).locator('dd')
+const figure = (page: Page, label: string) => topScreen(page).locator('dl > div', { hasText: label }).locator('dd')
 
 test('offers of a part number lead to their supplier, and on to his store', async () => {
-  await phone.next('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the search asks again
+  await phone.mockResponse('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the search asks again
   const page = await phone.open('buyer', SEARCH)
-  await top(page).locator('.asked-for').nth(9).waitFor()
+  await topScreen(page).locator('.asked-for').nth(9).waitFor()
   await find(page, ' a b')
   await page.getByText('请输入3位以上字符').waitFor()
   await answer(page, '确定')
   await find(page, 'STM32F103 C8')
-  await expect.poll(() => top(page).locator('.asked-for').count()).toBe(2)
-  await top(page).getByText('参考价：').waitFor()
+  await expect.poll(() => topScreen(page).locator('.asked-for').count()).toBe(2)
+  await topScreen(page).getByText('参考价：').waitFor()
 
-  const offers = top(page).locator('.asked-for').first()
+  const offers = topScreen(page).locator('.asked-for').first()
   await offers.getByRole('button', { name: /展开/ }).click()
   expect(await offers.locator('li').count()).toBeGreaterThan(1)
   await offers.getByRole('button', { name: 'STM32F103C8T6' }).first().click()
-  await on(page, '价格指数')
+  await waitForScreen(page, '价格指数')
   await press(page, '浏览店铺')
-  await expect.poll(() => top(page).getAttribute('data-title')).not.toBe('价格指数')
-  expect(await phone.received('/anon/icshop/info/2102')).not.toHaveLength(0)
+  await expect.poll(() => topScreen(page).getAttribute('data-title')).not.toBe('价格指数')
+  expect(await phone.requestsTo('/anon/icshop/info/2102')).not.toHaveLength(0)
 
   // What was searched is offered again, the text that was too short is not.
   const again = await phone.open('buyer', SEARCH)
@@ -56,19 +56,19 @@ test('offers of a part number lead to their supplier, and on to his store', asyn
 
 test('further pages keep to what was searched, and none is asked for twice', async () => {
   const page = await phone.open('buyer', SEARCH)
-  await top(page).locator('.asked-for').nth(9).waitFor()
-  await top(page).getByRole('searchbox').fill('LM3')
-  await top(page).getByRole('button', { name: '收起历史搜索' }).click()
-  await phone.next('/icpq/search', { drop: true })
+  await topScreen(page).locator('.asked-for').nth(9).waitFor()
+  await topScreen(page).getByRole('searchbox').fill('LM3')
+  await topScreen(page).getByRole('button', { name: '收起历史搜索' }).click()
+  await phone.mockResponse('/icpq/search', { drop: true })
   const down = () =>
-    top(page)
+    topScreen(page)
       .locator('.page')
       .evaluate((element) => element.scrollTo(0, element.scrollHeight))
   await down()
   for (const last of [19, 29]) {
-    await expect.poll(() => down().then(() => top(page).locator('.asked-for').count())).toBeGreaterThan(last)
+    await expect.poll(() => down().then(() => topScreen(page).locator('.asked-for').count())).toBeGreaterThan(last)
   }
-  const pages = (await phone.received('/icpq/search')).map(({ body }) => `${body.code} ${body.currentPage}`)
+  const pages = (await phone.requestsTo('/icpq/search')).map(({ body }) => `${body.code} ${body.currentPage}`)
   expect(pages.slice(0, 4)).toEqual([' 1', ' 2', ' 2', ' 3'])
 })
 
@@ -76,19 +76,19 @@ test('a visitor is asked to sign in before a price is looked up', async () => {
   const page = await phone.open('', `${CHART}?code=LM358DR`)
   await page.getByText('查询价格指数请先登录').waitFor()
   await answer(page, '确定')
-  await expect.poll(() => top(page).getAttribute('data-title')).toContain('登录')
-  expect(await phone.received('/icpq/')).toEqual([])
+  await expect.poll(() => topScreen(page).getAttribute('data-title')).toContain('登录')
+  expect(await phone.requestsTo('/icpq/')).toEqual([])
 })
 
 test('the chart follows the brand, the period, and a finger', async () => {
   const page = await phone.open('buyer', `${CHART}?code=%20STM32F103C8T6`)
-  const prices = top(page).locator('.chart', { hasText: '价格指数' })
+  const prices = topScreen(page).locator('.chart', { hasText: '价格指数' })
   await prices.getByText(/均价\d+%|持平/).waitFor()
   const price = (await figure(page, '参考价格：').innerText()).replace('¥', '')
   await prices.locator('b', { hasText: price }).waitFor()
 
   const week = Number(await figure(page, '搜索次数：').innerText())
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /^最近7天/ })
     .click()
   await page
@@ -97,10 +97,10 @@ test('the chart follows the brand, the period, and a finger', async () => {
     .click()
   await expect.poll(async () => Number(await figure(page, '搜索次数：').innerText())).toBeGreaterThan(week * 3)
 
-  await top(page).getByRole('button', { name: 'ST 3' }).click()
+  await topScreen(page).getByRole('button', { name: 'ST 3' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '意法半导体' }).click()
   await expect.poll(() => figure(page, '参考价格：').innerText()).not.toContain(price)
-  expect((await phone.received('/icpq/search/price/ic')).map(({ body }) => body.brand)).toEqual(['ST', '意法半导体'])
+  expect((await phone.requestsTo('/icpq/search/price/ic')).map(({ body }) => body.brand)).toEqual(['ST', '意法半导体'])
 
   await prices.locator('.reading').hover({ position: { x: 150, y: 60 } })
   await prices.locator('time', { hasText: /^202\d-\d\d-\d+$/ }).waitFor()
@@ -113,25 +113,25 @@ test('the chart follows the brand, the period, and a finger', async () => {
   await page.evaluate((hash) => (location.hash = hash), `${CHART}?code=NE555DR`)
   await asked
   await page.evaluate(() => dispatchEvent(new Event('online')))
-  await reads(page, 'NE555DR')
+  await waitForText(page, 'NE555DR')
 })
 
 test('a picture is read before the prices go on', async () => {
   const page = await phone.open('buyer', `${CHART}?code=NE555DR`)
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
-  const mine = phone.world().part(searches).get('5101')!
+  const mine = phone.world().data(searches).get('5101')!
   mine.count = 99
   await find(page, 'LM358DR')
   const captcha = page.getByRole('dialog', { name: '图形码验证' })
   await captcha.getByRole('button', { name: '关闭' }).click()
   await captcha.waitFor({ state: 'hidden' })
-  const asked = (await phone.received('/icpq/search/price/ic')).length
-  await top(page).getByRole('button', { name: '加载失败，点击重试' }).first().click() // asks nobody, but opens it again
+  const asked = (await phone.requestsTo('/icpq/search/price/ic')).length
+  await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).first().click() // asks nobody, but opens it again
   await captcha.getByRole('img').waitFor()
-  expect(await phone.received('/icpq/search/price/ic')).toHaveLength(asked)
+  expect(await phone.requestsTo('/icpq/search/price/ic')).toHaveLength(asked)
   await captcha.getByPlaceholder('请输入验证码').fill('0')
   await captcha.getByRole('button', { name: '提交验证' }).click()
-  await top(page).locator('.banner', { hasText: '验证码错误，请重试！' }).waitFor()
+  await topScreen(page).locator('.banner', { hasText: '验证码错误，请重试！' }).waitFor()
   await captcha.getByRole('img').waitFor()
   await captcha.getByPlaceholder('请输入验证码').fill(mine.captcha)
   await captcha.getByRole('button', { name: '提交验证' }).click()
@@ -141,15 +141,15 @@ test('a picture is read before the prices go on', async () => {
 test('nothing is claimed of a part that could not be asked for, nor kept of the one before', async () => {
   const page = await phone.open('buyer', `${CHART}?code=NE555DR`)
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
-  await phone.next('/icpq/brands', { drop: true })
-  await phone.next('/icpq/amount/query/list', { drop: true })
+  await phone.mockResponse('/icpq/brands', { drop: true })
+  await phone.mockResponse('/icpq/amount/query/list', { drop: true })
   await find(page, 'LM358DR')
-  await expect.poll(() => top(page).getByText('加载失败，点击重试').count()).toBe(3)
-  expect(await top(page).locator('dd').allInnerTexts()).toEqual(['-', '-', '-', '-'])
-  expect(await top(page).getByText('该型号供应商').count()).toBe(0)
-  await top(page).getByText('加载失败，点击重试').last().click()
-  await top(page).getByRole('button', { name: '该型号供应商' }).waitFor()
+  await expect.poll(() => topScreen(page).getByText('加载失败，点击重试').count()).toBe(3)
+  expect(await topScreen(page).locator('dd').allInnerTexts()).toEqual(['-', '-', '-', '-'])
+  expect(await topScreen(page).getByText('该型号供应商').count()).toBe(0)
+  await topScreen(page).getByText('加载失败，点击重试').last().click()
+  await topScreen(page).getByRole('button', { name: '该型号供应商' }).waitFor()
   await find(page, 'XYZ')
-  await expect.poll(() => top(page).locator('dd').allInnerTexts()).toEqual(['N/A', 'N/A', 'N/A', 'N/A'])
-  expect(await top(page).getByText('暂未收录该型号').count()).toBe(3)
+  await expect.poll(() => topScreen(page).locator('dd').allInnerTexts()).toEqual(['N/A', 'N/A', 'N/A', 'N/A'])
+  expect(await topScreen(page).getByText('暂未收录该型号').count()).toBe(3)
 })

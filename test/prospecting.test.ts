@@ -2,16 +2,16 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { favouritesOf, lastMails, prospects, prospectsIn } from '../sandbox/prospecting/prospects'
 import { screens } from '../src/prospecting/screens'
-import { listen } from './group_mail'
-import { on, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { captureGroupMail } from './group_mail'
+import { press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
 const SEARCH = '/moduleIC/pages/expand/expand_search'
 const DETAIL = '/moduleIC/pages/expand/expand_detail'
 const FAVOURITES = '/moduleIC/pages/expand/expand_attention'
 
-const cards = (page: Page) => top(page).locator('article')
+const cards = (page: Page) => topScreen(page).locator('article')
 const sheet = (page: Page) => page.getByRole('dialog', { name: '群发邮件' })
 const answer = (page: Page, text: string) => sheet(page).getByRole('radio', { name: text })
 const said = async (page: Page, text: string) => {
@@ -28,11 +28,11 @@ const kept = (as: string) => favouritesOf(phone.world(), person(as))
 const mailed = (as: string) => lastMails(phone.world(), person(as))
 
 async function find(page: Page, text: string): Promise<void> {
-  await top(page).getByLabel('搜索内容').fill(text)
+  await topScreen(page).getByLabel('搜索内容').fill(text)
   await page.keyboard.press('Enter')
 }
 
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => path.includes('/expand_')),
   { [DETAIL]: 'id=70001' },
@@ -42,41 +42,41 @@ test('companies are found by industry, region, name and what they make, and the 
   const [written] = prospectsIn(phone.world(), { prod_1: '照明', state_1: '440000' })
   mailed('seller').set(written!.id, Date.now())
   const page = await phone.open('seller', SEARCH)
-  const handed = await listen(page)
-  await top(page).getByText('1160家企业').waitFor()
+  const handed = await captureGroupMail(page)
+  await topScreen(page).getByText('1160家企业').waitFor()
 
   await press(page, '行业分类')
-  await on(page, '分类选择')
+  await waitForScreen(page, '分类选择')
   await press(page, '电源')
   await press(page, '开关电源')
-  await top(page).getByText('电源适配器').waitFor()
+  await topScreen(page).getByText('电源适配器').waitFor()
   await press(page, '收起')
   await press(page, '确定')
-  await on(page, '大数据拓客搜索')
+  await waitForScreen(page, '大数据拓客搜索')
   await press(page, '开关电源')
   await press(page, '照明')
-  await top(page).getByText('LED道路照明').waitFor()
+  await topScreen(page).getByText('LED道路照明').waitFor()
   await press(page, '确定')
-  await top(page).getByRole('button', { name: '照明', exact: true }).waitFor()
+  await topScreen(page).getByRole('button', { name: '照明', exact: true }).waitFor()
 
   await press(page, '全国')
   await page.locator('.van-picker-column').first().getByText('广东省').click()
   await page.locator('.van-picker').getByRole('button', { name: '确定' }).click()
-  await top(page).getByRole('button', { name: '清除地区' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '清除地区' }).waitFor()
   await expect
-    .poll(async () => (await phone.received('/epc/search')).at(-1)!.body)
+    .poll(async () => (await phone.requestsTo('/epc/search')).at(-1)!.body)
     .toMatchObject({ prod_1: '照明', prod_2: '', name: '', state_1: '440000', currentPage: 1 })
   await cards(page).first().waitFor()
 
   // All that are shown are ticked, and those that come later are not.
-  await top(page).getByRole('checkbox', { name: '全选' }).click()
-  const ticked = await top(page)
+  await topScreen(page).getByRole('checkbox', { name: '全选' }).click()
+  const ticked = await topScreen(page)
     .getByText(/全选（已选中[1-9]\d*家）/)
     .textContent()
   const before = Number(/\d+/.exec(ticked!))
   await toEnd(page)
   await expect.poll(() => cards(page).count()).toBeGreaterThan(before)
-  await top(page).getByText(`全选（已选中${before}家）`).waitFor()
+  await topScreen(page).getByText(`全选（已选中${before}家）`).waitFor()
   await cards(page).nth(1).getByRole('checkbox').click()
 
   const ids = await prospectIds(page)
@@ -84,7 +84,7 @@ test('companies are found by industry, region, name and what they make, and the 
   const mails = chosen.flatMap((id) =>
     phone
       .world()
-      .part(prospects)
+      .data(prospects)
       .get(id)!
       .epcContacts.filter(({ email }) => email),
   )
@@ -99,7 +99,7 @@ test('companies are found by industry, region, name and what they make, and the 
   expect(fresh.length).toBeLessThan(chosen.length)
   await answer(page, `发送选中的${fresh.length}家公司`).waitFor()
   await sheet(page).getByRole('button', { name: '确定选择' }).dblclick()
-  await on(page, '邮件群发')
+  await waitForScreen(page, '邮件群发')
   expect(await handed()).toEqual({
     type: 'xuanzhong',
     youxian: true,
@@ -116,21 +116,21 @@ test('companies are found by industry, region, name and what they make, and the 
 /** The companies in the list, by their names. */
 async function prospectIds(page: Page): Promise<number[]> {
   const names = await cards(page).locator('h2').allTextContents()
-  const all = [...phone.world().part(prospects).values()]
+  const all = [...phone.world().data(prospects).values()]
   return names.map((name) => all.find((one) => one.name === name.trim())!.id)
 }
 
 test('a draw keeps to what was searched: never to a name, nor to what has been typed since', async () => {
   const page = await phone.open('seller', SEARCH)
-  const handed = await listen(page)
+  const handed = await captureGroupMail(page)
   await cards(page).first().waitFor()
-  await top(page).getByLabel('搜索内容').fill('门锁')
+  await topScreen(page).getByLabel('搜索内容').fill('门锁')
   await page.getByRole('button', { name: '收起历史搜索' }).click({ position: { x: 100, y: 500 } })
   await press(page, '群发邮件')
   await answer(page, '随机发送200家公司').click()
   await sheet(page).getByText('¥10.00').waitFor()
   await press(page, '确定选择')
-  await on(page, '邮件群发')
+  await waitForScreen(page, '邮件群发')
   expect(await handed()).toMatchObject({ type: 'suiji', num: 200, str: '', prod_1: '', list: [] })
   await page.goBack()
 
@@ -139,27 +139,27 @@ test('a draw keeps to what was searched: never to a name, nor to what has been t
   await find(page, '空气 炸锅')
   await expect.poll(() => cards(page).first().textContent()).toContain('生活电器')
   await press(page, '群发邮件')
-  await told(page, '请选择收件人')
+  await waitForBanner(page, '请选择收件人')
   await cards(page).first().getByRole('checkbox').click()
-  await top(page).getByLabel('搜索内容').fill('别的')
+  await topScreen(page).getByLabel('搜索内容').fill('别的')
   await page.getByRole('button', { name: '收起历史搜索' }).click({ position: { x: 100, y: 500 } })
   await press(page, '群发邮件')
   await answer(page, '发送选中的1家公司').waitFor()
   expect(await sheet(page).getByRole('radio').count()).toBe(1)
   await press(page, '确定选择')
-  await on(page, '邮件群发')
+  await waitForScreen(page, '邮件群发')
   expect(await handed()).toMatchObject({ type: 'xuanzhong', str: '空气炸锅', list: [{}] })
 })
 
 test('a search that comes late changes nothing of the one that has overtaken it', async () => {
-  const pass = await phone.hold('/epc/search')
+  const pass = await phone.holdResponse('/epc/search')
   const page = await phone.open('seller', SEARCH)
   await find(page, '空气炸锅')
   await cards(page).first().waitFor()
-  const counted = await top(page).getByText('家企业').textContent()
+  const counted = await topScreen(page).getByText('家企业').textContent()
   await pass()
   await page.waitForTimeout(500)
-  expect(await top(page).getByText('家企业').textContent()).toBe(counted)
+  expect(await topScreen(page).getByText('家企业').textContent()).toBe(counted)
   expect(await cards(page).first().textContent()).toContain('生活电器')
 })
 
@@ -172,10 +172,10 @@ test('who has just been written to is not written to again, however late the lis
     await expect.poll(() => cards(page).locator('h2 button').count()).toBe(10)
     const [first] = await prospectIds(page)
     await page.evaluate((hash) => (location.hash = hash), `${DETAIL}?id=${first}`)
-    await on(page, '大数据拓客详情')
+    await waitForScreen(page, '大数据拓客详情')
     mailed('seller').set(first!, Date.now())
-    await phone.next(path, { drop: true })
-    const pass = await phone.hold(path)
+    await phone.mockResponse(path, { drop: true })
+    const pass = await phone.holdResponse(path)
     await page.goBack()
     await cards(page).first().getByRole('checkbox').click()
     await press(page, '群发邮件')
@@ -193,74 +193,74 @@ test('a company is called, kept, and seen as written to when one comes back to t
     .waitFor()
     .then(() => prospectIds(page))
   mailed('seller').delete(first!)
-  await find(page, phone.world().part(prospects).get(first!)!.name)
+  await find(page, phone.world().data(prospects).get(first!)!.name)
   const card = cards(page).first()
   await card.getByText('本周未发邮件').waitFor()
 
   // An answer that got lost leaves the star as it was, and is told.
-  await phone.next(`/epc/store/${first}`, { drop: true })
+  await phone.mockResponse(`/epc/store/${first}`, { drop: true })
   await card.getByRole('button', { name: '收藏客户' }).click()
-  await told(page, '网络出错，请重试')
+  await waitForBanner(page, '网络出错，请重试')
   await card.getByRole('button', { name: '收藏客户' }).dblclick()
   await card.getByRole('button', { name: '已收藏' }).waitFor()
-  expect(await phone.received('/epc/store/')).toHaveLength(2)
+  expect(await phone.requestsTo('/epc/store/')).toHaveLength(2)
 
   await card.getByRole('checkbox').click()
   await card.locator('h2').click()
-  await on(page, '大数据拓客详情')
-  await top(page).getByText('采购主管1').waitFor()
-  expect(await top(page).getByText('法人1').count()).toBe(0)
+  await waitForScreen(page, '大数据拓客详情')
+  await topScreen(page).getByText('采购主管1').waitFor()
+  expect(await topScreen(page).getByText('法人1').count()).toBe(0)
   await press(page, '已收藏')
-  await top(page).getByRole('button', { name: '收藏客户' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '收藏客户' }).waitFor()
   mailed('seller').set(first!, Date.now())
   await page.goBack()
   await card.getByRole('button', { name: '收藏客户' }).waitFor()
   await card.getByText('本周已发邮件').waitFor()
   // Who has had his mail does not get the next one too.
-  await top(page).getByText('全选（已选中0家）').waitFor()
+  await topScreen(page).getByText('全选（已选中0家）').waitFor()
 
   // The count of addresses is asked for again before anybody is told that there are none.
-  await phone.next('/epc/get/70001', { drop: true, times: 2 })
+  await phone.mockResponse('/epc/get/70001', { drop: true, times: 2 })
   await find(page, '深圳市启澜')
   await cards(page).first().getByRole('button', { name: '暂无邮箱' }).click()
-  await on(page, '发送邮件')
+  await waitForScreen(page, '发送邮件')
 })
 
 test('a company with a store here leads to it, and one without a number says so', async () => {
-  const stores = [...phone.world().part(prospects).values()].filter(({ name }) => name.includes('砚禾微'))
-  await phone.next('/cert/get/company/*', { body: { response_status: 'NO_ROLE', message: '您没有查看权限' } })
+  const stores = [...phone.world().data(prospects).values()].filter(({ name }) => name.includes('砚禾微'))
+  await phone.mockResponse('/cert/get/company/*', { body: { response_status: 'NO_ROLE', message: '您没有查看权限' } })
   const page = await phone.open('seller', `${DETAIL}?id=${stores[0]!.id}`)
-  await told(page, '您没有查看权限')
+  await waitForBanner(page, '您没有查看权限')
   stores[0]!.name += '\ud83d' // a name that was cut within an emoji
-  await phone.next('/cert/get/company/*', { body: { res: 's', data: { id: 2117 } } })
+  await phone.mockResponse('/cert/get/company/*', { body: { res: 's', data: { id: 2117 } } })
   await page.reload()
   await press(page, '浏览店铺')
-  await on(page, '店铺详情')
-  const silent = [...phone.world().part(prospects).values()].find(({ tel }) => !tel)!
+  await waitForScreen(page, '店铺详情')
+  const silent = [...phone.world().data(prospects).values()].find(({ tel }) => !tel)!
   await page.evaluate((hash) => (location.hash = hash), `${DETAIL}?id=${silent.id}`)
   await press(page, '拨打总机')
   await said(page, '该公司尚未登入主机电话')
 })
 
 test('favourites leave the list, and a draw takes from all of them', async () => {
-  await phone.next('/epc/store/detail/*', { drop: true, times: 3 }) // these companies are asked for again
+  await phone.mockResponse('/epc/store/detail/*', { drop: true, times: 3 }) // these companies are asked for again
   const page = await phone.open('seller', FAVOURITES)
-  const handed = await listen(page)
+  const handed = await captureGroupMail(page)
   const total = kept('seller').length
   expect(total).toBeGreaterThan(100)
-  await top(page).getByText(`收藏中心：${total}家企业`).waitFor()
+  await topScreen(page).getByText(`收藏中心：${total}家企业`).waitFor()
   await cards(page).first().getByRole('checkbox').click()
   await cards(page).first().getByRole('button', { name: '已收藏' }).click()
-  await top(page)
+  await topScreen(page)
     .getByText(`收藏中心：${total - 1}家企业`)
     .waitFor()
-  await top(page).getByText('全选（已选中0家）').waitFor()
+  await topScreen(page).getByText('全选（已选中0家）').waitFor()
   await expect.poll(() => cards(page).locator('h2 button').count()).toBe(10)
 
   await press(page, '群发邮件')
   await answer(page, '随机发送100家公司').waitFor()
   await press(page, '确定选择')
-  await on(page, '邮件群发')
+  await waitForScreen(page, '邮件群发')
   const { type, list } = await handed()
   expect([type, new Set(list.map(({ id }) => id)).size]).toEqual(['xuanzhong', 100])
   expect(kept('seller')).toEqual(expect.arrayContaining(list.map(({ id }) => id)))

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { TABS } from '../src/shell/registry'
-import { alive, on, press, reads, top, usePhone } from './phone'
+import { TABS } from '../src/shell/route_registry'
+import { press, topScreen, usePhone, waitForApp, waitForScreen, waitForText } from './phone'
 
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
@@ -17,8 +17,8 @@ test.each([
 ])('the first request of "%s" carries what the device has kept', async (as, { cookie, userkey }) => {
   const page = await phone.open(as)
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
-  await expect.poll(() => phone.received('/get/user')).not.toHaveLength(0)
-  const [first] = await phone.received('/')
+  await expect.poll(() => phone.requestsTo('/get/user')).not.toHaveLength(0)
+  const [first] = await phone.requestsTo('/')
   expect(first!.header.Cookie).toMatch(cookie)
   expect(first!.header['x-requested-with']).toBe('XMLHttpRequest')
   expect(first!.header.userkey).toBe(userkey)
@@ -26,14 +26,14 @@ test.each([
 
 test('a lost session is renewed in silence, unless the user has turned to the sign-in meanwhile', async () => {
   const kept = (page: Page) => page.evaluate(() => localStorage.getItem('buyer/Cookie'))
-  await phone.next('/get/user', { body: { res: 's' }, times: 0 })
+  await phone.mockResponse('/get/user', { body: { res: 's' }, times: 0 })
   const page = await phone.open('buyer')
   const lost = await kept(page)
   await expect.poll(() => kept(page)).not.toBe(lost)
 
-  const pass = await phone.hold('/user/uk/login')
+  const pass = await phone.holdResponse('/user/uk/login')
   await page.reload()
-  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(2)
+  await expect.poll(() => phone.requestsTo('/user/uk/login')).toHaveLength(2)
   await goTo(page, '/pages/personal/login')
   await pass()
   await page.waitForTimeout(500)
@@ -51,14 +51,14 @@ test('a launch with a lost session asks for a sign-in only when it can not be re
   await signIn.waitFor()
   await page.unroute('**/user/uk/login')
   await page.reload()
-  await expect.poll(() => phone.received('/api/balance/get')).not.toHaveLength(0)
+  await expect.poll(() => phone.requestsTo('/api/balance/get')).not.toHaveLength(0)
   expect(await signIn.count()).toBe(0)
 
   await goTo(page, '/moduleAuction/pages/ic_goods_jieyong/buy_car')
   await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(2)
   phone.world().sessions.clear()
   await page.reload()
-  await reads(page, 'STM32F103C8T6') // it has asked before the launch did
+  await waitForText(page, 'STM32F103C8T6') // it has asked before the launch did
 })
 
 test('coming back with a lost session asks for no sign-in when it can be renewed', async () => {
@@ -67,19 +67,19 @@ test('coming back with a lost session asks for no sign-in when it can be renewed
   await page.waitForLoadState('networkidle') // the launch has asked for the session, too
   phone.world().sessions.clear()
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await expect.poll(() => phone.received('/user/uk/login')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/user/uk/login')).toHaveLength(1)
   await page.waitForTimeout(500)
   expect(await stack(page)).toEqual(['个人资料'])
 
   // Nor does who goes on at once.
   await press(page, 'KalvoAI')
   phone.world().sessions.clear()
-  const pass = await phone.hold('/user/uk/login')
+  const pass = await phone.holdResponse('/user/uk/login')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 的替代料')
   await press(page, '发送')
   await pass()
-  await expect.poll(() => phone.received('/api/agent/app/ask')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/api/agent/app/ask')).toHaveLength(1)
 })
 
 test('what is written and tapped before the app is alive is not lost', async () => {
@@ -93,7 +93,7 @@ test('what is written and tapped before the app is alive is not lost', async () 
   await page.mouse.click(180, 300) // hits nothing
   await page.getByRole('button', { name: '我的' }).click()
   await page.mouse.click(180, 300)
-  await alive(page)
+  await waitForApp(page)
   await page.locator('.screen:not(.under)', { hasText: '账户余额' }).waitFor()
   await page.getByRole('button', { name: 'KalvoAI' }).click()
   expect(await page.getByPlaceholder('给KalvoAI发送消息').inputValue()).toBe('LM358 的替代料')
@@ -109,7 +109,7 @@ test('what the network loses at the start is fetched again, and an address that 
   await lose(/assets\/index-.*js/, 3)
   await lose(/assets\/drawer-.*js/, 2)
   await page.reload()
-  await alive(page)
+  await waitForApp(page)
   await press(page, '历史记录')
   await page.getByText('STM32F103C8T6 国产替代').waitFor()
 
@@ -118,14 +118,14 @@ test('what the network loses at the start is fetched again, and an address that 
   await page.goBack({ waitUntil: 'commit' })
   await page.locator('.hello').waitFor()
   await goTo(page, ORDERS)
-  await on(page, '已售管理')
+  await waitForScreen(page, '已售管理')
 })
 
 test('a screen that the network has lost comes by itself once that is back', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.route('**/assets/about_we-*.js', (route) => route.abort())
   await goTo(page, '/subPages/views/personal/about_we')
-  await top(page).getByText('重新加载').waitFor()
+  await topScreen(page).getByText('重新加载').waitFor()
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await page.waitForTimeout(300) // it is back, but its first requests get lost, too
   await page.unrouteAll()
@@ -144,8 +144,8 @@ test('a screen of a build that the servers no longer have opens with the next on
 })
 
 test('what the launch has to say waits in line, and nothing of it is lost', async () => {
-  await phone.next('/wandoujia/check/version', { body: '99.1', times: 0 })
-  await phone.next('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })
+  await phone.mockResponse('/wandoujia/check/version', { body: '99.1', times: 0 })
+  await phone.mockResponse('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })
   const page = await phone.open('buyer', '', { userAgent: 'Mozilla/5.0 (Linux; Android 13) Chrome/120 Mobile' })
   await page.getByRole('dialog', { name: '"Kalvo"想给您发送通知' }).getByRole('button', { name: '不允许' }).click()
   await page.getByText('检测到当前版本有更新，是否前往更新!').waitFor()
@@ -162,9 +162,9 @@ test('what the launch has to say waits in line, and nothing of it is lost', asyn
 
 test('an entry that is switched off says why', async () => {
   const config = { app_btn_data: { gwc: '0', wddd: 1, str: '功能升级中' } }
-  await phone.next('/static/js/libs/app.js', { body: `var config = ${JSON.stringify(config)}` })
+  await phone.mockResponse('/static/js/libs/app.js', { body: `var config = ${JSON.stringify(config)}` })
   const page = await phone.open('buyer', TABS.personal)
-  await expect.poll(() => phone.received('/static/js/libs/app.js')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/static/js/libs/app.js')).toHaveLength(1)
   await page.getByRole('button', { name: '购物车' }).click()
   await page.getByText('功能升级中').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
@@ -173,14 +173,14 @@ test('an entry that is switched off says why', async () => {
 })
 
 test('a configuration that did not come closes nothing: the next tap asks for it again', async () => {
-  await phone.next('/static/js/libs/app.js', { drop: true, times: 2 })
+  await phone.mockResponse('/static/js/libs/app.js', { drop: true, times: 2 })
   const page = await phone.open('buyer', TABS.personal)
-  await expect.poll(() => phone.received('/static/js/libs/app.js')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/static/js/libs/app.js')).toHaveLength(1)
   await press(page, '我的订单')
   await page.getByText('网络出错，请重试').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await press(page, '我的订单')
-  await on(page, '我的订单')
+  await waitForScreen(page, '我的订单')
 })
 
 test('a push message becomes a notice, which leads to its screen', async () => {
@@ -202,7 +202,7 @@ test('a push message becomes a notice, which leads to its screen', async () => {
 
   // What he is being asked there doesn't follow him.
   await page.goBack()
-  await top(page).getByRole('button', { name: '忽略' }).first().click()
+  await topScreen(page).getByRole('button', { name: '忽略' }).first().click()
   await page.getByText('是否忽略此询价单?').waitFor()
   await push('ORDER')
   await page.getByRole('button', { name: 'ORDER' }).click()
@@ -217,10 +217,10 @@ test('a request that hangs keeps no list grey once the network is back, also whe
   await goTo(page, '/moduleIC/pages/list/enquiry_list')
   await asked
   await goTo(page, '/subPages/views/personal/about_we')
-  await on(page, '关于我们')
+  await waitForScreen(page, '关于我们')
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await page.goBack()
-  await top(page).getByText('个已报价').first().waitFor()
+  await topScreen(page).getByText('个已报价').first().waitFor()
 })
 
 test('the start screen stands in the page before any script has run', async () => {
@@ -237,12 +237,12 @@ test('who stays in the app is asked for again every 25 minutes', async () => {
   const page = await phone.open()
   await page.clock.install()
   await page.reload()
-  await alive(page)
-  await expect.poll(() => phone.received('/get/user')).not.toHaveLength(0)
+  await waitForApp(page)
+  await expect.poll(() => phone.requestsTo('/get/user')).not.toHaveLength(0)
   await page.waitForTimeout(500)
-  const before = (await phone.received('/get/user')).length
+  const before = (await phone.requestsTo('/get/user')).length
   for (let n = 0; n < 3; n++) await page.clock.fastForward(1_501_000)
-  await expect.poll(async () => (await phone.received('/get/user')).length).toBeGreaterThanOrEqual(before + 3)
+  await expect.poll(async () => (await phone.requestsTo('/get/user')).length).toBeGreaterThanOrEqual(before + 3)
 })
 
 test('an address opens its screen and leaves the bar, and the browser goes back screen by screen', async () => {
@@ -268,7 +268,7 @@ test('a page that is loaded again shows the screens that lay there, and goes bac
   await press(page, '关于我们')
   await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(3)
   await page.reload()
-  await on(page, '关于我们')
+  await waitForScreen(page, '关于我们')
   await page.goBack()
   await expect.poll(() => stack(page)).toEqual(['个人资料', '设置'])
 })
@@ -277,10 +277,10 @@ test('a page that is loaded again keeps its place after the way back has closed 
   const page = await phone.open('buyer', '/subPages/views/category/category')
   await press(page, '更多')
   await page.goBack()
-  await top(page).locator('.menu').waitFor({ state: 'detached' })
+  await topScreen(page).locator('.menu').waitFor({ state: 'detached' })
   await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(2)
   await page.reload()
-  await on(page, '商品分类')
+  await waitForScreen(page, '商品分类')
 })
 
 test("what opened last is closed first by the system's back, and the app stays", async () => {
@@ -308,7 +308,7 @@ test('the second of two quick taps reaches nothing that has come to lie under th
   const register = page.locator('.screen[data-title="登录"]').getByRole('button', { name: '免费注册' })
   const finger = await page.context().newCDPSession(page)
   for (const pause of [0.05, 0.33]) {
-    await on(page, '登录')
+    await waitForScreen(page, '登录')
     const { x, y } = (await register.boundingBox())!
     // Dated, so that the pause is this long on a busy machine too.
     const first = Date.now() / 1_000
@@ -318,7 +318,7 @@ test('the second of two quick taps reaches nothing that has come to lie under th
       await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: timestamp + 0.01 })
       await page.waitForTimeout(pause * 1_000)
     }
-    await on(page, '注册')
+    await waitForScreen(page, '注册')
     expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('INPUT')
     await page.goBack()
   }
@@ -334,13 +334,13 @@ test('in a desktop window Tab stays within what is open, and Escape closes it', 
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('关闭')
   await page.keyboard.press('Escape')
   await sheet.waitFor({ state: 'hidden' })
-  const field = top(page).getByRole('textbox').first()
+  const field = topScreen(page).getByRole('textbox').first()
   await field.fill('LM358')
   for (const key of ['down', 'down', 'up'] as const) await page.keyboard[key]('Escape') // held, it leaves the field alone
   await page.waitForTimeout(300)
   expect(await field.inputValue()).toBe('LM358')
   await page.keyboard.press('Escape')
-  await on(page, 'IC元器件商城')
+  await waitForScreen(page, 'IC元器件商城')
 })
 
 test('the way back adds nothing to the history: Chrome would pass over it, and out of the app', async () => {
@@ -423,7 +423,7 @@ test('the search bar remembers what was searched, and forgets what is held down 
   await goTo(page, '/moduleIC/pages/list/ic_search')
   const box = page.getByRole('searchbox')
   const past = page.locator('.searched')
-  const asked = async () => (await phone.received('/anon/ic/query/pc')).map(({ body }) => body.code)
+  const asked = async () => (await phone.requestsTo('/anon/ic/query/pc')).map(({ body }) => body.code)
 
   await box.click()
   await past.getByText('SS34').click()

@@ -3,11 +3,11 @@ import { expect, test } from 'vitest'
 import { market } from '../sandbox/world/market'
 import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/shop/screens'
-import { fill, loseAnswer, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBanner } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens), {
+testEveryScreen(phone, Object.keys(screens), {
   '/moduleIC/pages/list/store_pay': 'id=502',
   '/moduleIC/pages/list/store_pay_success': 'id=7&id_use=9',
   '/moduleIC/pages/list/margin_pay_success': 'id=7&id_use=9',
@@ -16,9 +16,9 @@ sweep(phone, Object.keys(screens), {
 const LIST = '/moduleIC/pages/list/'
 const OPENER = 2150
 /** Several screens on the way to a store are called alike; their bars tell them apart. */
-const on = (page: Page, title: string) => top(page).getByRole('heading', { name: title, level: 1 }).waitFor()
+const on = (page: Page, title: string) => topScreen(page).getByRole('heading', { name: title, level: 1 }).waitFor()
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
-const storeOf = (id_company: number) => phone.world().part(market).stores.get(id_company)
+const storeOf = (id_company: number) => phone.world().data(market).stores.get(id_company)
 const PIXEL = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
@@ -37,28 +37,28 @@ test('a certified company chooses a package, pays once and is open', async () =>
   const page = await phone.open('opener', `${LIST}store_index`)
   await press(page, '开通店铺功能')
   await on(page, '选择开通套餐')
-  await top(page).getByRole('radio', { name: '金牌旗舰店会员' }).click()
+  await topScreen(page).getByRole('radio', { name: '金牌旗舰店会员' }).click()
   await press(page, '下一步')
-  await told(page, '请阅读并确认同意协议内容')
-  await top(page).getByRole('button', { name: '《商家入驻协议》' }).click()
+  await waitForBanner(page, '请阅读并确认同意协议内容')
+  await topScreen(page).getByRole('button', { name: '《商家入驻协议》' }).click()
   await press(page, '返回')
-  await top(page).getByRole('radio', { name: '金牌旗舰店会员', checked: true }).waitFor()
-  await top(page).getByRole('checkbox').click()
+  await topScreen(page).getByRole('radio', { name: '金牌旗舰店会员', checked: true }).waitFor()
+  await topScreen(page).getByRole('checkbox').click()
   await press(page, '下一步')
 
   await on(page, '支付')
-  await top(page).getByText('￥9800').waitFor()
-  await phone.next('/wechat/pay/query/icshop', { body: { res: 's' }, times: 2 })
-  await phone.next('/icshop/flushrole', { body: { res: 'f', msg: '权限更新失败' } })
-  const pay = top(page).getByRole('button', { name: '微信支付' })
+  await topScreen(page).getByText('￥9800').waitFor()
+  await phone.mockResponse('/wechat/pay/query/icshop', { body: { res: 's' }, times: 2 })
+  await phone.mockResponse('/icshop/flushrole', { body: { res: 'f', msg: '权限更新失败' } })
+  const pay = topScreen(page).getByRole('button', { name: '微信支付' })
   await pay.click()
   await pay.click({ force: true }) // while it is being asked whether the money has come
-  await told(page, '权限更新失败')
+  await waitForBanner(page, '权限更新失败')
   await on(page, '支付成功')
-  await top(page).getByText('金牌旗舰店会员费').waitFor()
-  await top(page).getByText('￥9800').waitFor()
-  expect(await phone.received('/payment/create/')).toHaveLength(1)
-  expect((await phone.received('/wechat/pay/getapp'))[0]!.body).toMatchObject({
+  await topScreen(page).getByText('金牌旗舰店会员费').waitFor()
+  await topScreen(page).getByText('￥9800').waitFor()
+  expect(await phone.requestsTo('/payment/create/')).toHaveLength(1)
+  expect((await phone.requestsTo('/wechat/pay/getapp'))[0]!.body).toMatchObject({
     body: '金牌旗舰店会员费',
     total_fee: 9_800_000,
   })
@@ -72,26 +72,26 @@ test('a certified company chooses a package, pays once and is open', async () =>
 
 test('a profile is saved once its words are right and its pictures have arrived', async () => {
   const page = await phone.open('fresh', `${LIST}store_modify`)
-  await fill(page, { 请输入店铺名称: '栗芽高仿', 请输入客服电话: '0755-26000327' })
+  await fillByPlaceholder(page, { 请输入店铺名称: '栗芽高仿', 请输入客服电话: '0755-26000327' })
   await press(page, '保存')
-  await told(page, '店铺名称包含违禁词')
-  await fill(page, { 请输入店铺名称: '栗芽电子' })
+  await waitForBanner(page, '店铺名称包含违禁词')
+  await fillByPlaceholder(page, { 请输入店铺名称: '栗芽电子' })
   await press(page, '添加客服电话')
-  await top(page).getByPlaceholder('请输入客服电话').nth(1).fill('13800007704')
+  await topScreen(page).getByPlaceholder('请输入客服电话').nth(1).fill('13800007704')
   await press(page, '保存')
-  await told(page, '请上传营业执照')
+  await waitForBanner(page, '请上传营业执照')
   await choose(page, () => press(page, '添加店铺LOGO'))
-  const add = top(page).getByRole('button', { name: '添加图片' })
+  const add = topScreen(page).getByRole('button', { name: '添加图片' })
   await choose(page, () => add.last().click())
   await choose(page, () => add.first().click(), 2)
-  await phone.next('/icshop/pic/3', { drop: true })
+  await phone.mockResponse('/icshop/pic/3', { drop: true })
   await press(page, '保存')
-  await told(page, '公司图片上传失败')
+  await waitForBanner(page, '公司图片上传失败')
   await press(page, '保存')
   await on(page, '店铺详情')
-  await top(page).getByText('13800007704').waitFor()
+  await topScreen(page).getByText('13800007704').waitFor()
   // What had arrived before the failure was not sent again.
-  const sent = (await phone.received('/icshop/pic/')).map(({ path }) => path.slice(-2).replace('/', ''))
+  const sent = (await phone.requestsTo('/icshop/pic/')).map(({ path }) => path.slice(-2).replace('/', ''))
   expect(sent.sort()).toEqual(['1', '10', '2', '3', '3'])
 })
 
@@ -103,133 +103,137 @@ test('a payment whose receipt nobody has seen is found before another one is mad
   await press(page, '返回') // before the app has heard of it
   await page.evaluate((route) => (location.hash = route), `${LIST}store_index`)
   await press(page, '开通店铺功能')
-  await told(page, '您的店铺已开通')
+  await waitForBanner(page, '您的店铺已开通')
   expect(phone.world().person('starter').roles).toContain(9)
   await page.evaluate((route) => (location.hash = route), `${LIST}store_pay?id=502`)
   await press(page, '微信支付')
   await on(page, '支付成功')
-  await top(page).getByText('旗舰店铺会员费').waitFor()
-  expect(await phone.received('/payment/create/')).toHaveLength(1)
+  await topScreen(page).getByText('旗舰店铺会员费').waitFor()
+  expect(await phone.requestsTo('/payment/create/')).toHaveLength(1)
 })
 
 test('a year that has been paid for and has passed is paid for anew', async () => {
   const yesterday = Date.now() - 24 * 3_600_000
   const last = { id_payment: 7, id_use: 2, state_pay: 2, pay_no: '1', ltm_pay: 1, ltm_expire: yesterday }
   for (const path of ['/anon/icshop/last/panyment/*', '/wechat/pay/query/icshop'])
-    await phone.next(path, { body: { res: 's', data: last } })
+    await phone.mockResponse(path, { body: { res: 's', data: last } })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   await press(page, '微信支付')
-  await expect.poll(async () => (await phone.received('/payment/create/')).length).toBe(1)
+  await expect.poll(async () => (await phone.requestsTo('/payment/create/')).length).toBe(1)
 })
 
 test('who leaves while the last payment is looked up begins no other one', async () => {
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
-  const pass = await phone.hold('/anon/icshop/last/panyment/2151')
+  const pass = await phone.holdResponse('/anon/icshop/last/panyment/2151')
   await press(page, '微信支付')
-  await expect.poll(() => phone.received('/anon/icshop/last/panyment/')).toHaveLength(1)
+  await expect.poll(() => phone.requestsTo('/anon/icshop/last/panyment/')).toHaveLength(1)
   await press(page, '返回')
   await pass()
   await page.waitForTimeout(500)
-  expect(await phone.received('/icshop/create')).toHaveLength(0)
+  expect(await phone.requestsTo('/icshop/create')).toHaveLength(0)
 })
 
 test('the first profile sends its pictures at once, and lets nothing out before all is said', async () => {
   const page = await phone.open('starter', `${LIST}store_info`)
   await press(page, '下一步')
-  await told(page, '请上传店铺logo')
+  await waitForBanner(page, '请上传店铺logo')
   await choose(page, () => press(page, '添加店铺LOGO'))
-  await told(page, '上传成功！')
-  await phone.next('/icshop/pic/2', { body: { res: 'f', msg: '图片审核未通过' } })
+  await waitForBanner(page, '上传成功！')
+  await phone.mockResponse('/icshop/pic/2', { body: { res: 'f', msg: '图片审核未通过' } })
   await choose(page, () => press(page, '添加图片'))
-  await told(page, '图片审核未通过')
+  await waitForBanner(page, '图片审核未通过')
   await choose(page, () => press(page, '添加图片'))
   await press(page, '删除')
   await answer(page, '删除')
   await page.getByText('您是否要删除店铺图片').waitFor()
   await answer(page, '确定')
-  await told(page, '删除成功！')
-  expect(phone.world().part(market).pictures.get(2151)).toMatchObject([{ index_pic: 1 }])
+  await waitForBanner(page, '删除成功！')
+  expect(phone.world().data(market).pictures.get(2151)).toMatchObject([{ index_pic: 1 }])
 
-  await fill(page, { 请输入客服电话: '0571-88000327', 请输入您的微信号: 'mumian', 请输入您的QQ: '28215100' })
-  await fill(page, { 请输入您的邮箱: 'sales@mumian' })
+  await fillByPlaceholder(page, {
+    请输入客服电话: '0571-88000327',
+    请输入您的微信号: 'mumian',
+    请输入您的QQ: '28215100',
+  })
+  await fillByPlaceholder(page, { 请输入您的邮箱: 'sales@mumian' })
   await press(page, '下一步')
-  await told(page, '邮箱格式错误，请重新填写')
-  await fill(page, { 请输入您的邮箱: 'sales@mumian.test' })
+  await waitForBanner(page, '邮箱格式错误，请重新填写')
+  await fillByPlaceholder(page, { 请输入您的邮箱: 'sales@mumian.test' })
   await press(page, '下一步')
-  await top(page).getByText('开通完成!').waitFor()
+  await topScreen(page).getByText('开通完成!').waitFor()
   expect(storeOf(2151)).toMatchObject({ tel: '0571-88000327', addr_shop: '芯桥路18号云栈大厦502室' })
 })
 
 test('the first coupon opens an ordinary store; the next one is good for coins', async () => {
   const page = await phone.open('opener', '/moduleIC/pages/little_group/my_coupon')
-  await top(page).getByText('普通店铺年度会员').click()
+  await topScreen(page).getByText('普通店铺年度会员').click()
   await press(page, '下一步')
   await page.getByText('您尚未开通店铺，是否现在开通？').waitFor()
   await answer(page, '确定')
-  await top(page).getByRole('radio', { name: '普通店铺会员' }).click()
-  await top(page).getByRole('checkbox').click()
-  await page.route('**/icshop/create/payment/*', loseAnswer, { times: 1 })
+  await topScreen(page).getByRole('radio', { name: '普通店铺会员' }).click()
+  await topScreen(page).getByRole('checkbox').click()
+  await page.route('**/icshop/create/payment/*', loseResponse, { times: 1 })
   await press(page, '下一步')
   await on(page, '开通店铺')
   expect(storeOf(OPENER)).toMatchObject({ state: 2, level: 1 })
-  expect(await phone.received('/payment/create/')).toHaveLength(0)
+  expect(await phone.requestsTo('/payment/create/')).toHaveLength(0)
 
   const again = await phone.open('opener', '/moduleIC/pages/little_group/my_coupon')
-  await top(again).getByText('普通店铺季度会员').click()
+  await topScreen(again).getByText('普通店铺季度会员').click()
   await press(again, '下一步')
   await again.getByText('您的店铺正在使用中，是否进行延期？').waitFor()
   await answer(again, '确定')
   await again.getByText('您的店铺正在开通状态，是否将票券转换为余额？').waitFor()
-  await again.route('**/icticket/change/money/*', loseAnswer, { times: 1 })
+  await again.route('**/icticket/change/money/*', loseResponse, { times: 1 })
   await answer(again, '确定')
-  await told(again, '转换余额成功！')
+  await waitForBanner(again, '转换余额成功！')
   expect(purseOf(phone.world(), OPENER).coins.money).toBe(100_000)
-  await top(again).getByRole('tab', { name: '已使用' }).click()
-  await top(again).locator('.coupon', { hasText: '普通店铺季度会员' }).waitFor()
+  await topScreen(again).getByRole('tab', { name: '已使用' }).click()
+  await topScreen(again).locator('.coupon', { hasText: '普通店铺季度会员' }).waitFor()
 })
 
 test('a deposit is paid in, led back to the order that cost a part of it, and asked back once', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('seller', `${LIST}store_deposit_list`)
-  await top(page).getByText('有2笔可退保证金').waitFor()
-  const balance = async () => Number(await top(page).locator('.held .price').innerText())
+  await topScreen(page).getByText('有2笔可退保证金').waitFor()
+  const balance = async () => Number(await topScreen(page).locator('.held .price').innerText())
   await expect.poll(balance).toBeGreaterThan(0) // it is asked for by itself, and can be there last
   const before = await balance()
   // The way back from an order is its own once it stands: this one has ended, and its arrow leads here.
-  await top(page).getByRole('button', { name: '商品详情' }).nth(1).click()
-  await top(page).getByText('已扣除违约金').waitFor()
+  await topScreen(page).getByRole('button', { name: '商品详情' }).nth(1).click()
+  await topScreen(page).getByText('已扣除违约金').waitFor()
   await press(page, '返回')
 
   await press(page, '充值')
-  await top(page).getByRole('button', { name: '立即充值' }).nth(1).click()
+  await topScreen(page).getByRole('button', { name: '立即充值' }).nth(1).click()
   await on(page, '支付成功')
-  await top(page).getByText('保证金充值费用').waitFor()
-  expect((await phone.received('/wechat/pay/getapp'))[0]!.body).toMatchObject({ total_fee: 5_000 })
+  await topScreen(page).getByText('保证金充值费用').waitFor()
+  expect((await phone.requestsTo('/wechat/pay/getapp'))[0]!.body).toMatchObject({ total_fee: 5_000 })
   await on(page, '店铺保证金')
   await expect.poll(balance).toBe(before + 5_000)
 
   await press(page, '退保证金')
   await press(page, '退回已选保证金')
-  await told(page, '请选择退款')
-  await top(page).getByRole('checkbox', { name: '5000.00' }).click()
-  await top(page).locator('.sum', { hasText: '5000.00' }).waitFor()
+  await waitForBanner(page, '请选择退款')
+  await topScreen(page).getByRole('checkbox', { name: '5000.00' }).click()
+  await topScreen(page).locator('.sum', { hasText: '5000.00' }).waitFor()
   // Refused, it is read what can be asked back now, and what has been chosen of that stays.
-  await phone.next('/icshop/apply/refund', { body: { res: 'f', msg: '请稍后再试' } })
+  await phone.mockResponse('/icshop/apply/refund', { body: { res: 'f', msg: '请稍后再试' } })
   const read = page.waitForResponse('**/icshop/can/refund')
   await press(page, '退回已选保证金')
   await read
-  await told(page, '请稍后再试')
-  await top(page).locator('.sum', { hasText: '5000.00' }).waitFor()
-  await page.route('**/icshop/apply/refund', loseAnswer, { times: 1 })
+  await waitForBanner(page, '请稍后再试')
+  await topScreen(page).locator('.sum', { hasText: '5000.00' }).waitFor()
+  await page.route('**/icshop/apply/refund', loseResponse, { times: 1 })
   await press(page, '退回已选保证金')
   await answer(page, '关闭')
-  await top(page).getByText('保证金退还正在处理中').waitFor()
-  expect(await top(page).getByRole('button', { name: '退保证金' }).isDisabled()).toBe(true)
+  await topScreen(page).getByText('保证金退还正在处理中').waitFor()
+  expect(await topScreen(page).getByRole('button', { name: '退保证金' }).isDisabled()).toBe(true)
   // The list that he came from knows it too.
   await page.goBack()
-  await top(page).getByRole('button', { name: '退回已选保证金' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '退回已选保证金' }).waitFor()
   await page.goBack()
-  await top(page).getByText('保证金退还正在处理中').waitFor()
+  await topScreen(page).getByText('保证金退还正在处理中').waitFor()
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await page.evaluate((route) => (location.hash = route), `${LIST}store_deposit_list?code=`)
   await expect.poll(balance).toBe(before)

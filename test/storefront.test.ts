@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/listing/screens'
-import { loseAnswer, on, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(
+testEveryScreen(
   phone,
   Object.keys(screens).filter((path) => /store_|shop_tj|istop|buy_label/.test(path)),
   {
@@ -30,53 +30,53 @@ const setClock = (days: number, hour: number) =>
 
 test('from the mall into a store, which is followed and asked for prices', async () => {
   const page = await phone.open('buyer', '/pages/ic_index/ic_components')
-  await top(page)
+  await topScreen(page)
     .getByRole('button', { name: /上海屿麦电子科技有限公司/ })
     .first()
     .click({ timeout: 40_000 }) // once the stores have turned away from it, it takes a whole round
-  await on(page, '店铺详情')
+  await waitForScreen(page, '店铺详情')
 
-  const fans = top(page).getByRole('button', { name: /^粉丝/ })
+  const fans = topScreen(page).getByRole('button', { name: /^粉丝/ })
   await press(page, '取消关注')
   await press(page, '关注店铺')
-  await top(page).getByRole('button', { name: '取消关注' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '取消关注' }).waitFor()
   const count = Number((await fans.textContent())!.replace(/\D/g, ''))
   await fans.click()
-  await on(page, '我的粉丝')
-  await expect.poll(() => top(page).locator('li').count()).toBe(count)
-  await top(page).locator('li').first().getByText('深圳市海图智能设备有限公司').waitFor()
+  await waitForScreen(page, '我的粉丝')
+  await expect.poll(() => topScreen(page).locator('li').count()).toBe(count)
+  await topScreen(page).locator('li').first().getByText('深圳市海图智能设备有限公司').waitFor()
   await press(page, '返回')
 
-  await top(page).getByRole('button', { name: '询价 下单' }).nth(3).click()
-  await on(page, '发起询价')
-  await top(page).getByText('已选询价1家').waitFor()
+  await topScreen(page).getByRole('button', { name: '询价 下单' }).nth(3).click()
+  await waitForScreen(page, '发起询价')
+  await topScreen(page).getByText('已选询价1家').waitFor()
 })
 
 test('why a store can not be shown stands beside its goods too', async () => {
-  await phone.next('/anon/icshop/info/*', { body: { res: 'f', msg: '暂停服务' }, times: 0 })
+  await phone.mockResponse('/anon/icshop/info/*', { body: { res: 'f', msg: '暂停服务' }, times: 0 })
   const page = await phone.open('buyer', `${LIST}store_buyer?id=${SELLER}`)
-  await told(page, '暂停服务')
+  await waitForBanner(page, '暂停服务')
 })
 
 test('an owner looks at his store, page by page, and at what becomes of one that has expired', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
-  await top(page).getByRole('tab', { name: 'IC元器件' }).click()
-  const first = await top(page).locator('.part').first().textContent()
+  await topScreen(page).getByRole('tab', { name: 'IC元器件' }).click()
+  const first = await topScreen(page).locator('.part').first().textContent()
   await press(page, '点击加载更多...当前加载第1页')
-  await top(page).getByRole('button', { name: '点击加载更多...当前加载第2页' }).waitFor()
-  expect(await top(page).locator('.part').first().textContent()).not.toBe(first)
-  expect((await phone.received('/anon/ic/query')).map(({ body }) => [body.page_no, body.page_size])).toEqual([
+  await topScreen(page).getByRole('button', { name: '点击加载更多...当前加载第2页' }).waitFor()
+  expect(await topScreen(page).locator('.part').first().textContent()).not.toBe(first)
+  expect((await phone.requestsTo('/anon/ic/query')).map(({ body }) => [body.page_no, body.page_size])).toEqual([
     [1, 9],
     [2, 9],
   ])
   await go(page, `${LIST}store_seller?code=3`)
   await press(page, '点击加载更多...当前加载第1页')
-  await top(page).getByRole('button', { name: '点击加载更多...当前加载第2页' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '点击加载更多...当前加载第2页' }).waitFor()
   await press(page, '搜索本店商品')
   await page.goBack()
-  await top(page).getByRole('button', { name: '点击加载更多...当前加载第1页' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '点击加载更多...当前加载第1页' }).waitFor()
 
-  await phone.open('lapsed', `${LIST}store_seller`).then((other) => on(other, '开通店铺'))
+  await phone.open('lapsed', `${LIST}store_seller`).then((other) => waitForScreen(other, '开通店铺'))
 })
 
 test('a label is paid once, though its answer gets lost', async () => {
@@ -86,87 +86,89 @@ test('a label is paid once, though its answer gets lost', async () => {
   await press(page, '立即购买')
   await page.getByText('Kalvo币不足，请先充值').waitFor()
   await answer(page, '确定')
-  await on(page, '余额充值')
+  await waitForScreen(page, '余额充值')
   await page.goBack()
-  await expect.poll(async () => (await phone.received('/company/balance/check')).length).toBe(3)
+  await expect.poll(async () => (await phone.requestsTo('/company/balance/check')).length).toBe(3)
   coins.money = 1_000_000 // a colleague has been quicker
   await press(page, '立即购买')
-  await told(page, '请仔细阅读并同意协议')
-  await top(page).getByRole('checkbox').click()
+  await waitForBanner(page, '请仔细阅读并同意协议')
+  await topScreen(page).getByRole('checkbox').click()
   await press(page, '立即购买')
-  await page.route('**/byBalance', loseAnswer)
+  await page.route('**/byBalance', loseResponse)
   await page.getByRole('dialog').getByRole('button', { name: '确认支付' }).dblclick()
-  await told(page, '购买成功')
+  await waitForBanner(page, '购买成功')
   expect(coins.money).toBe(500_000)
   await press(page, '立即购买')
-  await told(page, '您已购买过当前标签，请选择其它标签！')
-  expect(await phone.received('/shoplabel/pay/')).toHaveLength(1)
+  await waitForBanner(page, '您已购买过当前标签，请选择其它标签！')
+  expect(await phone.requestsTo('/shoplabel/pay/')).toHaveLength(1)
 })
 
 test('who leaves a label that is being paid for buys it once', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
-  const pass = await phone.hold('/shoplabel/pay/*')
+  const pass = await phone.holdResponse('/shoplabel/pay/*')
   const buy = async () => {
     await go(page, '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
-    await top(page).getByRole('checkbox').click()
+    await topScreen(page).getByRole('checkbox').click()
     await press(page, '立即购买')
     await page.getByRole('dialog').getByRole('button', { name: '确认支付' }).click()
   }
   await buy()
-  await expect.poll(async () => (await phone.received('/shoplabel/create')).length).toBe(1)
+  await expect.poll(async () => (await phone.requestsTo('/shoplabel/create')).length).toBe(1)
   await page.goBack()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await page.goBack()
-  await on(page, '店铺详情')
+  await waitForScreen(page, '店铺详情')
   await buy()
-  await told(page, '上次支付还在进行中，请稍候')
+  await waitForBanner(page, '上次支付还在进行中，请稍候')
   await pass()
-  expect(await phone.received('/shoplabel/pay/')).toHaveLength(1)
+  expect(await phone.requestsTo('/shoplabel/pay/')).toHaveLength(1)
   await press(page, '立即购买')
-  await told(page, '您已购买过当前标签，请选择其它标签！')
+  await waitForBanner(page, '您已购买过当前标签，请选择其它标签！')
 })
 
 test('a bid that beats the others stands first in the search of the next day', async () => {
   await setClock(1, 10)
   const before = coins()
   const page = await phone.open('seller', `${LIST}istop_list`)
-  const rows = top(page).getByRole('checkbox')
+  const rows = topScreen(page).getByRole('checkbox')
   const row = rows.nth(1)
   const code = (await row.locator('.part').textContent())!
   await rows.first().click()
   await row.click()
   await press(page, '出价（已选2）')
-  await on(page, '置顶确认')
+  await waitForScreen(page, '置顶确认')
 
   // What others have offered can't be offered again; what is only typed counts when it is paid.
-  const entry = top(page).getByLabel(`${code} 出价`)
-  const first = top(page)
+  const entry = topScreen(page).getByLabel(`${code} 出价`)
+  const first = topScreen(page)
     .locator('.bid', { hasText: code })
     .getByRole('button', { name: /^第一名/ })
   const best = await first.textContent()
   await entry.fill(best!.replace(/[^\d.]/g, ''))
   await entry.blur()
-  await told(page, '这个价格已经有人出过了')
-  expect(await top(page).getByRole('button', { name: '确认支付' }).isDisabled()).toBe(true)
+  await waitForBanner(page, '这个价格已经有人出过了')
+  expect(await topScreen(page).getByRole('button', { name: '确认支付' }).isDisabled()).toBe(true)
   await first.click()
   // The sum follows when the field is left. The tap that has left it has seen another one, and pays nothing.
   const bid = Number(await entry.inputValue()) + 1
   await entry.fill(`￥${bid}`)
   await press(page, '确认支付')
-  await told(page, '合计已更新，请确认后再支付')
-  await top(page)
+  await waitForBanner(page, '合计已更新，请确认后再支付')
+  await topScreen(page)
     .getByText(`¥${(0.99 + bid).toFixed(2)}`)
     .waitFor()
-  expect(await phone.received('/topic/offer')).toEqual([])
-  await phone.next('/topic/offer', { drop: true })
+  expect(await phone.requestsTo('/topic/offer')).toEqual([])
+  await phone.mockResponse('/topic/offer', { drop: true })
   await press(page, '确认支付')
   await page.getByText('出价完成，成功1条，失败0条，1条没有收到结果').waitFor()
   await answer(page, '确定')
-  await on(page, '置顶列表')
+  await waitForScreen(page, '置顶列表')
   await expect.poll(() => row.textContent()).toMatch(new RegExp(`^${code}${bid.toFixed(2)}1第一名`))
   expect(before - coins()).toBe(Math.round(bid * 1_000))
 
   await setClock(2, 9)
   await go(page, `${LIST}ic_search?code=${code}`)
-  await expect.poll(() => top(page).locator('article').first().textContent()).toMatch(/深圳市澜朵微电子有限公司.*置顶/)
+  await expect
+    .poll(() => topScreen(page).locator('article').first().textContent())
+    .toMatch(/深圳市澜朵微电子有限公司.*置顶/)
 })

@@ -3,11 +3,11 @@ import { expect, test } from 'vitest'
 import { changeCoins } from '../sandbox/world/coins'
 import { holderOf, purseOf } from '../sandbox/world/purses'
 import { screens } from '../src/wallet/screens'
-import { fill, loseAnswer, on, press, told, top, usePhone } from './phone'
-import { sweep } from './sweep'
+import { testEveryScreen } from './every_screen'
+import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBanner, waitForScreen } from './phone'
 
 const phone = usePhone()
-sweep(phone, Object.keys(screens), {
+testEveryScreen(phone, Object.keys(screens), {
   '/moduleIC/pages/list/recharge_success': 'id=7',
   '/moduleIC/pages/bank/set_psd': 'id=7&type=1&phone=13800007704',
 })
@@ -17,8 +17,8 @@ const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole(
 const lastCode = () => phone.world().codes[0]!.code
 const TRADER = 2112
 const topUp = async (page: Page) => {
-  await top(page).getByRole('radio').first().click()
-  await top(page).getByLabel('充值金额').fill('100')
+  await topScreen(page).getByRole('radio').first().click()
+  await topScreen(page).getByLabel('充值金额').fill('100')
   await press(page, '确定')
 }
 
@@ -26,39 +26,39 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   const account = () => purseOf(phone.world(), TRADER).account!
   const before = account().balance
   const page = await phone.open('trader', `${BANK}bank_account`)
-  await top(page).getByText('12680.00').waitFor()
+  await topScreen(page).getByText('12680.00').waitFor()
   await press(page, '余额充值')
   await press(page, '确定')
-  await told(page, '请选择银行卡')
-  await top(page).getByRole('radio').first().click()
-  await top(page).getByLabel('充值金额').fill('123.45')
+  await waitForBanner(page, '请选择银行卡')
+  await topScreen(page).getByRole('radio').first().click()
+  await topScreen(page).getByLabel('充值金额').fill('123.45')
   await press(page, '确定')
   await page.getByText('本次充值支付¥123.82,需扣除手续费¥0.37,实际到账金额¥123.45').waitFor()
   // That the bank waits for a code is told too late: by then it has it, and nothing may start a second top-up.
   const waits = { res: 's', data: { code: '2000', status: '21', paymentWay: '10' } }
-  await phone.next('/zjpay/query/dw/*', { delay: 2_500, body: waits })
+  await phone.mockResponse('/zjpay/query/dw/*', { delay: 2_500, body: waits })
   const late = page.waitForResponse(async (response) => (await response.text()).includes('"21","paymentWay"'))
   await answer(page, '确定')
   await page.getByLabel('6位数字').waitFor() // before it there is no code
   await page.getByLabel('6位数字').fill(lastCode())
-  const processing = top(page).getByRole('button', { name: '银行处理中' })
+  const processing = topScreen(page).getByRole('button', { name: '银行处理中' })
   await processing.waitFor()
   await late
   await page.waitForTimeout(100)
   expect(await processing.count()).toBe(1)
   expect(account().balance).toBe(before)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
-  await told(page, '充值成功！')
-  await on(page, '电子账户')
-  await top(page).getByText('12803.45').waitFor()
-  const [sent] = await phone.received('/zjpay/deposit')
+  await waitForBanner(page, '充值成功！')
+  await waitForScreen(page, '电子账户')
+  await topScreen(page).getByText('12803.45').waitFor()
+  const [sent] = await phone.requestsTo('/zjpay/deposit')
   expect(sent!.body).toMatchObject({ type: 0, amount: 12_345, servFee: 37, paymentWay: '10', bindingTxSN: 'BD88046' })
 
   await press(page, '保证金充值')
   await topUp(page)
   await answer(page, '确定')
   await page.getByLabel('6位数字').waitFor()
-  expect((await phone.received('/zjpay/deposit')).at(-1)!.body).toMatchObject({ type: 1, amount: 10_000 })
+  expect((await phone.requestsTo('/zjpay/deposit')).at(-1)!.body).toMatchObject({ type: 1, amount: 10_000 })
   await page.keyboard.press('Escape') // the box for a code has its field by itself, and closes with it
   await page.getByLabel('6位数字').waitFor({ state: 'detached' })
 })
@@ -71,12 +71,12 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
     await page.getByLabel('6位数字').waitFor()
   }
   const openAnew = async () => {
-    await on(page, '电子账户')
+    await waitForScreen(page, '电子账户')
     await press(page, '余额充值')
-    await on(page, '充值')
+    await waitForScreen(page, '充值')
   }
   await openAnew()
-  await page.route('**/zjpay/deposit', loseAnswer, { times: 1 }) // it is found, and its code can be given
+  await page.route('**/zjpay/deposit', loseResponse, { times: 1 }) // it is found, and its code can be given
   await begin()
   await page.goBack() // the code's sheet
   await page.goBack()
@@ -84,21 +84,21 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
   await begin()
 
   // As long as the code is on its way, the bank still waits for it.
-  const pass = await phone.hold('/zjpay/deposit/sms')
+  const pass = await phone.holdResponse('/zjpay/deposit/sms')
   const arrived = page.waitForResponse('**/zjpay/deposit/sms')
   const asked = page.waitForResponse('**/zjpay/query/dw/**')
   await page.getByLabel('6位数字').fill(lastCode())
   await page.goBack()
   await openAnew()
-  const processing = top(page).getByRole('button', { name: '银行处理中' })
+  const processing = topScreen(page).getByRole('button', { name: '银行处理中' })
   await processing.waitFor()
   await asked
   await pass()
   await arrived
   expect(await processing.count()).toBe(1)
   await phone.ask('/sandbox/clock', { advance: 10_000 })
-  await told(page, '充值成功！')
-  await top(page).getByRole('button', { name: '确定', exact: true }).waitFor()
+  await waitForBanner(page, '充值成功！')
+  await topScreen(page).getByRole('button', { name: '确定', exact: true }).waitFor()
 })
 
 test.each([
@@ -107,7 +107,7 @@ test.each([
 ])('after a day %s', async (_, speaks) => {
   const page = await phone.open('trader', `${BANK}bank_chongzhi`)
   const word = () => page.waitForResponse('**/zjpay/query/dw/**')
-  await phone.next('/zjpay/deposit/sms', { drop: true })
+  await phone.mockResponse('/zjpay/deposit/sms', { drop: true })
   await topUp(page)
   const first = word()
   await answer(page, '确定')
@@ -116,13 +116,13 @@ test.each([
   const second = word()
   await page.getByLabel('6位数字').fill(lastCode())
   await second
-  await told(page, '网络出错，正在查询充值结果')
-  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await waitForBanner(page, '网络出错，正在查询充值结果')
+  await topScreen(page).getByRole('button', { name: '银行处理中' }).waitFor()
   await page.route('**/zjpay/query/dw/**', (route) => route.abort())
   await page.clock.setSystemTime(Date.now() + 90_000_000)
   if (speaks) {
     await page.unrouteAll()
-    await phone.hold('/zjpay/query/dw/*') // he is quicker than the first answer
+    await phone.holdResponse('/zjpay/query/dw/*') // he is quicker than the first answer
   }
   await page.reload()
   await topUp(page)
@@ -137,38 +137,38 @@ test.each([
 
 test('a withdrawal that nobody answered is looked up; one that was made leaves its receipt by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
-  await top(page).getByText('85274.30').waitFor()
+  await topScreen(page).getByText('85274.30').waitFor()
   await page.clock.setSystemTime(Date.now() - 200_000_000) // the phone's clock is days behind
   await press(page, '余额提现')
-  await top(page).getByRole('radio').first().click()
-  await top(page).getByLabel('提现金额').fill('2')
+  await topScreen(page).getByRole('radio').first().click()
+  await topScreen(page).getByLabel('提现金额').fill('2')
   await press(page, '确定')
-  await told(page, '提现金额需要大于手续费额度：¥2/笔')
-  await top(page).getByLabel('提现金额').fill('100')
-  await phone.next('/zjpay/withdraw', { drop: true })
+  await waitForBanner(page, '提现金额需要大于手续费额度：¥2/笔')
+  await topScreen(page).getByLabel('提现金额').fill('100')
+  await phone.mockResponse('/zjpay/withdraw', { drop: true })
   await press(page, '确定')
   await page.getByText('本次提现将实际到账¥98(扣除手续费：¥2)').waitFor()
   await answer(page, '确定')
   await page.getByRole('dialog').getByText('提现记录').waitFor()
   await answer(page, '确定')
 
-  await page.route('**/zjpay/withdraw', loseAnswer)
+  await page.route('**/zjpay/withdraw', loseResponse)
   await press(page, '确定')
   await answer(page, '确定')
   await page.getByRole('dialog').getByText('是否仍要提现？').waitFor()
   await answer(page, '确定')
-  await on(page, '提现')
-  await top(page).getByText('提现成功！').waitFor()
-  expect(await top(page).getByText('实收').locator('..').innerText()).toContain('98.00')
-  await on(page, '电子账户')
-  await top(page).getByText('85174.30').waitFor()
+  await waitForScreen(page, '提现')
+  await topScreen(page).getByText('提现成功！').waitFor()
+  expect(await topScreen(page).getByText('实收').locator('..').innerText()).toContain('98.00')
+  await waitForScreen(page, '电子账户')
+  await topScreen(page).getByText('85174.30').waitFor()
 
   // The next one of the same sum is lost on its way out: it isn't the last one.
   await page.unroute('**/zjpay/withdraw')
-  await phone.next('/zjpay/withdraw', { drop: true })
+  await phone.mockResponse('/zjpay/withdraw', { drop: true })
   await press(page, '余额提现')
-  await top(page).getByRole('radio').first().click()
-  await top(page).getByLabel('提现金额').fill('100')
+  await topScreen(page).getByRole('radio').first().click()
+  await topScreen(page).getByLabel('提现金额').fill('100')
   await press(page, '确定')
   await answer(page, '确定')
   await page.getByRole('dialog').getByText('提现记录').waitFor()
@@ -179,53 +179,53 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   await answer(page, '确定')
   await page.getByRole('dialog').getByText('是否仍要提现？').waitFor()
   await answer(page, '确定')
-  await top(page).getByText('提现成功！').waitFor()
+  await topScreen(page).getByText('提现成功！').waitFor()
   await page.reload()
-  await on(page, '电子账户')
+  await waitForScreen(page, '电子账户')
 })
 
 test('no second withdrawal starts before the first one has its answer, also when its screen has been left', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   const fill = async () => {
     await press(page, '余额提现')
-    await top(page).getByRole('radio').first().click()
-    await top(page).getByLabel('提现金额').fill('100')
+    await topScreen(page).getByRole('radio').first().click()
+    await topScreen(page).getByLabel('提现金额').fill('100')
   }
   await fill()
-  const pass = await phone.hold('/zjpay/withdraw', { body: { res: 's' } }) // taken, without a word of the bank's
+  const pass = await phone.holdResponse('/zjpay/withdraw', { body: { res: 's' } }) // taken, without a word of the bank's
   await press(page, '确定')
   await answer(page, '确定')
-  await top(page).getByRole('button', { name: '银行处理中' }).waitFor()
+  await topScreen(page).getByRole('button', { name: '银行处理中' }).waitFor()
   await page.goBack()
-  await on(page, '电子账户')
+  await waitForScreen(page, '电子账户')
   await fill()
-  expect(await top(page).getByRole('button', { name: '银行处理中' }).isDisabled()).toBe(true)
+  expect(await topScreen(page).getByRole('button', { name: '银行处理中' }).isDisabled()).toBe(true)
   await pass()
   await page.getByRole('dialog').getByText('提现记录').waitFor()
   await answer(page, '确定')
-  expect(await top(page).getByRole('button', { name: '确定' }).isEnabled()).toBe(true)
+  expect(await topScreen(page).getByRole('button', { name: '确定' }).isEnabled()).toBe(true)
 })
 
 test('what the bank has done stands on the screen, also when its answer got lost', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
-  await top(page).getByText('8000.00').waitFor()
-  await page.route('**/zjpay/unfreeze/deposit', loseAnswer)
+  await topScreen(page).getByText('8000.00').waitFor()
+  await page.route('**/zjpay/unfreeze/deposit', loseResponse)
   await press(page, '保证金解冻')
   await answer(page, '确定')
-  await top(page).getByText('20680.00').waitFor()
+  await topScreen(page).getByText('20680.00').waitFor()
 
   await page.evaluate((hash) => (location.hash = hash), `${BANK}bank_list`)
-  await page.route('**/zj/bind/bank', loseAnswer)
-  await top(page).getByRole('button', { name: '解绑' }).first().click()
+  await page.route('**/zj/bind/bank', loseResponse)
+  await topScreen(page).getByRole('button', { name: '解绑' }).first().click()
   await answer(page, '确定')
-  await told(page, '解绑银行卡成功')
-  await expect.poll(() => top(page).getByRole('button', { name: '解绑' }).count()).toBe(2)
+  await waitForBanner(page, '解绑银行卡成功')
+  await expect.poll(() => topScreen(page).getByRole('button', { name: '解绑' }).count()).toBe(2)
 })
 
 test('a card is bound by its code, and a later one keeps its owner', async () => {
   const page = await phone.open('newcomer', `${BANK}bank_list`)
   const enter = async (entries: Record<string, string>) => {
-    for (const [label, text] of Object.entries(entries)) await top(page).getByLabel(label).fill(text)
+    for (const [label, text] of Object.entries(entries)) await topScreen(page).getByLabel(label).fill(text)
   }
   await press(page, '添加银行卡')
   await enter({ 账户名称: '许知远', 银行卡号: '6217003320019930001', 预留手机号: '13700001111' })
@@ -233,62 +233,62 @@ test('a card is bound by its code, and a later one keeps its owner', async () =>
   await press(page, '下一步')
   await page.getByText('您当前绑定的为私账卡，绑定成功后将无法更换为公账卡').waitFor()
   await answer(page, '确定')
-  await told(page, '请选择开户行')
-  await top(page)
+  await waitForBanner(page, '请选择开户行')
+  await topScreen(page)
     .getByRole('button', { name: /^开户行/ })
     .click()
-  await top(page).getByRole('radio', { name: '建设银行' }).click()
+  await topScreen(page).getByRole('radio', { name: '建设银行' }).click()
   await press(page, '确定选择')
   await press(page, '下一步')
   await answer(page, '确定')
   await press(page, '确认提交')
-  await told(page, '请输入验证码')
-  await fill(page, { 请输入验证码: '000000' })
+  await waitForBanner(page, '请输入验证码')
+  await fillByPlaceholder(page, { 请输入验证码: '000000' })
   await press(page, '确认提交')
-  await told(page, '验证码不正确，还可尝试2次')
+  await waitForBanner(page, '验证码不正确，还可尝试2次')
   await press(page, '关闭提示') // a message that gives way to the next one takes most of the second that this one stands
-  await top(page).locator('.banner').waitFor({ state: 'detached' })
-  await fill(page, { 请输入验证码: lastCode() })
+  await topScreen(page).locator('.banner').waitFor({ state: 'detached' })
+  await fillByPlaceholder(page, { 请输入验证码: lastCode() })
   await press(page, '确认提交')
-  await told(page, '绑定银行卡成功')
-  await on(page, '绑定银行卡')
-  await top(page).getByText('建设银行(0001)').waitFor()
-  expect(await phone.received('/zj/bind/bank/confir')).toHaveLength(2)
+  await waitForBanner(page, '绑定银行卡成功')
+  await waitForScreen(page, '绑定银行卡')
+  await topScreen(page).getByText('建设银行(0001)').waitFor()
+  expect(await phone.requestsTo('/zj/bind/bank/confir')).toHaveLength(2)
 
   await press(page, '解绑')
-  await told(page, '请至少保留一张银行卡')
+  await waitForBanner(page, '请至少保留一张银行卡')
   await press(page, '添加银行卡')
-  await top(page).getByText('许知远').waitFor()
-  expect(await top(page).getByRole('radio', { name: '公账卡' }).isDisabled()).toBe(true)
+  await topScreen(page).getByText('许知远').waitFor()
+  expect(await topScreen(page).getByRole('radio', { name: '公账卡' }).isDisabled()).toBe(true)
 })
 
 test('as long as the company is not known, nobody is said to have no account', async () => {
-  await phone.next('/get/company', { drop: true, times: 0 })
+  await phone.mockResponse('/get/company', { drop: true, times: 0 })
   const page = await phone.open('trader', `${BANK}bank_account`)
-  await top(page).getByRole('button', { name: '加载失败，点击重试' }).click()
+  await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).click()
   await press(page, '余额提现')
-  await told(page, '请检查网络后重试')
-  expect(await top(page).getByText('尚未开通电子账户').count()).toBe(0)
+  await waitForBanner(page, '请检查网络后重试')
+  expect(await topScreen(page).getByText('尚未开通电子账户').count()).toBe(0)
 })
 
 test('statements lead from a kind and a period to one movement, and on to its order', async () => {
   const page = await phone.open('seller', `${BANK}bank_statement`)
   await press(page, '消费记录')
   await press(page, '收款记录')
-  const row = top(page).locator('.moves li', { hasText: '支付成功' }).first()
+  const row = topScreen(page).locator('.moves li', { hasText: '支付成功' }).first()
   const amount = (await row.locator('.sum').innerText()).replace('￥', '')
   await row.getByRole('button', { name: '详情' }).click()
-  await on(page, '流水明细')
-  await top(page).getByText(`+¥${amount}`).waitFor()
-  await top(page).getByText('深圳市海图智能设备有限公司').waitFor()
+  await waitForScreen(page, '流水明细')
+  await topScreen(page).getByText(`+¥${amount}`).waitFor()
+  await topScreen(page).getByText('深圳市海图智能设备有限公司').waitFor()
   await press(page, '点击前往')
-  await expect.poll(() => top(page).getAttribute('data-title')).not.toBe('流水明细')
-  expect(await phone.received('/icorder/saler/')).not.toHaveLength(0)
+  await expect.poll(() => topScreen(page).getAttribute('data-title')).not.toBe('流水明细')
+  expect(await phone.requestsTo('/icorder/saler/')).not.toHaveLength(0)
 })
 
 test('coins that are spent while their log is read put no other movement there twice', async () => {
   const page = await phone.open('admin', '/moduleIC/pages/list/account_balance')
-  const numbers = top(page).getByText('交易编号：')
+  const numbers = topScreen(page).getByText('交易编号：')
   await expect.poll(() => numbers.count()).toBe(15)
   const { coins } = purseOf(phone.world(), holderOf(phone.world().person('admin')))
   changeCoins(phone.world(), coins, -1_000, { desc: '刷新', val_desc: 5 })
@@ -301,31 +301,31 @@ test('coins that are spent while their log is read put no other movement there t
 
 test('coins are bought once, and a member gives his own to the company', async () => {
   const page = await phone.open('buyer', '/moduleIC/pages/list/account_balance')
-  await top(page).getByText('320', { exact: true }).waitFor()
+  await topScreen(page).getByText('320', { exact: true }).waitFor()
   await press(page, '充值')
-  await top(page).getByRole('button', { name: '立即充值' }).first().click()
+  await topScreen(page).getByRole('button', { name: '立即充值' }).first().click()
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
-  await phone.next('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 2 })
-  await phone.next('/payment/get/*', { drop: true })
+  await phone.mockResponse('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 2 })
+  await phone.mockResponse('/payment/get/*', { drop: true })
   await page.route('**/sandbox/paid/*', (route) => route.abort(), { times: 1 }) // WeChat tells until it has been heard
   await press(page, '微信支付')
-  await on(page, '充值成功')
-  await top(page).getByText('￥50').waitFor()
-  expect(await phone.received('/payment/create/')).toHaveLength(1)
-  await on(page, '账户余额')
-  await top(page).getByRole('button', { name: '您个人Kalvo币余额待处理' }).click()
-  await top(page).getByText('118.50').waitFor() // of 118.505 nothing is rounded up
-  await page.route('**/user/balance/combine', loseAnswer)
+  await waitForScreen(page, '充值成功')
+  await topScreen(page).getByText('￥50').waitFor()
+  expect(await phone.requestsTo('/payment/create/')).toHaveLength(1)
+  await waitForScreen(page, '账户余额')
+  await topScreen(page).getByRole('button', { name: '您个人Kalvo币余额待处理' }).click()
+  await topScreen(page).getByText('118.50').waitFor() // of 118.505 nothing is rounded up
+  await page.route('**/user/balance/combine', loseResponse)
   await press(page, '合并为公司Kalvo币余额')
   await answer(page, '确定')
-  await told(page, '合并成功')
-  await on(page, '账户余额')
-  await top(page).getByText('438.505').waitFor()
-  await top(page).locator('.moves li', { hasText: '合' }).first().getByText('+118.505').waitFor()
+  await waitForBanner(page, '合并成功')
+  await waitForScreen(page, '账户余额')
+  await topScreen(page).getByText('438.505').waitFor()
+  await topScreen(page).locator('.moves li', { hasText: '合' }).first().getByText('+118.505').waitFor()
   // The screens that he came from know it too.
   const open = page.locator('.screen')
   const count = await open.count()
   await page.goBack()
   await expect.poll(() => open.count()).toBe(count - 1)
-  await top(page).getByText('438.505').waitFor()
+  await topScreen(page).getByText('438.505').waitFor()
 })

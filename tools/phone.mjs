@@ -1,8 +1,8 @@
 // Builds the app and lays it into a phone shell, which is made when it isn't there yet: npm run phone -- android
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { build } from './build.mjs'
+import { lay } from './phone_shell.mjs'
 import { installPackages, run } from './setup.mjs'
-import { lay } from './shell.mjs'
 
 const shell = process.argv[2]
 if (shell !== 'android' && shell !== 'ios') {

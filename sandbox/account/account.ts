@@ -1,7 +1,7 @@
 import type { Context, Hono } from 'hono'
-import { fits } from '../../src/common/rules'
+import { matchesRule } from '../../src/common/field_rules'
 import { settings } from '../../src/settings'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /** Failed sign-ins and the picture to read, counted by the caller's address: these requests carry no session. */
 const attempts = () => new Map<string, { failed: number; captcha: string }>()
@@ -12,8 +12,8 @@ const verified = () => new Set<string>()
 
 function caller(c: Context, world: World) {
   const address = c.req.header('x-forwarded-for') ?? 'here'
-  const known = world.part(attempts).get(address) ?? { failed: 0, captcha: '' }
-  world.part(attempts).set(address, known)
+  const known = world.data(attempts).get(address) ?? { failed: 0, captcha: '' }
+  world.data(attempts).set(address, known)
   return known
 }
 
@@ -22,7 +22,7 @@ const byPhone = (world: World, phone: unknown) =>
 const byMail = (world: World, address: unknown) =>
   world.people.find(({ user }) => user.uemail && user.uemail === String(address))
 
-export function account(app: Hono, world: World): void {
+export function accountRoutes(app: Hono, world: World): void {
   signIn(app, world)
   codes(app, world)
   passwords(app, world)
@@ -37,18 +37,18 @@ function signIn(app: Hono, world: World): void {
   }
   const refuse = (c: Context, msg: string) => {
     caller(c, world).failed++
-    return no(c, msg)
+    return refuseWith(c, msg)
   }
 
   app.get('/get/user', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     return c.json(person ? { res: 's', user: person.user, id_company: person.company?.company_id ?? 0 } : { res: 's' })
   })
-  app.get('/get/roles', (c) => c.json({ res: 's', roles: world.who(c)?.roles ?? null }))
+  app.get('/get/roles', (c) => c.json({ res: 's', roles: world.personOf(c)?.roles ?? null }))
   app.get('/user/uk/login', (c) => {
     const key = c.req.header('userkey')
     const person = world.people.find(({ user }) => `key-${user.id}` === key)
-    return person ? enter(c, person) : no(c, '请重新登录')
+    return person ? enter(c, person) : refuseWith(c, '请重新登录')
   })
   app.on(['GET', 'POST'], '/user/logout', (c) => {
     world.signOut(c)
@@ -58,11 +58,11 @@ function signIn(app: Hono, world: World): void {
   app.get('/user/get/error/times', (c) => ok(c, caller(c, world).failed))
   app.get('/captcha/code', (c) => {
     const known = caller(c, world)
-    known.captcha = String(1_000 + ((world.id() * 37) % 9_000))
+    known.captcha = String(1_000 + ((world.newId() * 37) % 9_000))
     return c.body(captcha(known.captcha), 200, { 'content-type': 'image/svg+xml' })
   })
   app.post('/user/login', async (c) => {
-    const { account, password, valid_code } = await fieldsOf(c)
+    const { account, password, valid_code } = await requestFieldsOf(c)
     const known = caller(c, world)
     if (known.failed > 0 && valid_code !== known.captcha) return refuse(c, '验证码错误')
     const person = byPhone(world, account) ?? byMail(world, account)
@@ -70,17 +70,17 @@ function signIn(app: Hono, world: World): void {
   })
 
   app.post('/user/login/smscode', async (c) => {
-    const { account, valid_code } = await fieldsOf(c)
+    const { account, valid_code } = await requestFieldsOf(c)
     const person = byPhone(world, account)
     return person && world.codeFits(String(account), 'login', valid_code) ? enter(c, person) : refuse(c, '验证码错误')
   })
 
   app.get('/get/biztime', (c) => c.json(world.now()))
   app.post('/user/wechat/app/login', async (c) => {
-    const { unionid, appid, nickname } = await fieldsOf(c)
+    const { unionid, appid, nickname } = await requestFieldsOf(c)
     const age = world.now() - (Number(appid) + settings.wechatProof)
-    if (age < 0 || age > 60_000) return no(c, '微信登录已过期，请重试')
-    if (!unionid) return no(c, '微信授权失败')
+    if (age < 0 || age > 60_000) return refuseWith(c, '微信登录已过期，请重试')
+    if (!unionid) return refuseWith(c, '微信授权失败')
     const known = world.people.find((person) => person.unionid === unionid)
     return enter(c, known ?? Object.assign(world.register('', '', String(nickname)), { unionid }))
   })
@@ -94,23 +94,23 @@ function codes(app: Hono, world: World): void {
 
   /** To a number that the user names. */
   app.post('/user/send/sms/codes', async (c) => {
-    const { phone, type } = await fieldsOf(c)
+    const { phone, type } = await requestFieldsOf(c)
     const kind = String(type)
-    if (!fits('phone', String(phone))) return no(c, '手机号格式不正确')
-    if (!['login', 'reg', 'psw', 'phone', 'invite'].includes(kind)) return no(c, '验证码类型错误')
+    if (!matchesRule('phone', String(phone))) return refuseWith(c, '手机号格式不正确')
+    if (!['login', 'reg', 'psw', 'phone', 'invite'].includes(kind)) return refuseWith(c, '验证码类型错误')
     const known = byPhone(world, phone)
-    if (known && kind === 'reg') return no(c, '该手机号已注册')
-    if (!known && ['login', 'psw'].includes(kind)) return no(c, '该手机号未注册')
+    if (known && kind === 'reg') return refuseWith(c, '该手机号已注册')
+    if (!known && ['login', 'psw'].includes(kind)) return refuseWith(c, '该手机号未注册')
     world.sendCode(String(phone), kind)
     return ok(c, undefined, { time: 60 })
   })
 
   /** To the number of the person who asks. */
   app.post('/user/send/reset/sms', async (c) => {
-    const kind = String((await fieldsOf(c)).type)
-    return signedIn(c, world, ({ user }) => {
-      if (!['pay', 'phone', 'email', 'removeuser'].includes(kind)) return no(c, '验证码类型错误')
-      if (!user.uphone) return no(c, '请先绑定手机号')
+    const kind = String((await requestFieldsOf(c)).type)
+    return withSignedIn(c, world, ({ user }) => {
+      if (!['pay', 'phone', 'email', 'removeuser'].includes(kind)) return refuseWith(c, '验证码类型错误')
+      if (!user.uphone) return refuseWith(c, '请先绑定手机号')
       world.sendCode(user.uphone, kind)
       return ok(c, undefined, { time: 60 })
     })
@@ -119,73 +119,74 @@ function codes(app: Hono, world: World): void {
 
 /** What is against a new password that was typed twice. */
 const against = ({ password, password1 }: Record<string, unknown>): string =>
-  !fits('password', String(password)) ? '密码格式错误' : password === password1 ? '' : '两次输入的密码不一致'
+  !matchesRule('password', String(password)) ? '密码格式错误' : password === password1 ? '' : '两次输入的密码不一致'
 
 function passwords(app: Hono, world: World): void {
   app.post('/user/register', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     const phone = String(fields.mobile)
-    if (byPhone(world, phone)) return no(c, '该手机号已注册')
-    if (!world.codeFits(phone, 'reg', fields.sms_code)) return no(c, '短信验证码错误')
-    if (against(fields)) return no(c, against(fields))
+    if (byPhone(world, phone)) return refuseWith(c, '该手机号已注册')
+    if (!world.codeFits(phone, 'reg', fields.sms_code)) return refuseWith(c, '短信验证码错误')
+    if (against(fields)) return refuseWith(c, against(fields))
     world.register(phone, String(fields.password))
     caller(c, world).failed = 0 // he signs in next, and is shown no picture to read
     return ok(c)
   })
 
   app.post('/user/reset/psw/valid/mobile', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     const person = byPhone(world, fields.mobile)
-    if (!person || !world.codeFits(String(fields.mobile), 'psw', fields.sms_code)) return no(c, '短信验证码错误')
-    if (against(fields)) return no(c, against(fields))
+    if (!person || !world.codeFits(String(fields.mobile), 'psw', fields.sms_code))
+      return refuseWith(c, '短信验证码错误')
+    if (against(fields)) return refuseWith(c, against(fields))
     person.password = String(fields.password)
     return ok(c)
   })
 
   app.get('/user/reset/psw/send/:address/index', (c) => {
     const address = c.req.param('address')
-    if (!byMail(world, address)) return no(c, '请输入正确的手机号或邮箱!')
+    if (!byMail(world, address)) return refuseWith(c, '请输入正确的手机号或邮箱!')
     world.sendCode(address, 'psw')
     return ok(c)
   })
   app.post('/user/reset/psw/email/valid', async (c) => {
-    const { email, validCode } = await fieldsOf(c)
+    const { email, validCode } = await requestFieldsOf(c)
     const person = byMail(world, email)
-    if (!person || !world.codeFits(String(email), 'psw', validCode)) return no(c, '邮箱验证码错误')
+    if (!person || !world.codeFits(String(email), 'psw', validCode)) return refuseWith(c, '邮箱验证码错误')
     const uid = crypto.randomUUID()
-    world.part(resets).set(uid, person)
+    world.data(resets).set(uid, person)
     return ok(c, undefined, { uid })
   })
   app.post('/user/reset/psw', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     const uid = String(fields.uid_str)
-    const person = world.part(resets).get(uid)
-    if (!person) return no(c, '验证已失效，请重新获取验证码')
-    if (against(fields)) return no(c, against(fields))
-    world.part(resets).delete(uid)
+    const person = world.data(resets).get(uid)
+    if (!person) return refuseWith(c, '验证已失效，请重新获取验证码')
+    if (against(fields)) return refuseWith(c, against(fields))
+    world.data(resets).delete(uid)
     person.password = String(fields.password)
     return ok(c)
   })
 
   app.get('/user/reset/psw/security/get/question', (c) => {
     const account = c.req.query('account')
-    return byPhone(world, account) || byMail(world, account) ? ok(c) : no(c, '账号不存在')
+    return byPhone(world, account) || byMail(world, account) ? ok(c) : refuseWith(c, '账号不存在')
   })
 
   app.post('/member/update/psw', async (c) => {
-    const fields = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (against(fields)) return no(c, against(fields))
+    const fields = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (against(fields)) return refuseWith(c, against(fields))
       person.password = String(fields.password)
       return ok(c)
     })
   })
 
   app.post('/member/paysetup', async (c) => {
-    const { sms_code, pay_password } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (!world.codeFits(String(person.user.uphone), 'pay', sms_code)) return no(c, '短信验证码错误')
-      if (!/^\d{6}$/.test(String(pay_password))) return no(c, '支付密码为6位数字')
+    const { sms_code, pay_password } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (!world.codeFits(String(person.user.uphone), 'pay', sms_code)) return refuseWith(c, '短信验证码错误')
+      if (!/^\d{6}$/.test(String(pay_password))) return refuseWith(c, '支付密码为6位数字')
       person.pay_password = String(pay_password)
       return ok(c)
     })
@@ -194,23 +195,23 @@ function passwords(app: Hono, world: World): void {
 
 function binding(app: Hono, world: World): void {
   app.post('/user/valid/reset/sms', (c) =>
-    signedIn(c, world, ({ user }) => {
+    withSignedIn(c, world, ({ user }) => {
       const { type = '', code } = c.req.query()
-      if (!world.codeFits(String(user.uphone), type, code)) return no(c, '短信验证码错误')
-      world.part(verified).add(`${user.id} ${type}`)
+      if (!world.codeFits(String(user.uphone), type, code)) return refuseWith(c, '短信验证码错误')
+      world.data(verified).add(`${user.id} ${type}`)
       return ok(c)
     }),
   )
   /** What is bound already changes only after the telephone has been verified for it, and then once. */
   const free = ({ user }: Person, kind: 'phone' | 'email') =>
-    !user[`u${kind}`] || world.part(verified).delete(`${user.id} ${kind}`)
+    !user[`u${kind}`] || world.data(verified).delete(`${user.id} ${kind}`)
 
   app.on('POST', ['/member/bind/phone', '/member/bindedit/phone'], async (c) => {
-    const { mobile, sms_code } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (byPhone(world, mobile)) return no(c, '该手机号已注册')
-      if (!world.codeFits(String(mobile), 'phone', sms_code)) return no(c, '短信验证码错误')
-      if (!free(person, 'phone')) return no(c, '请先验证原手机号')
+    const { mobile, sms_code } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (byPhone(world, mobile)) return refuseWith(c, '该手机号已注册')
+      if (!world.codeFits(String(mobile), 'phone', sms_code)) return refuseWith(c, '短信验证码错误')
+      if (!free(person, 'phone')) return refuseWith(c, '请先验证原手机号')
       person.user.uphone = String(mobile)
       return ok(c)
     })
@@ -218,12 +219,12 @@ function binding(app: Hono, world: World): void {
 
   /** The account that asks goes up in the one that holds the number, and its sessions with it. */
   app.post('/member/combine/user', async (c) => {
-    const { mobile, sms_code } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (!world.codeFits(String(mobile), 'phone', sms_code)) return no(c, '短信验证码错误')
+    const { mobile, sms_code } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (!world.codeFits(String(mobile), 'phone', sms_code)) return refuseWith(c, '短信验证码错误')
       if (person.user.uphone) return ok(c, { uphone: person.user.uphone })
       const into = byPhone(world, mobile)
-      if (!into) return no(c, '该手机号未注册')
+      if (!into) return refuseWith(c, '该手机号未注册')
       for (const [session, who] of world.sessions) if (who === person) world.sessions.set(session, into)
       into.unionid ??= person.unionid
       world.remove(person)
@@ -232,19 +233,19 @@ function binding(app: Hono, world: World): void {
   })
 
   app.get('/member/send/:address/index', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const address = c.req.param('address')
-      if (byMail(world, address)) return no(c, '该邮箱已被绑定')
+      if (byMail(world, address)) return refuseWith(c, '该邮箱已被绑定')
       world.sendCode(address, 'email')
       return ok(c)
     }),
   )
   app.on('POST', ['/member/bindedit/email', '/member/reset/email'], async (c) => {
-    const { email, validCode } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (byMail(world, email)) return no(c, '该邮箱已被绑定')
-      if (!world.codeFits(String(email), 'email', validCode)) return no(c, '邮箱验证码错误')
-      if (!free(person, 'email')) return no(c, '请先验证手机号')
+    const { email, validCode } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (byMail(world, email)) return refuseWith(c, '该邮箱已被绑定')
+      if (!world.codeFits(String(email), 'email', validCode)) return refuseWith(c, '邮箱验证码错误')
+      if (!free(person, 'email')) return refuseWith(c, '请先验证手机号')
       person.user.uemail = String(email)
       return ok(c)
     })

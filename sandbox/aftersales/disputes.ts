@@ -1,23 +1,23 @@
 import type { Context, Hono } from 'hono'
 import type { Dispute } from '../../src/trade/order/record'
-import { earlierState, is, type isDisputed, type Side, type StateName } from '../../src/trade/order/state'
+import { type isDisputed, isInState, legacyState, type Side, type StateName } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
-import { stepsOf } from '../order/steps'
-import { complain, withdraw } from '../world/rulings'
-import { fieldsOf, ok, type World } from '../world/world'
+import { stepRunner } from '../order/steps'
+import { complain, withdraw } from '../world/disputes'
+import { ok, requestFieldsOf, type World } from '../world/world'
 
 /** From which state each kind of dispute begins. */
 const BEGINS: Record<Dispute['type'], StateName> = { 1: 'shipped', 2: 'returnAsked', 3: 'returnSent' }
 
 /** What one side has against the other, and what the platform makes of it. */
-export function disputes(app: Hono, world: World): void {
-  const step = stepsOf(world)
+export function disputeRoutes(app: Hono, world: World): void {
+  const step = stepRunner(world)
 
   const file = (c: Context, who: Side, type: Dispute['type'], { id_order, detail }: Record<string, unknown>) =>
     step(
       c,
       who,
-      is(BEGINS[type]),
+      isInState(BEGINS[type]),
       (trade) => {
         if (!detail || String(detail).length > 100) return '请填写争议内容'
         if (!trade.pictures.some(({ p_group }) => p_group === 19 + type)) return '请上传争议图片'
@@ -26,9 +26,9 @@ export function disputes(app: Hono, world: World): void {
       },
       id_order,
     )
-  app.post('/icorder/dispute', async (c) => file(c, 'buyer', 1, await fieldsOf(c)))
+  app.post('/icorder/dispute', async (c) => file(c, 'buyer', 1, await requestFieldsOf(c)))
   app.post('/icorder/saler/dispute', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return file(c, 'seller', Number(fields.type) === 3 ? 3 : 2, fields)
   })
 
@@ -47,11 +47,12 @@ export function disputes(app: Hono, world: World): void {
   app.get('/icorder/arbition/result/:id', (c) => withTrade(c, world, ({ ruling }) => ok(c, ruling)))
 
   /** Who takes his complaint back has received what he ordered. */
-  const complained: typeof isDisputed = (order) => is('disputedByBuyer')(order) || earlierState(order) === 'disputed'
+  const complained: typeof isDisputed = (order) =>
+    isInState('disputedByBuyer')(order) || legacyState(order) === 'disputed'
   app.post('/icorder/cancel/dispute/:id', (c) =>
     step(c, 'buyer', complained, (trade) => withdraw(world, trade, '买家已撤销争议')),
   )
   app.post('/icorder/cancel/dispute/saller/:id', (c) =>
-    step(c, 'seller', is('disputedBySeller'), (trade) => withdraw(world, trade, '卖家已撤销争议')),
+    step(c, 'seller', isInState('disputedBySeller'), (trade) => withdraw(world, trade, '卖家已撤销争议')),
   )
 }

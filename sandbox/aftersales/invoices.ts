@@ -1,12 +1,12 @@
 import type { Hono } from 'hono'
-import type { TaxRequest } from '../../src/trade/order/record'
-import { is } from '../../src/trade/order/state'
+import type { InvoiceDetails } from '../../src/trade/order/record'
+import { isInState } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { isPicture, keepFile } from '../order/pictures'
-import { tellOf } from '../world/order_moves'
+import { notifySides } from '../world/order_transitions'
 import { type Trade, trades } from '../world/orders'
 import { holderOf } from '../world/purses'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /**
  * What each company has already asked the platform's invoice for, in fen. The first seller still has fees from the time
@@ -15,39 +15,41 @@ import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
 const invoiced = () => new Map([[2102, -126_550]])
 
 /** Invoices: what buyers want written on theirs, those that sellers deliver, and the platform's own for its fees. */
-export function invoices(app: Hono, world: World): void {
+export function invoiceRoutes(app: Hono, world: World): void {
   /** The fees of a company's orders whose money it has got, and for which no invoice has been asked. */
   const openFees = (company: number) =>
     world
-      .part(trades)
-      .filter(({ order, ruling }) => order.id_saler === company && (is('finished')(order) || ruling?.refund_to === 2))
-      .reduce((sum, { order }) => sum + order.serv_fee, -(world.part(invoiced).get(company) ?? 0))
+      .data(trades)
+      .filter(
+        ({ order, ruling }) => order.id_saler === company && (isInState('finished')(order) || ruling?.refund_to === 2),
+      )
+      .reduce((sum, { order }) => sum + order.serv_fee, -(world.data(invoiced).get(company) ?? 0))
 
   app.get('/icorder/tax/:id/detail', (c) => withTrade(c, world, ({ tax }) => ok(c, tax ?? null)))
   app.post('/icorder/tax/create/detail', async (c) => {
-    const { type_tax, id_order, name_company, tel, tax_no, bank, bank_no, addr_company } = await fieldsOf(c)
-    const given = { name_company, tel, tax_no, bank, bank_no, addr_company } as Omit<TaxRequest, 'id' | 'money'>
-    if (Object.values(given).some((text) => !text || typeof text !== 'string')) return no(c, '开票资料不完整')
+    const { type_tax, id_order, name_company, tel, tax_no, bank, bank_no, addr_company } = await requestFieldsOf(c)
+    const given = { name_company, tel, tax_no, bank, bank_no, addr_company } as Omit<InvoiceDetails, 'id' | 'money'>
+    if (Object.values(given).some((text) => !text || typeof text !== 'string')) return refuseWith(c, '开票资料不完整')
     if (Number(type_tax) === 1) {
       return withTrade(
         c,
         world,
         (trade, side) => {
-          if (side !== 'buyer' || Number(trade.order.details[0]!.has_tax) !== 1) return no(c, '该订单不能开票')
-          if (trade.tax?.tax_file) return no(c, '卖家已开具发票')
-          trade.tax = { ...given, id: world.id(), money: trade.order.money_order, tax_file: '', type_tax_file: 0 }
-          tellOf(world, trade, 'seller', '买家申请开票')
+          if (side !== 'buyer' || Number(trade.order.details[0]!.has_tax) !== 1) return refuseWith(c, '该订单不能开票')
+          if (trade.tax?.tax_file) return refuseWith(c, '卖家已开具发票')
+          trade.tax = { ...given, id: world.newId(), money: trade.order.money_order, tax_file: '', type_tax_file: 0 }
+          notifySides(world, trade, 'seller', '买家申请开票')
           playSeller(trade)
           return ok(c)
         },
         id_order,
       )
     }
-    return signedIn(c, world, (person) => {
+    return withSignedIn(c, world, (person) => {
       const company = holderOf(person)
       const fees = openFees(company)
-      if (!fees) return no(c, '暂无可开票金额')
-      const asked = world.part(invoiced)
+      if (!fees) return refuseWith(c, '暂无可开票金额')
+      const asked = world.data(invoiced)
       asked.set(company, (asked.get(company) ?? 0) + fees)
       return ok(c)
     })
@@ -55,28 +57,28 @@ export function invoices(app: Hono, world: World): void {
 
   /** This one says that it went well in `msg`. */
   app.get('/icorder/tax/service/money', (c) =>
-    signedIn(c, world, (person) => c.json({ msg: 's', data: openFees(holderOf(person)) })),
+    withSignedIn(c, world, (person) => c.json({ msg: 's', data: openFees(holderOf(person)) })),
   )
 
   app.post('/icorder/tax/upload/tax/:id', async (c) => {
     const { img } = await c.req.parseBody()
     // This answer is text that holds the envelope.
     const answer = withTrade(c, world, (trade, side) => {
-      if (side !== 'seller' || !trade.tax) return no(c, '等待买家填写开票资料')
-      if (!isPicture(img)) return no(c, '请上传图片')
+      if (side !== 'seller' || !trade.tax) return refuseWith(c, '等待买家填写开票资料')
+      if (!isPicture(img)) return refuseWith(c, '请上传图片')
       deliver(trade, keepFile(world, img), 2)
       return ok(c)
     })
     return c.text(await answer.text())
   })
   app.get('/icorder/tax/upload/tax/link/:record', (c) => {
-    const trade = world.part(trades).find(({ tax }) => tax?.id === Number(c.req.param('record')))
+    const trade = world.data(trades).find(({ tax }) => tax?.id === Number(c.req.param('record')))
     return withTrade(
       c,
       world,
       (mine, side) => {
         const link = c.req.query('tax_link')
-        if (side !== 'seller' || !link) return no(c, '请上传电子发票链接')
+        if (side !== 'seller' || !link) return refuseWith(c, '请上传电子发票链接')
         deliver(mine, link, 1)
         return ok(c)
       },
@@ -87,13 +89,13 @@ export function invoices(app: Hono, world: World): void {
   /** The last one counts, whether it is a link (1) or a picture (2). */
   function deliver(trade: Trade, tax_file: string, type_tax_file: 1 | 2): void {
     Object.assign(trade.tax!, { tax_file, type_tax_file })
-    tellOf(world, trade, 'buyer', '卖家已开具发票')
+    notifySides(world, trade, 'buyer', '卖家已开具发票')
   }
 
   function playSeller(trade: Trade): void {
     const { order, tax } = trade
     const open = () => trade.tax === tax && !tax!.tax_file
     const act = () => deliver(trade, 'https://kalvo.test/invoice.pdf', 1)
-    world.playFor(order.id_saler, order.id_buyer, 15_000, open, act)
+    world.actWhenInactive(order.id_saler, order.id_buyer, 15_000, open, act)
   }
 }

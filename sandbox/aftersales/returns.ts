@@ -1,27 +1,27 @@
 import type { Hono } from 'hono'
 import { isReturnAgreed, isReturnAsked, isReturnSent } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
-import { stepsOf, unproven } from '../order/steps'
-import { absent, move, takeBack } from '../world/order_moves'
+import { missingProof, stepRunner } from '../order/steps'
+import { complain } from '../world/disputes'
+import { automaticActions, changeState, finishReturn } from '../world/order_transitions'
 import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
-import { complain } from '../world/rulings'
 import { ok, type World } from '../world/world'
 
 /** What becomes of an order whose goods the buyer wants to return. */
-export function returns(app: Hono, world: World): void {
-  const step = stepsOf(world)
+export function goodsReturnRoutes(app: Hono, world: World): void {
+  const step = stepRunner(world)
 
   app.post('/icorder/agree/return/:id', (c) =>
-    step(c, 'seller', isReturnAsked, (trade) => move(world, trade, 'returnAgreed')),
+    step(c, 'seller', isReturnAsked, (trade) => changeState(world, trade, 'returnAgreed')),
   )
   app.post('/icorder/send/return/:id', (c) =>
-    step(c, 'buyer', isReturnAgreed, (trade) => unproven(trade, 11) ?? move(world, trade, 'returnSent')),
+    step(c, 'buyer', isReturnAgreed, (trade) => missingProof(trade, 11) ?? changeState(world, trade, 'returnSent')),
   )
   app.post('/icorder/receive/return/:id', (c) =>
     step(c, 'seller', isReturnSent, (trade) => {
       if (trade.order.state_payment) return '已确认收货，平台正在退款'
-      takeBack(world, trade)
+      finishReturn(world, trade)
     }),
   )
   /** Where the money of a transfer stands on its way back. */
@@ -29,22 +29,22 @@ export function returns(app: Hono, world: World): void {
     withTrade(c, world, ({ order: { state_payment } }) => ok(c, state_payment ? { state_payment } : undefined)),
   )
 
-  const plays = world.part(absent)
+  const plays = world.data(automaticActions)
   plays.set('returnAsked', ['seller', agreeOrRefuse])
   plays.set('returnAgreed', [
     'buyer',
     (world, trade) => {
       trade.pictures.push(...photosOf(world, trade, [11, 12, 13, 14]))
-      move(world, trade, 'returnSent')
+      changeState(world, trade, 'returnSent')
     },
   ])
-  plays.set('returnSent', ['seller', takeBack])
+  plays.set('returnSent', ['seller', finishReturn])
 }
 
 /** Every second return is one that the absent seller does not agree to. */
 function agreeOrRefuse(world: World, trade: Trade): void {
-  const asked = world.part(requests)
-  if (++asked.count % 2) return move(world, trade, 'returnAgreed')
+  const asked = world.data(requests)
+  if (++asked.count % 2) return changeState(world, trade, 'returnAgreed')
   trade.pictures.push(...photosOf(world, trade, [21], ['label']))
   complain(world, trade, 2, '发货前已逐盘核对，标签批号与订单一致，不同意退货')
 }

@@ -1,20 +1,38 @@
 import { createHash } from 'node:crypto'
 import { type Context, Hono } from 'hono'
-import type { Agent, Reference, ServerRun, Status } from '../../src/assistant/chat/records'
-import { beans, charge } from '../wallet/beans'
+import type { Agent, Reference, RunStatus, ServerRun } from '../../src/assistant/chat/records'
+import { beanRoutes, charge } from '../wallet/beans'
 import { type Market, market } from '../world/market'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
+import {
+  type AnswerStream,
+  completedEvents,
+  duePieces,
+  isOver,
+  mergePieces,
+  resumeStream,
+  scheduleSteps,
+  textOf,
+} from './answer_stream'
 import { aboutPart, stockOf } from './parts'
-import { duePieces, isOver, join, type Play, rehearse, replay, tell, textOf } from './play'
-import { DOCUMENTS, NEXT, NOTHING, type Reply, SHORT, type Step, type Tale, TALES } from './tales'
+import {
+  DOCUMENTS,
+  FALLBACK_REPLY,
+  FOLLOW_UP_ANSWERS,
+  type Reply,
+  SCRIPTED_ANSWERS,
+  type ScriptedAnswer,
+  SHORT_ANSWERS,
+  type Step,
+} from './scripted_answers'
 
 /** A question with its answer: finished, or being given. */
 interface Kept {
   run: ServerRun
   tale: Reply
-  play?: Play
+  play?: AnswerStream
   /** How the run ends when the play is over. */
-  end: Status
+  end: RunStatus
 }
 
 interface Talk {
@@ -25,15 +43,15 @@ interface Talk {
 }
 
 /** The AI service. */
-export function assistant(app: Hono, world: World): void {
+export function assistantRoutes(app: Hono, world: World): void {
   const ai = new Hono()
-  const { talks, shares, files, notes } = world.part(talksOf)
-  const talkOf = (c: Context, id: unknown) => talks.find((talk) => talk.id === id && talk.owner === world.who(c))
+  const { talks, shares, files, notes } = world.data(talksOf)
+  const talkOf = (c: Context, id: unknown) => talks.find((talk) => talk.id === id && talk.owner === world.personOf(c))
   const inner = <T>(c: Context, data: T) => ok(c, { code: 200, data })
   const refused = (c: Context) => ok(c, { code: 404 })
 
   ai.get('/get/user', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     return c.json(person ? { user: person.user } : {})
   })
   // The service's own base ends in "/api" already; some callers add it once more.
@@ -42,17 +60,17 @@ export function assistant(app: Hono, world: World): void {
     ai.get(`${base}/get/all`, (c) => c.json(agents))
   }
 
-  ai.post('/agent/new/session', (c) => signedIn(c, world, () => ok(c, newId(world))))
+  ai.post('/agent/new/session', (c) => withSignedIn(c, world, () => ok(c, newId(world))))
   ai.post('/agent/app/ask', async (c) => {
-    const { messages, session_id, model, files: sent = [], reference_thread_ids = [] } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const { messages, session_id, model, files: sent = [], reference_thread_ids = [] } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       const agent = agents.find(({ id }) => id === model)
       const question = String(messages)
       const known = talkOf(c, session_id)
       for (const kept of known?.runs ?? []) settle(kept, world.now()) // nobody may have asked since it ended
-      if (!agent || !question.trim() || question.length > 3_000) return no(c, '提问内容不正确')
-      if (known?.runs.some(({ run }) => run.status === 'running')) return no(c, '上一个问题还在回答中')
-      if (!charge(world, person, agent.cost!)) return no(c, 'Kalvo豆不足，请先充值')
+      if (!agent || !question.trim() || question.length > 3_000) return refuseWith(c, '提问内容不正确')
+      if (known?.runs.some(({ run }) => run.status === 'running')) return refuseWith(c, '上一个问题还在回答中')
+      if (!charge(world, person, agent.cost!)) return refuseWith(c, 'Kalvo豆不足，请先充值')
 
       const talk = known ?? { id: String(session_id), title: question.slice(0, 24), owner: person, runs: [] }
       toTop(talk)
@@ -67,7 +85,7 @@ export function assistant(app: Hono, world: World): void {
         ? unseen
         : attachments.length
           ? pictured
-          : replyTo(question, before, world.part(market))
+          : replyTo(question, before, world.data(market))
       const kept = ask(world, talk, question, reply, agent.agent_id)
       kept.run.kwargs = {
         attachments,
@@ -107,20 +125,20 @@ export function assistant(app: Hono, world: World): void {
   })
   ai.post('/agent/cache/app/:id/:run', (c) => {
     const play = talkOf(c, c.req.param('id'))?.runs.at(-1)?.play
-    if (play) replay(play, world.now())
+    if (play) resumeStream(play, world.now())
     return ok(c)
   })
   ai.post('/agent/cancel/:id/:run', (c) => {
     const kept = talkOf(c, c.req.param('id'))?.runs.find(({ run }) => run.run_id === c.req.param('run'))
-    if (!kept?.play) return no(c, '对话已经结束')
+    if (!kept?.play) return refuseWith(c, '对话已经结束')
     kept.play.pieces.length = kept.play.sent + duePieces(kept.play, world.now()).length
     kept.end = 'interrupted'
     return ok(c, kept.run.run_id)
   })
   ai.post('/agent/resume/app', async (c) => {
-    const { thread_id, run_id, answer } = await fieldsOf(c)
+    const { thread_id, run_id, answer } = await requestFieldsOf(c)
     const kept = talkOf(c, thread_id)?.runs.find(({ run }) => run.run_id === run_id)
-    if (kept?.run.status !== 'waiting_for_input') return no(c, '问题已经回答过了')
+    if (kept?.run.status !== 'waiting_for_input') return refuseWith(c, '问题已经回答过了')
     const call = kept.run.events?.findLast(({ tool_calls }) => tool_calls?.[0]?.name === 'ask_clarification')
     const questions = kept.run.metadata?.clarification?.interrupts?.at(-1)?.questions
     Object.assign(call!.tool_calls![0]!, { answer, questions })
@@ -129,10 +147,10 @@ export function assistant(app: Hono, world: World): void {
   })
 
   ai.post('/agent/chat/list', async (c) => {
-    const { current_page, page_size, messages = '', session_id } = await fieldsOf(c)
+    const { current_page, page_size, messages = '', session_id } = await requestFieldsOf(c)
     const mine = talks.filter(
       ({ id, title, owner }) =>
-        owner === world.who(c) && title.includes(String(messages)) && (!session_id || id === session_id),
+        owner === world.personOf(c) && title.includes(String(messages)) && (!session_id || id === session_id),
     )
     const from = (Number(current_page) - 1) * Number(page_size)
     const records = mine.slice(from, from + Number(page_size)).map(({ id, title, runs }) => {
@@ -145,11 +163,11 @@ export function assistant(app: Hono, world: World): void {
     settle(kept, world.now())
     const { run, play } = kept
     const running = play && run.status === 'running'
-    const { goods } = world.part(market)
+    const { goods } = world.data(market)
     return {
       ...run,
       title: talk.title,
-      events: [...run.events!, ...(running ? tell(play, world.now()) : [])],
+      events: [...run.events!, ...(running ? completedEvents(play, world.now()) : [])],
       products: run.products?.map((one) => ({ ...one, quantity_available: stockOf(goods, one.product_number) })),
     }
   }
@@ -158,43 +176,43 @@ export function assistant(app: Hono, world: World): void {
     return inner(c, absolute(c, runs))
   }
   ai.post('/agent/chat/session', async (c) => {
-    const talk = talkOf(c, (await fieldsOf(c)).session_id)
+    const talk = talkOf(c, (await requestFieldsOf(c)).session_id)
     return talk ? runsOf(c, talk) : refused(c)
   })
   ai.post('/agent/chat/detail', async (c) => {
-    const { session_id, chat_run_id } = await fieldsOf(c)
+    const { session_id, chat_run_id } = await requestFieldsOf(c)
     const talk = talkOf(c, session_id)
     const kept = talk?.runs.find(({ run }) => run.run_id === chat_run_id)
     return kept ? inner(c, absolute(c, told(talk!, kept))) : refused(c)
   })
   ai.post('/agent/chat/update', async (c) => {
-    const { session_id, title } = await fieldsOf(c)
+    const { session_id, title } = await requestFieldsOf(c)
     const talk = talkOf(c, session_id)
-    if (!talk || !String(title).trim()) return no(c, '对话不存在')
+    if (!talk || !String(title).trim()) return refuseWith(c, '对话不存在')
     talk.title = String(title).trim()
     toTop(talk)
     return ok(c)
   })
   ai.post('/agent/chat/del', async (c) => {
-    const talk = talkOf(c, (await fieldsOf(c)).session_id)
-    if (!talk) return no(c, '对话不存在')
+    const talk = talkOf(c, (await requestFieldsOf(c)).session_id)
+    if (!talk) return refuseWith(c, '对话不存在')
     talks.splice(talks.indexOf(talk), 1)
     return ok(c)
   })
   ai.post('/agent/chat/vote', async (c) => {
-    const { session_id, chat_run_id, vote_status } = await fieldsOf(c)
+    const { session_id, chat_run_id, vote_status } = await requestFieldsOf(c)
     const run = talkOf(c, session_id)?.runs.find(({ run }) => run.run_id === chat_run_id)?.run
-    if (!run || run.vote_status !== -1) return no(c, '已经评价过了')
+    if (!run || run.vote_status !== -1) return refuseWith(c, '已经评价过了')
     run.vote_status = Number(vote_status)
     return ok(c)
   })
-  ai.post('/feedback/save', (c) => signedIn(c, world, () => ok(c)))
+  ai.post('/feedback/save', (c) => withSignedIn(c, world, () => ok(c)))
 
   ai.post('/agent/share', async (c) => {
-    const { session_id, chat_run_ids, is_current_all } = await fieldsOf(c)
+    const { session_id, chat_run_ids, is_current_all } = await requestFieldsOf(c)
     const talk = talkOf(c, session_id)
     const runs = talk?.runs.filter(({ run }) => is_current_all || (chat_run_ids as string[]).includes(run.run_id))
-    if (!runs?.length) return no(c, '没有可以分享的内容')
+    if (!runs?.length) return refuseWith(c, '没有可以分享的内容')
     const id = newId(world)
     shares.set(id, { ...talk!, runs })
     return ok(c, id)
@@ -205,16 +223,18 @@ export function assistant(app: Hono, world: World): void {
   })
 
   ai.post('/agent/upload/file/app/:session', async (c) => {
-    const { file_name, content_type, file_data } = await fieldsOf(c)
-    if (!/^image\/[\w+]+$/.test(String(content_type))) return no(c, '只能上传图片')
-    return signedIn(c, world, () => {
-      const id = String(world.id())
+    const { file_name, content_type, file_data } = await requestFieldsOf(c)
+    if (!/^image\/[\w+]+$/.test(String(content_type))) return refuseWith(c, '只能上传图片')
+    return withSignedIn(c, world, () => {
+      const id = String(world.newId())
       const file = { id, url: `${id}/${file_name}`, type: String(content_type), data: String(file_data) }
       files.set(id, file)
       return ok(c, { data: { data: { id, url: file.url } } })
     })
   })
-  ai.post('/agent/delete/file/:session/:id', (c) => (files.delete(c.req.param('id')) ? ok(c) : no(c, '文件不存在')))
+  ai.post('/agent/delete/file/:session/:id', (c) =>
+    files.delete(c.req.param('id')) ? ok(c) : refuseWith(c, '文件不存在'),
+  )
   ai.get('/aifile/file', (c) => {
     const url = c.req.query('fileUrl') ?? ''
     const document = DOCUMENTS[url.replace(/\.md$/, '')]
@@ -225,8 +245,8 @@ export function assistant(app: Hono, world: World): void {
   })
 
   ai.post('/goods/ai', async (c) => {
-    const { goods, stores } = world.part(market)
-    const codes = String((await fieldsOf(c)).code).split(',')
+    const { goods, stores } = world.data(market)
+    const codes = String((await requestFieldsOf(c)).code).split(',')
     const list = codes.map((code) => {
       const offers = goods.filter(({ code_goods, state_goods }) => state_goods === 4 && code_goods.startsWith(code))
       const ofEach = new Map(offers.map((one) => [one.id_company, one.id]))
@@ -237,26 +257,26 @@ export function assistant(app: Hono, world: World): void {
 
   ai.get('/agent/get/document/annotation', (c) => {
     const { file_id, paragraph_id = '' } = c.req.query()
-    const mine = notes.filter((note) => note.owner === world.who(c))
+    const mine = notes.filter((note) => note.owner === world.personOf(c))
     return ok(c, { data: mine.filter((note) => note.file_id === file_id && note.paragraph_id === paragraph_id) })
   })
   ai.post('/agent/document/annotation', async (c) => {
-    const { file_id, paragraph_id, raw_content, position } = await fieldsOf(c)
-    return signedIn(c, world, (owner) => {
+    const { file_id, paragraph_id, raw_content, position } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (owner) => {
       const create_time = world.now()
-      notes.unshift({ id: world.id(), owner, file_id, paragraph_id, raw_content, position, status: 0, create_time })
+      notes.unshift({ id: world.newId(), owner, file_id, paragraph_id, raw_content, position, status: 0, create_time })
       return ok(c)
     })
   })
   ai.post('/agent/del/doc/annontation', async (c) => {
-    const { id_annontation } = await fieldsOf(c)
-    const place = notes.findIndex(({ id, owner }) => id === Number(id_annontation) && owner === world.who(c))
-    if (place < 0) return no(c, '记录不存在')
+    const { id_annontation } = await requestFieldsOf(c)
+    const place = notes.findIndex(({ id, owner }) => id === Number(id_annontation) && owner === world.personOf(c))
+    if (place < 0) return refuseWith(c, '记录不存在')
     notes.splice(place, 1)
     return ok(c)
   })
 
-  beans(ai, world)
+  beanRoutes(ai, world)
   app.route('/api', ai)
 }
 
@@ -290,8 +310,8 @@ const agents: Agent[] = [
   },
 ]
 
-const newId = (world: World) => createHash('md5').update(`talk ${world.id()}`).digest('hex')
-const pictured = TALES.find(({ picture }) => picture)!
+const newId = (world: World) => createHash('md5').update(`talk ${world.newId()}`).digest('hex')
+const pictured = SCRIPTED_ANSWERS.find(({ picture }) => picture)!
 /** Nobody looks at a picture that has been uploaded here, and the answer says so. */
 const unseen: Reply = {
   ...pictured,
@@ -299,16 +319,17 @@ const unseen: Reply = {
 }
 
 function replyTo(question: string, before: string[], trade: Market): Reply {
-  const tale = TALES.find((tale) => tale.question === question || tale.fits.test(question))
+  const tale = SCRIPTED_ANSWERS.find((tale) => tale.question === question || tale.fits.test(question))
   if (tale) return tale
-  const [, , say] = [...SHORT, ...NEXT].find(([asked, fits]) => asked === question || fits.test(question)) ?? []
-  return say ? { steps: [{ say }] } : (aboutPart(question, before, trade) ?? NOTHING)
+  const [, , say] =
+    [...SHORT_ANSWERS, ...FOLLOW_UP_ANSWERS].find(([asked, fits]) => asked === question || fits.test(question)) ?? []
+  return say ? { steps: [{ say }] } : (aboutPart(question, before, trade) ?? FALLBACK_REPLY)
 }
 
 /** Adds a question to a conversation and starts its answer. */
 function ask(world: World, talk: Talk, question: string, tale: Kept['tale'], agent_id = agents[0]!.agent_id): Kept {
   const run: ServerRun = {
-    run_id: `r${world.id()}`,
+    run_id: `r${world.newId()}`,
     status: 'running',
     agent_id,
     first_human_message: question,
@@ -323,7 +344,7 @@ function ask(world: World, talk: Talk, question: string, tale: Kept['tale'], age
 
 function begin(world: World, kept: Kept, steps: Step[]): void {
   const { run, tale } = kept
-  const pieces = rehearse(steps, run.run_id, run.events!.length)
+  const pieces = scheduleSteps(steps, run.run_id, run.events!.length)
   kept.play = { pieces, start: world.now(), sent: 0, told: 0 }
   kept.end = tale.error ? 'error' : steps.some((step) => 'ask' in step) ? 'waiting_for_input' : 'success'
   run.status = 'running'
@@ -333,7 +354,7 @@ function begin(world: World, kept: Kept, steps: Step[]): void {
 function settle({ run, tale, play, end }: Kept, now: number): void {
   if (run.status !== 'running' || !play || !isOver(play, now)) return
   run.status = end
-  run.events!.push(...join(play.pieces))
+  run.events!.push(...mergePieces(play.pieces))
   if (end === 'error') run.error = tale.error
   if (end === 'waiting_for_input') {
     const questions = tale.steps.flatMap((step) => ('ask' in step ? step.ask : []))
@@ -373,9 +394,14 @@ function talksOf(world: World) {
   const shares = new Map<string, Talk>()
   const files = new Map<string, { id: string; url: string; type: string; data: string }>()
   const notes: Note[] = []
-  const older = SHORT.map(([title, fits, say]): Tale => ({ title, question: title, fits, steps: [{ say }] }))
+  const older = SHORT_ANSWERS.map(([title, fits, say]): ScriptedAnswer => ({
+    title,
+    question: title,
+    fits,
+    steps: [{ say }],
+  }))
 
-  const talks = [...TALES, ...older].map((tale) => {
+  const talks = [...SCRIPTED_ANSWERS, ...older].map((tale) => {
     const talk: Talk = {
       id: newId(world).replace(/(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-'),
       title: tale.title,

@@ -1,6 +1,6 @@
 import type { Goods, Market } from '../world/market'
-import { rowsOf } from '../world/sellers'
-import type { Reply } from './tales'
+import { parseTable } from '../world/sellers'
+import type { Reply } from './scripted_answers'
 
 type Part = Market['parts'][number]
 
@@ -8,7 +8,7 @@ type Part = Market['parts'][number]
  * What the assistant knows of the parts that are asked for most: how their numbers begin, what they are, and who else in
  * the country makes them (number, maker, what to look out for; "*" is the rest of the number asked for).
  */
-const KNOWN = rowsOf(`
+const KNOWN = parseTable(`
 LM358 | 双路通用运放，3 – 32V 单电源，增益带宽 0.7 MHz | LM358M/TR,华冠半导体,参数相同，直接换 ; SGM358YS8G,圣邦微,供电最高 5.5V
 LM324 | 四路通用运放，3 – 32V 单电源 | LM324M/TR,华冠半导体,参数相同，直接换
 LM393 | 双路比较器，集电极开路输出 | LM393M/TR,华冠半导体,参数相同，直接换

@@ -1,8 +1,8 @@
-import { leaderOf } from '../../src/auction/bidding/bids'
+import { leadingBid } from '../../src/auction/bidding/bids'
 import { DAY } from '../world/orders'
 import type { World } from '../world/world'
-import { type KeptLot, lots, numberOf, RIVALS } from './lots'
-import { auctionOrders, FORFEITS } from './order_book'
+import { bidderNumberOf, type KeptLot, lots, RIVALS } from './lots'
+import { auctionOrders, FORFEITS } from './order_data'
 
 export interface Deposit {
   id_deposit: number
@@ -14,7 +14,7 @@ export interface Deposit {
 }
 
 /** Money in (1) or out (2), in 1/1,000 yuan. */
-export interface Flow {
+export interface DepositMovement {
   id_ref: number
   type: 1 | 2
   ltm_create: number
@@ -22,10 +22,10 @@ export interface Flow {
 }
 
 /** Every deposit that a company has paid, and what moved. The newest come first. */
-export function deposits(world: World): { all: Deposit[]; flows: Flow[] } {
-  const kept = { all: [] as Deposit[], flows: [] as Flow[] }
-  const orders = world.part(auctionOrders)
-  const sorted = [...world.part(lots).values()].sort((a, b) => a.ltm_auction_start - b.ltm_auction_start)
+export function deposits(world: World): { all: Deposit[]; flows: DepositMovement[] } {
+  const kept = { all: [] as Deposit[], flows: [] as DepositMovement[] }
+  const orders = world.data(auctionOrders)
+  const sorted = [...world.data(lots).values()].sort((a, b) => a.ltm_auction_start - b.ltm_auction_start)
   for (const lot of sorted)
     for (const company of lot.numbers.keys()) {
       if (RIVALS.includes(company)) continue
@@ -42,29 +42,29 @@ export function deposits(world: World): { all: Deposit[]; flows: Flow[] } {
 }
 
 function take(world: World, { all, flows }: ReturnType<typeof deposits>, company: number, lot: KeptLot, at: number) {
-  const deposit = { id_deposit: world.id(), company, lot, ltm_deposit_create: at, state_deposit: 1 }
+  const deposit = { id_deposit: world.newId(), company, lot, ltm_deposit_create: at, state_deposit: 1 }
   all.unshift(deposit)
-  flows.unshift({ id_ref: world.id(), type: 2, ltm_create: at, deposit })
+  flows.unshift({ id_ref: world.newId(), type: 2, ltm_create: at, deposit })
   return deposit
 }
 
 function giveBack(world: World, { flows }: ReturnType<typeof deposits>, deposit: Deposit, at = world.now()): void {
   deposit.state_deposit = 3
-  flows.unshift({ id_ref: world.id(), type: 1, ltm_create: at, deposit })
+  flows.unshift({ id_ref: world.newId(), type: 1, ltm_create: at, deposit })
 }
 
 /** The transfer of a company has been found: it gets its number and may bid. */
 export function registerDeposit(world: World, company: number, lot: KeptLot): void {
   if (lot.numbers.has(company)) return
-  const kept = world.part(deposits) // made from the numbers that there are: this one would be paid twice
-  lot.numbers.set(company, numberOf(company))
+  const kept = world.data(deposits) // made from the numbers that there are: this one would be paid twice
+  lot.numbers.set(company, bidderNumberOf(company))
   take(world, kept, company, lot, world.now())
 }
 
 /** When bidding is over, who hasn't won gets his deposit back within a day. Nobody has won what was not sold. */
 export function settleDeposits(world: World, lot: KeptLot): void {
-  const winner = lot.state_goods === 8 ? leaderOf(lot.bids)?.id_auction : undefined
-  const kept = world.part(deposits)
+  const winner = lot.state_goods === 8 ? leadingBid(lot.bids)?.id_auction : undefined
+  const kept = world.data(deposits)
   for (const deposit of kept.all) {
     if (deposit.lot !== lot || deposit.state_deposit !== 1) continue
     deposit.state_deposit = 2
@@ -74,7 +74,7 @@ export function settleDeposits(world: World, lot: KeptLot): void {
 
 /** A trade has come to its end: the buyer gets his deposit back within a day, unless it is lost. */
 export function closeDeposit(world: World, lot: KeptLot, company: number, lost: boolean): void {
-  const kept = world.part(deposits)
+  const kept = world.data(deposits)
   const deposit = kept.all.find((one) => one.lot === lot && one.company === company)
   if (deposit && lost) deposit.state_deposit = 5
   else if (deposit) world.after(DAY, () => giveBack(world, kept, deposit))

@@ -1,29 +1,29 @@
 import { createHash } from 'node:crypto'
 import type { Context, Hono } from 'hono'
 import { isPicture, keepFile } from '../order/pictures'
-import { fieldsOf, no, ok, type World } from '../world/world'
-import { addressOf, type KeptLot, lotOf } from './lots'
+import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
+import { absoluteUrl, type KeptLot, lotOf } from './lots'
 import { withOwnLot } from './publishing'
 
 /** What a seller shows of a lot: its picture, samples, and what is in it. */
-export function lotFiles(app: Hono, world: World): void {
+export function lotFileRoutes(app: Hono, world: World): void {
   const shown = (c: Context, of: (lot: KeptLot) => object[]) => {
     const lot = lotOf(world, c.req.param('lot'))
-    return lot ? ok(c, of(lot)) : no(c, '商品不存在')
+    return lot ? ok(c, of(lot)) : refuseWith(c, '商品不存在')
   }
   app.get('/anon/goods/pics/:lot{7\\d{4}}', (c) =>
     shown(c, ({ pictures }) =>
       pictures.map(({ index, url_pic }) => {
-        const url = addressOf(c, url_pic)
+        const url = absoluteUrl(c, url_pic)
         return { index, url_pic: url, url_pic_small: url }
       }),
     ),
   )
   app.get('/anon/goods/auction/pics/:lot', (c) =>
-    shown(c, ({ samples }) => samples.map((one) => ({ ...one, url_pic: addressOf(c, one.url_pic) }))),
+    shown(c, ({ samples }) => samples.map((one) => ({ ...one, url_pic: absoluteUrl(c, one.url_pic) }))),
   )
   app.get('/anon/goods/auction/get/attachments/:lot', (c) =>
-    shown(c, ({ papers }) => papers.map((one) => ({ ...one, url_file: addressOf(c, one.url_file) }))),
+    shown(c, ({ papers }) => papers.map((one) => ({ ...one, url_file: absoluteUrl(c, one.url_file) }))),
   )
 
   /** Takes a picture. These answers are text that holds the envelope. */
@@ -31,7 +31,7 @@ export function lotFiles(app: Hono, world: World): void {
     app.post(path, async (c) => {
       const sent = (await c.req.parseBody())[field]
       const answer = withOwnLot(c, world, (lot) => {
-        if (!isPicture(sent)) return no(c, '请上传图片')
+        if (!isPicture(sent)) return refuseWith(c, '请上传图片')
         file(lot, sent, c)
         return ok(c)
       })
@@ -71,7 +71,7 @@ export function lotFiles(app: Hono, world: World): void {
     lot.papers.push({ name_file: sent.name, md5_file, url_file })
   })
   app.post('/goods/auction/attachment/del/:lot', async (c) => {
-    const { md5_file, name_file } = await fieldsOf(c)
+    const { md5_file, name_file } = await requestFieldsOf(c)
     return withOwnLot(c, world, (lot) => {
       lot.papers = lot.papers.filter((one) => one.md5_file !== md5_file || one.name_file !== name_file)
       return ok(c)

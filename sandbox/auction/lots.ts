@@ -1,16 +1,16 @@
 import type { Context } from 'hono'
-import type { Bid, Lot, Terms } from '../../src/auction/lot/record'
+import type { AuctionTerms, Bid, Lot } from '../../src/auction/lot/record'
 import { DAY, HOUR } from '../world/orders'
-import { rowsOf } from '../world/sellers'
+import { parseTable } from '../world/sellers'
 import type { World } from '../world/world'
 
 export const MINUTE = 60_000
 /** In the last minutes a bid puts the end off; deposits stop a day before the start, and are found within half an hour. */
-export const LATE = 5
-export const STOP = 1_440
-export const FOUND = 30
+export const EXTENSION_MINUTES = 5
+export const DEPOSIT_DEADLINE_MINUTES = 1_440
+export const DEPOSIT_MATCHING_MINUTES = 30
 
-export interface KeptLot extends Lot, Terms {
+export interface KeptLot extends Lot, AuctionTerms {
   id_goods_revision: number
   type_goods: 3
   ltm_create: number
@@ -47,7 +47,7 @@ const BUYER = 2101
  * One lot of each kind. Minutes from now until the start, and how long bidding lasts; floor, step and deposit in
  * thousandths; 1 for a price per piece; how many; currency; way of delivery; place; category; how far a draft is valued.
  */
-const LOTS = rowsOf(`
+const LOTS = parseTable(`
 STM32F103C8T6 停产项目余料，原装未拆封整盘    | 2115 | 6  | -40   | 60  | 3200      | 50      | 5760000  | 1 | 18000 | 个 | 1 | 8 | 320500 | 2
 GD32F303 备料尾单，真空包装                  | 2128 | 7  | 3140  | 60  | 4500      | 100     | 3000000  | 1 | 6000  | 个 | 1 | 8 | 340100 | 2
 0402 贴片电容整仓余料，共 312 盘             | 2125 | 7  | 35    | 90  | 18600000  | 200000  | 2000000  | 0 | 312   | 盘 | 1 | 1 | 441900 | 4
@@ -78,7 +78,7 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
   if (how === 'none') return
   if (how === 'refused') {
     const price_bid = lot.money_start + lot.money_step
-    lot.bids = [{ ordinal_bid: 1, id_auction: numberOf(RIVALS[0]!), is_accept: 0, price_bid, ltm_bid: until }]
+    lot.bids = [{ ordinal_bid: 1, id_auction: bidderNumberOf(RIVALS[0]!), is_accept: 0, price_bid, ltm_bid: until }]
     return
   }
   const bidders = [RIVALS[0]!, RIVALS[1]!, lot.numbers.has(BUYER) ? BUYER : RIVALS[0]!]
@@ -88,7 +88,7 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
     const refused = n === 7
     lot.bids.unshift({
       ordinal_bid: n + 1,
-      id_auction: numberOf(bidders[n % 3]!),
+      id_auction: bidderNumberOf(bidders[n % 3]!),
       is_accept: refused ? 0 : 1,
       price_bid: lot.money_start + (refused ? n - 1 : n) * lot.money_step,
       ltm_bid: Math.round(until - (last - n) * pause),
@@ -97,7 +97,7 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
 }
 
 /** The same company has the same number for every lot here. */
-export const numberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
+export const bidderNumberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
 
 /** What the seller of each lot that is there from the beginning shows of it: the part that its name begins with, or a box. */
 function faceFor({ id_goods_revision, name_goods }: KeptLot, quantity: number): string {
@@ -119,7 +119,7 @@ const SHOWN: Pick<KeptLot, 'samples' | 'papers'> = {
   ],
 }
 
-export const REASONS = [
+export const REJECTION_REASONS = [
   { reason_meta: '商品图片', reason_detail: '看不清型号和批号，请重新拍摄' },
   { reason_meta: '物料清单', reason_detail: '清单中的数量与填写的数量不一致' },
 ]
@@ -162,7 +162,7 @@ const blank = (id_goods_revision: number, id_company: number, name_goods: string
   bids: [],
   limit: 0,
   interested: 0,
-  numbers: new Map(RIVALS.map((rival) => [rival, numberOf(rival)])),
+  numbers: new Map(RIVALS.map((rival) => [rival, bidderNumberOf(rival)])),
 })
 
 /** Everything that is, was and will be sold by auction, by its id. */
@@ -202,7 +202,7 @@ export function lots(world: World): Map<number, KeptLot> {
     }
     lot.pictures = [{ index: 1, url_pic: faceFor(lot, amount_goods!) }]
     if (lot.flag_evaluate === 2 || lot.state_goods === -3) lot.valued = valuationOf(lot)
-    if (lot.state_goods === -1) lot.reasons = [...REASONS]
+    if (lot.state_goods === -1) lot.reasons = [...REJECTION_REASONS]
     all.set(id, lot)
     return lot
   }
@@ -210,7 +210,7 @@ export function lots(world: World): Map<number, KeptLot> {
   for (const [n, cells] of LOTS.entries()) {
     const lot = add(cells, 70_001 + n)
     const bidsHere = lot.state_goods === 6 || lot.state_goods === 8
-    if (bidsHere && lot.id_company !== 2102) lot.numbers.set(BUYER, numberOf(BUYER))
+    if (bidsHere && lot.id_company !== 2102) lot.numbers.set(BUYER, bidderNumberOf(BUYER))
     const how = !bidsHere || n === 4 ? 'none' : n === 3 ? 'refused' : 'many'
     bidsOf(lot, how, n === 5, Math.min(now - MINUTE, lot.ltm_auction_end - MINUTE))
     if (lot.state_goods === 8) lot.id_order = 76_000 + n
@@ -222,7 +222,7 @@ export function lots(world: World): Map<number, KeptLot> {
     const start = -(24 + n * 30) * 60
     const cells = `${name}|${2_111 + (n % 20)}|${state}|${start}|60|${floor}|10|${300 + n * 10}000|1|${(n + 1) * 500}|个|1|8|440300|2`
     const lot = add(cells.split('|'), 70_101 + n)
-    if (n % 2) lot.numbers.set(BUYER, numberOf(BUYER))
+    if (n % 2) lot.numbers.set(BUYER, bidderNumberOf(BUYER))
     if (state === '8') {
       bidsOf(lot, 'many', n % 4 === 1, lot.ltm_auction_end - MINUTE)
       lot.id_order = 76_100 + n
@@ -231,19 +231,19 @@ export function lots(world: World): Map<number, KeptLot> {
   return all
 }
 
-export const lotOf = (world: World, id: unknown): KeptLot | undefined => world.part(lots).get(Number(id))
+export const lotOf = (world: World, id: unknown): KeptLot | undefined => world.data(lots).get(Number(id))
 
-const nextId = (world: World): number => Math.max(71_000, ...world.part(lots).keys()) + 1
+const nextId = (world: World): number => Math.max(71_000, ...world.data(lots).keys()) + 1
 
 /** Somebody begins to write a lot. */
 export function addLot(world: World, id_company: number, name_goods: string): KeptLot {
   const lot = blank(nextId(world), id_company, name_goods, world.now())
-  world.part(lots).set(lot.id_goods_revision, lot)
+  world.data(lots).set(lot.id_goods_revision, lot)
   return lot
 }
 
 /** A new lot like the one that has just ended, so that there is always one to bid for. */
-export function another(world: World, lot: KeptLot): KeptLot {
+export function relistLot(world: World, lot: KeptLot): KeptLot {
   const id = nextId(world)
   const ltm_auction_start = world.now()
   const fresh: KeptLot = {
@@ -257,7 +257,7 @@ export function another(world: World, lot: KeptLot): KeptLot {
     id_order: undefined,
     numbers: new Map(lot.numbers),
   }
-  world.part(lots).set(id, fresh)
+  world.data(lots).set(id, fresh)
   return fresh
 }
 
@@ -267,7 +267,7 @@ export const lotRecord = (lot: KeptLot) =>
   Object.fromEntries(Object.entries(lot).filter(([key]) => !HIDDEN.includes(key)))
 
 /** Addresses of pictures and papers are whole ones. */
-export const addressOf = (c: Context, path: string): string => `${new URL(c.req.url).origin}${path}`
+export const absoluteUrl = (c: Context, path: string): string => `${new URL(c.req.url).origin}${path}`
 /** The picture by which a lot is known in lists. */
-export const faceOf = (c: Context, { pictures }: KeptLot): string =>
-  pictures[0] ? addressOf(c, pictures[0].url_pic) : ''
+export const mainPictureOf = (c: Context, { pictures }: KeptLot): string =>
+  pictures[0] ? absoluteUrl(c, pictures[0].url_pic) : ''

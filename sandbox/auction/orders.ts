@@ -1,13 +1,13 @@
 import type { Context, Hono } from 'hono'
 import type { ListedOrder } from '../../src/auction/order/record'
 import type { ConsultingFee } from '../../src/trade/payment/api'
+import { addBill } from '../world/bills'
 import { notify } from '../world/notices'
-import { addBill } from '../world/sales'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { closeDeposit } from './deposits'
-import { bookFee } from './flows'
-import { faceOf, type KeptLot } from './lots'
-import { auctionOrders, deadlineOf, FORFEITS, type KeptOrder, orderOf, rivalNames } from './order_book'
+import { type KeptLot, mainPictureOf } from './lots'
+import { auctionOrders, deadlineOf, FORFEITS, type KeptOrder, newOrder, rivalNames } from './order_data'
+import { bookFee } from './payments'
 
 type Side = 'buyer' | 'seller'
 const COMPANY = { buyer: 'id_company_buyer', seller: 'id_company_sales' } as const
@@ -37,8 +37,8 @@ const NEWS: Record<number, [to: Side, type_msg: number, title: string, text: str
 
 /** An auction has ended with a deal. */
 export function sell(world: World, lot: KeptLot): void {
-  const order = orderOf(world, lot, 1, world.now())
-  world.part(auctionOrders).set(order.id_order, order)
+  const order = newOrder(world, lot, 1, world.now())
+  world.data(auctionOrders).set(order.id_order, order)
   move(world, order, 1)
 }
 
@@ -59,7 +59,7 @@ function move(world: World, order: KeptOrder, state_flow: number, comment_flow =
   const [buyer, seller] = [Number(order.id_company_buyer), Number(order.id_company_sales)]
   const [holder, other] = step.side === 'buyer' ? [buyer, seller] : [seller, buyer]
   const open = () => order.state_flow === state_flow && order.ltm_expired_at === since
-  world.playFor(holder, other, 8_000, open, () => move(world, order, step.next))
+  world.actWhenInactive(holder, other, 8_000, open, () => move(world, order, step.next))
 }
 
 /** At its deadline a step is closed, or the platform settles a dispute. */
@@ -85,16 +85,16 @@ const DEEDS: [path: string, side: Side, from: number[], to: number][] = [
 ]
 
 /** What became of auctions, as buyer and seller carry it on. */
-export function auctionSales(app: Hono, world: World): void {
-  for (const order of world.part(auctionOrders).values()) goOn(world, order)
+export function auctionOrderRoutes(app: Hono, world: World): void {
+  for (const order of world.data(auctionOrders).values()) goOn(world, order)
 
   const sideOf = (order: KeptOrder, { company }: Person): Side | undefined =>
     company && (['seller', 'buyer'] as const).find((side) => Number(order[COMPANY[side]]) === company.company_id)
   const withOrder = (c: Context, id: unknown, run: (order: KeptOrder, side: Side, person: Person) => Response) =>
-    signedIn(c, world, (person) => {
-      const order = world.part(auctionOrders).get(Number(id))
+    withSignedIn(c, world, (person) => {
+      const order = world.data(auctionOrders).get(Number(id))
       const side = order && sideOf(order, person)
-      return side ? run(order, side, person) : no(c, '订单不存在')
+      return side ? run(order, side, person) : refuseWith(c, '订单不存在')
     })
 
   app.get('/trade/get/order/:id', (c) =>
@@ -110,18 +110,18 @@ export function auctionSales(app: Hono, world: World): void {
 
   for (const [path, side, from, to] of DEEDS)
     app.post(path, async (c) => {
-      const { id_order, reason, id_giveup_reason } = await fieldsOf(c)
+      const { id_order, reason, id_giveup_reason } = await requestFieldsOf(c)
       return withOrder(c, id_order, (order, his) => {
-        if (his !== side) return no(c, '您不能进行该操作')
+        if (his !== side) return refuseWith(c, '您不能进行该操作')
         const confirms = path === '/buyers/order/confirm'
         const paid = order.fee?.pay_flag === 2
         if (confirms && paid && [10, 13].includes(order.state_flow))
-          return no(c, '交易已关闭，已付的咨询费将在1-3个工作日内原路退还')
-        if (!from.includes(order.state_flow)) return no(c, '订单状态已变化，请刷新后再试')
-        if (confirms && !paid) return no(c, '请先支付平台服务咨询费')
-        if (to === 10 && !REASONS[Number(id_giveup_reason) - 1]) return no(c, '请选择取消原因')
+          return refuseWith(c, '交易已关闭，已付的咨询费将在1-3个工作日内原路退还')
+        if (!from.includes(order.state_flow)) return refuseWith(c, '订单状态已变化，请刷新后再试')
+        if (confirms && !paid) return refuseWith(c, '请先支付平台服务咨询费')
+        if (to === 10 && !REASONS[Number(id_giveup_reason) - 1]) return refuseWith(c, '请选择取消原因')
         const disputes = path.includes('/feedback/')
-        if (disputes && !String(reason ?? '').trim()) return no(c, '请输入争议内容')
+        if (disputes && !String(reason ?? '').trim()) return refuseWith(c, '请输入争议内容')
         move(world, order, to, disputes ? String(reason) : '')
         return ok(c, { id_order })
       })
@@ -147,10 +147,10 @@ export function auctionSales(app: Hono, world: World): void {
   )
   app.post('/consult/order/:id/add/2', (c) =>
     withOrder(c, c.req.param('id'), (order, side, buyer) => {
-      if (side !== 'buyer' || order.state_flow !== 1) return no(c, '订单状态已变化，请刷新后再试')
-      if (order.fee?.pay_flag === 2) return no(c, '咨询费已支付，请勿重复支付')
+      if (side !== 'buyer' || order.state_flow !== 1) return refuseWith(c, '订单状态已变化，请刷新后再试')
+      if (order.fee?.pay_flag === 2) return refuseWith(c, '咨询费已支付，请勿重复支付')
       const money = Math.min(2_000_000, Math.max(50_000, Math.round(order.money_order / 1_000) * 10))
-      const fee = { id: world.id(), money, pay_flag: 1 }
+      const fee = { id: world.newId(), money, pay_flag: 1 }
       order.fee = fee
       putUp(order, fee, buyer)
       return ok(c, { id: fee.id, money })
@@ -161,29 +161,31 @@ export function auctionSales(app: Hono, world: World): void {
 
   const nameOf = (id: number) => world.companies.get(id)?.company_name ?? rivalNames[id] ?? ''
   const deals = ({ company }: Person, other: number) =>
-    [...world.part(auctionOrders).values()].filter(({ id_company_buyer, id_company_sales }) => {
+    [...world.data(auctionOrders).values()].filter(({ id_company_buyer, id_company_sales }) => {
       const pair = [Number(id_company_buyer), Number(id_company_sales)]
       return pair.includes(company?.company_id ?? 0) && pair.includes(other)
     })
   app.get('/buysaler/fuzzyinfo/:id', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const id = Number(c.req.param('id'))
-      return deals(person, id).length ? ok(c, { company_name: `${nameOf(id).charAt(0)}***` }) : no(c, '公司不存在')
+      return deals(person, id).length
+        ? ok(c, { company_name: `${nameOf(id).charAt(0)}***` })
+        : refuseWith(c, '公司不存在')
     }),
   )
   app.get('/buysaler/info/:id', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const id = Number(c.req.param('id'))
       const known = deals(person, id).some(({ state_flow }) => state_flow !== 1)
-      return known ? ok(c, { company_name: nameOf(id) }) : no(c, '确认竞买后才能查看')
+      return known ? ok(c, { company_name: nameOf(id) }) : refuseWith(c, '确认竞买后才能查看')
     }),
   )
 
   // ---- Lists, and what waits in them ----
 
   const ordersOf = (c: Context, side: Side) => {
-    const id = world.who(c)?.company?.company_id
-    return [...world.part(auctionOrders).values()]
+    const id = world.personOf(c)?.company?.company_id
+    return [...world.data(auctionOrders).values()]
       .filter((order) => id && Number(order[COMPANY[side]]) === id)
       .sort((a, b) => b.ltm_state_create - a.ltm_state_create)
   }
@@ -194,7 +196,7 @@ export function auctionSales(app: Hono, world: World): void {
       id_order,
       id_goods_revision,
       name_goods,
-      url_pic: faceOf(c, lot),
+      url_pic: mainPictureOf(c, lot),
       amount,
       amount_quantifier,
       ltm_order_create: ltm_state_create,
@@ -208,10 +210,10 @@ export function auctionSales(app: Hono, world: World): void {
     ['seller', '/saler/order/list/query', '/saler/uncomplete/order/count', '/saler/order/list'],
   ] as const) {
     const list = (c: Context) => ordersOf(c, side).map((order) => listed(c, order))
-    app.get(all, (c) => signedIn(c, world, () => ok(c, list(c))))
+    app.get(all, (c) => withSignedIn(c, world, () => ok(c, list(c))))
     app.get(count, (c) => ok(c, ordersOf(c, side).filter(({ state_flow }) => OPEN.includes(state_flow)).length))
     app.get(probe, (c) =>
-      world.who(c)?.company ? ok(c, list(c)) : c.json({ response_status: 'NO_ROLE', message: '您没有权限查看' }),
+      world.personOf(c)?.company ? ok(c, list(c)) : c.json({ response_status: 'NO_ROLE', message: '您没有权限查看' }),
     )
   }
 }

@@ -1,10 +1,20 @@
 import type { Context, Hono } from 'hono'
-import { leaderOf } from '../../src/auction/bidding/bids'
+import { leadingBid } from '../../src/auction/bidding/bids'
 import { settings } from '../../src/settings'
 import { notify } from '../world/notices'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { awaitStart } from './bidding'
-import { addLot, faceOf, type KeptLot, lotOf, lotRecord, lots, MINUTE, REASONS, valuationOf } from './lots'
+import {
+  addLot,
+  type KeptLot,
+  lotOf,
+  lotRecord,
+  lots,
+  mainPictureOf,
+  MINUTE,
+  REJECTION_REASONS,
+  valuationOf,
+} from './lots'
 
 const REVIEW = 6_000
 const LEAD = 2_880
@@ -19,24 +29,27 @@ const canWrite = (lot: KeptLot) => isDraft(lot) || [3, -1, -3].includes(lot.stat
 
 /** Goes on with a lot of who asks. */
 export function withOwnLot(c: Context, world: World, run: (lot: KeptLot) => Response): Response {
-  return signedIn(c, world, ({ company }) => {
+  return withSignedIn(c, world, ({ company }) => {
     const lot = lotOf(world, c.req.param('lot'))
-    return lot && lot.id_company === company?.company_id ? run(lot) : no(c, '商品不存在')
+    return lot && lot.id_company === company?.company_id ? run(lot) : refuseWith(c, '商品不存在')
   })
 }
 
 /** A seller's lots: written, valued, reviewed, and put on the shelf. */
-export function auctionPublishing(app: Hono, world: World): void {
-  const all = world.part(lots)
+export function lotPublishingRoutes(app: Hono, world: World): void {
+  const all = world.data(lots)
   const lotsOf = (person?: Person) =>
     [...all.values()]
       .filter(({ id_company }) => id_company === person?.company?.company_id)
       .sort((a, b) => b.ltm_create - a.ltm_create)
 
-  for (const [id, value] of Object.entries({ [settings.shelfLead]: LEAD, [settings.deliveryTime]: 4_320 }))
+  for (const [id, value] of Object.entries({
+    [settings.shelfLeadParameter]: LEAD,
+    [settings.deliveryTimeParameter]: 4_320,
+  }))
     app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(value) }))
   app.get('/goods/auction/bizparams', (c) => {
-    const entries = c.req.query('id_parent') === settings.shelfDurations ? Object.entries(DURATIONS) : []
+    const entries = c.req.query('id_parent') === settings.shelfDurationsParameter ? Object.entries(DURATIONS) : []
     return ok(
       c,
       entries.map(([param_name, minutes]) => ({ param_name, param_value: String(minutes) })),
@@ -45,24 +58,26 @@ export function auctionPublishing(app: Hono, world: World): void {
 
   /** Answers for a lot of who asks, as long as this can be done with it. */
   const when = (may: (lot: KeptLot) => boolean, run: (lot: KeptLot, c: Context) => Response) => (c: Context) =>
-    withOwnLot(c, world, (lot) => (may(lot) ? run(lot, c) : no(c, '商品状态已变更，请刷新后重试')))
+    withOwnLot(c, world, (lot) => (may(lot) ? run(lot, c) : refuseWith(c, '商品状态已变更，请刷新后重试')))
 
   // ---- Lists ----
 
   app.get('/goods/list/query', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const list = lotsOf(person).map((lot) => ({
         ...lotRecord(lot),
-        url_pic: faceOf(c, lot),
-        price_simple: lot.state_goods === 8 ? leaderOf(lot.bids)?.price_bid : lot.money_start,
+        url_pic: mainPictureOf(c, lot),
+        price_simple: lot.state_goods === 8 ? leadingBid(lot.bids)?.price_bid : lot.money_start,
         amount_simple: lot.amount_goods,
       }))
       return ok(c, list, { server_time: world.now() })
     }),
   )
-  app.get('/goods/draft/count', (c) => ok(c, lotsOf(world.who(c)).filter(({ state_goods }) => state_goods < 4).length))
+  app.get('/goods/draft/count', (c) =>
+    ok(c, lotsOf(world.personOf(c)).filter(({ state_goods }) => state_goods < 4).length),
+  )
   app.get('/goods/list', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     if (!person?.company) return c.json({ response_status: 'NO_ROLE', message: '您没有权限查看' })
     return ok(
       c,
@@ -73,10 +88,10 @@ export function auctionPublishing(app: Hono, world: World): void {
   // ---- Writing one ----
 
   app.post('/goods/create', async (c) => {
-    const name = String((await fieldsOf(c)).name_goods ?? '').trim()
-    return signedIn(c, world, ({ company }) => {
-      if (!company) return no(c, '请先完成企业实名认证')
-      if (name.length < 5 || name.length > 30) return no(c, '商品名称需为5到30个字符')
+    const name = String((await requestFieldsOf(c)).name_goods ?? '').trim()
+    return withSignedIn(c, world, ({ company }) => {
+      if (!company) return refuseWith(c, '请先完成企业实名认证')
+      if (name.length < 5 || name.length > 30) return refuseWith(c, '商品名称需为5到30个字符')
       return ok(c, { id: addLot(world, company.company_id, name).id_goods_revision })
     })
   })
@@ -89,21 +104,21 @@ export function auctionPublishing(app: Hono, world: World): void {
     if (lot.state_goods === 3 && changed.length) lot.state_goods = 1
   }
   app.post('/goods/update', async (c) => {
-    const sent = await fieldsOf(c)
-    return signedIn(c, world, ({ company }) => {
+    const sent = await requestFieldsOf(c)
+    return withSignedIn(c, world, ({ company }) => {
       const lot = lotOf(world, sent.id_goods_revision)
-      if (!lot || lot.id_company !== company?.company_id) return no(c, '商品不存在')
-      if (!canWrite(lot)) return no(c, '当前状态不可以修改')
-      if (String(sent.name_goods ?? '').length > 30) return no(c, '商品名称不能超过30个字符')
+      if (!lot || lot.id_company !== company?.company_id) return refuseWith(c, '商品不存在')
+      if (!canWrite(lot)) return refuseWith(c, '当前状态不可以修改')
+      if (String(sent.name_goods ?? '').length > 30) return refuseWith(c, '商品名称不能超过30个字符')
       write(lot, DRAFT, sent)
       return ok(c)
     })
   })
   app.post('/goods/auction/update/pros/:lot', async (c) => {
-    const sent = await fieldsOf(c)
+    const sent = await requestFieldsOf(c)
     const whole = AMOUNTS.every((name) => Number.isSafeInteger(Number(sent[name])) && Number(sent[name]) >= 0)
     return when(canWrite, (lot) => {
-      if (!whole) return no(c, '金额格式有误')
+      if (!whole) return refuseWith(c, '金额格式有误')
       write(lot, TERMS, sent)
       return ok(c)
     })(c)
@@ -113,7 +128,7 @@ export function auctionPublishing(app: Hono, world: World): void {
 
   /** Somebody looks at a lot, unless it is taken back before. What has become of it, its seller is told. */
   function later(lot: KeptLot, judge: () => [type_msg: number, content_msg: string]): void {
-    const asked = (lot.asked = world.id())
+    const asked = (lot.asked = world.newId())
     world.after(REVIEW, () => {
       if (lot.asked !== asked) return
       const [type_msg, content_msg] = judge()
@@ -131,12 +146,12 @@ export function auctionPublishing(app: Hono, world: World): void {
   app.post(
     '/goods/submission/:lot',
     when(canWrite, (lot, c) => {
-      if (missing(lot)) return no(c, missing(lot))
+      if (missing(lot)) return refuseWith(c, missing(lot))
       Object.assign(lot, { state_goods: 2, flag_evaluate: 0, reasons: [] })
       later(lot, () => {
         lot.state_goods = refused(lot) ? -1 : 3
         if (lot.state_goods === 3) return [10, '审核通过']
-        lot.reasons = [...REASONS]
+        lot.reasons = [...REJECTION_REASONS]
         return [11, '审核被拒']
       })
       return ok(c, lotRecord(lot))
@@ -145,7 +160,7 @@ export function auctionPublishing(app: Hono, world: World): void {
   app.post(
     '/goods/evaluate/:lot',
     when(canWrite, (lot, c) => {
-      if (missing(lot)) return no(c, missing(lot))
+      if (missing(lot)) return refuseWith(c, missing(lot))
       Object.assign(lot, { state_goods: 1, flag_evaluate: 1, valued: undefined })
       later(lot, () => {
         Object.assign(lot, { flag_evaluate: 2, valued: valuationOf(lot) })
@@ -196,12 +211,12 @@ export function auctionPublishing(app: Hono, world: World): void {
   )
 
   app.post('/goods/puton/:lot', async (c) => {
-    const sent = await fieldsOf(c)
+    const sent = await requestFieldsOf(c)
     const [start, end] = [Number(sent.ltm_auction_start), Number(sent.ltm_auction_end)]
     const dura_auction = (end - start) / MINUTE
     const putOn = (lot: KeptLot) => {
-      if (!Object.values(DURATIONS).includes(dura_auction)) return no(c, '竞买时长有误')
-      if (start < world.now() + (LEAD - 1) * MINUTE) return no(c, '竞买时间过早，请重新选择')
+      if (!Object.values(DURATIONS).includes(dura_auction)) return refuseWith(c, '竞买时长有误')
+      if (start < world.now() + (LEAD - 1) * MINUTE) return refuseWith(c, '竞买时间过早，请重新选择')
       const limit = lot.money_start + 40 * lot.money_step
       Object.assign(lot, { state_goods: 7, ltm_auction_start: start, ltm_auction_end: end, dura_auction, limit })
       awaitStart(world, lot)

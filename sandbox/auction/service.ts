@@ -1,43 +1,55 @@
 import type { Context, Hono } from 'hono'
 import type { Contact } from '../../src/auction/service/contact'
-import { ACCOMPANIED, KINDS, PICK_UP, VIEWING } from '../../src/auction/service/kinds'
+import { ACCOMPANIED_VIEWING, PICK_UP, SERVICE_KINDS, VIEWING } from '../../src/auction/service/kinds'
 import { settings } from '../../src/settings'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
-import { faceOf, type KeptLot, lotOf, MINUTE } from './lots'
-import { auctionOrders } from './order_book'
-import { addService, contactsOf, isOpen, type KeptService, priceOf, putUp, services, servicesOf } from './service_book'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
+import { type KeptLot, lotOf, mainPictureOf, MINUTE } from './lots'
+import { auctionOrders } from './order_data'
+import {
+  addService,
+  billService,
+  contactsOf,
+  isPayable,
+  type KeptService,
+  priceOf,
+  services,
+  servicesOf,
+} from './service_data'
 
 /** How many minutes before an auction its viewings can still be ordered. */
-const STOPS: Record<number, number | undefined> = { [ACCOMPANIED]: 2_880, [VIEWING]: 360 }
+const STOPS: Record<number, number | undefined> = { [ACCOMPANIED_VIEWING]: 2_880, [VIEWING]: 360 }
 
 const HIDDEN = ['buyer', 'lot', 'id_payment', 'gone']
 
 /** What the platform does for buyers on the spot. */
-export function onSite(app: Hono, world: World): void {
-  world.part(services)
+export function onSiteServiceRoutes(app: Hono, world: World): void {
+  world.data(services)
   const shown = (c: Context, service: KeptService) => ({
     ...Object.fromEntries(Object.entries(service).filter(([key]) => !HIDDEN.includes(key))),
     order_ref_str: service.lot.name_goods,
-    url_pic: faceOf(c, service.lot),
+    url_pic: mainPictureOf(c, service.lot),
   })
   const withService = (c: Context, id: unknown, run: (service: KeptService, person: Person) => Response) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const found = servicesOf(world, person).find(({ id_serv_order }) => id_serv_order === Number(id))
-      return found ? run(found, person) : no(c, '服务订单不存在')
+      return found ? run(found, person) : refuseWith(c, '服务订单不存在')
     })
 
-  const stops = { [settings.accompaniedStop]: STOPS[ACCOMPANIED], [settings.viewingStop]: STOPS[VIEWING] }
+  const stops = {
+    [settings.accompaniedStopParameter]: STOPS[ACCOMPANIED_VIEWING],
+    [settings.viewingStopParameter]: STOPS[VIEWING],
+  }
   for (const [id, value] of Object.entries(stops))
     app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(value) }))
   app.get('/anon/goods/first/pic/:lot', (c) => {
     const lot = lotOf(world, c.req.param('lot'))
-    return ok(c, lot && { url_pic: faceOf(c, lot) })
+    return ok(c, lot && { url_pic: mainPictureOf(c, lot) })
   })
 
   app.get('/serv/list', (c) =>
     ok(
       c,
-      Object.entries(KINDS).map(([id, kind]) => ({ id_serv: Number(id), name_serv: `${kind!.name}服务` })),
+      Object.entries(SERVICE_KINDS).map(([id, kind]) => ({ id_serv: Number(id), name_serv: `${kind!.name}服务` })),
     ),
   )
   app.get('/serv/prices/:kind', (c) =>
@@ -50,19 +62,19 @@ export function onSite(app: Hono, world: World): void {
   // ---- Orders ----
 
   app.get('/serv/order/list', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const [page, size] = [Number(c.req.query('currentPage')), Number(c.req.query('pageSize'))]
       const all = servicesOf(world, person).filter(({ gone }) => !gone)
       const list = all.slice((page - 1) * size, page * size).map((one) => shown(c, one))
       return ok(c, { list, totalCount: all.length, totalPage: Math.ceil(all.length / size) })
     }),
   )
-  app.get('/serv/order/count/unpay', (c) => ok(c, servicesOf(world, world.who(c)).filter(isOpen).length))
+  app.get('/serv/order/count/unpay', (c) => ok(c, servicesOf(world, world.personOf(c)).filter(isPayable).length))
   app.get('/serv/order/index', (c) =>
-    world.who(c)?.company ? ok(c) : c.json({ response_status: 'NO_ROLE', message: '您没有权限查看' }),
+    world.personOf(c)?.company ? ok(c) : c.json({ response_status: 'NO_ROLE', message: '您没有权限查看' }),
   )
   app.get('/serv/order/:lot{7\\d{4}}', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const [lot, picked] = [Number(c.req.param('lot')), c.req.query('group') === '2']
       const found = servicesOf(world, person).filter(
         // What has been paid counts, also when it was taken off the list.
@@ -77,23 +89,23 @@ export function onSite(app: Hono, world: World): void {
   app.get('/serv/:id/order', (c) => withService(c, c.req.param('id'), (service) => ok(c, shown(c, service))))
 
   app.post('/serv/order/add', async (c) => {
-    const { id_serv, order_ref, id_contact } = await fieldsOf(c)
-    return signedIn(c, world, (buyer) => {
+    const { id_serv, order_ref, id_contact } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (buyer) => {
       const [kind, lot] = [Number(id_serv), lotOf(world, order_ref)]
-      if (!lot || !KINDS[kind] || !buyer.company) return no(c, '无法购买该服务')
+      if (!lot || !SERVICE_KINDS[kind] || !buyer.company) return refuseWith(c, '无法购买该服务')
       const contact = contactsOf(world, buyer).find((one) => one.id_contact === Number(id_contact))
       const why = whyNot(world, buyer, kind, lot) || (!contact && '请选择联系人')
-      if (why) return no(c, why)
+      if (why) return refuseWith(c, why)
       return ok(c, shown(c, addService(world, { buyer, lot, id_serv: kind, id_contact: contact!.id_contact })))
     })
   })
   app.post('/serv/order/update', async (c) => {
-    const { id_serv_order, id_serv, id_contact } = await fieldsOf(c)
+    const { id_serv_order, id_serv, id_contact } = await requestFieldsOf(c)
     return withService(c, id_serv_order, (service, person) => {
-      if (!isOpen(service)) return no(c, '该服务已不能修改')
+      if (!isPayable(service)) return refuseWith(c, '该服务已不能修改')
       if (id_contact) {
         const contact = contactsOf(world, person).find((one) => one.id_contact === Number(id_contact))
-        if (!contact) return no(c, '联系人不存在')
+        if (!contact) return refuseWith(c, '联系人不存在')
         service.id_contact = contact.id_contact
       }
       return id_serv && Number(id_serv) !== service.id_serv
@@ -104,10 +116,10 @@ export function onSite(app: Hono, world: World): void {
   app.post('/serv/order/:id/:kind/change', (c) =>
     withService(c, c.req.param('id'), (service, buyer) => {
       const kind = Number(c.req.param('kind'))
-      if (isOpen(service)) return turn(c, service, kind)
+      if (isPayable(service)) return turn(c, service, kind)
       const { lot, id_serv, id_contact, amount } = service
-      if (service.pay_flag !== 2 || service.state_order !== 1 || id_serv !== ACCOMPANIED || kind !== VIEWING)
-        return no(c, '该服务已不能转换')
+      if (service.pay_flag !== 2 || service.state_order !== 1 || id_serv !== ACCOMPANIED_VIEWING || kind !== VIEWING)
+        return refuseWith(c, '该服务已不能转换')
       service.state_order = 4
       // What has been paid for the one counts for the other.
       const given = { buyer, lot, id_serv: kind, id_contact }
@@ -116,14 +128,14 @@ export function onSite(app: Hono, world: World): void {
   )
   /** Of what isn't paid yet, the kind can be changed as it stands. */
   function turn(c: Context, service: KeptService, kind: number): Response {
-    if (service.id_serv === PICK_UP || !STOPS[kind]) return no(c, '该服务已不能转换')
+    if (service.id_serv === PICK_UP || !STOPS[kind]) return refuseWith(c, '该服务已不能转换')
     Object.assign(service, { id_serv: kind, amount: priceOf(world, kind, service.lot), ltm_update: world.now() })
-    putUp(world, service)
+    billService(world, service)
     return ok(c, shown(c, service))
   }
   app.post('/serv/order/:id/delete', (c) =>
     withService(c, c.req.param('id'), (service) => {
-      if (service.state_order === 2) return no(c, '服务进行中，不能删除')
+      if (service.state_order === 2) return refuseWith(c, '服务进行中，不能删除')
       service.gone = true
       return ok(c)
     }),
@@ -135,7 +147,7 @@ export function onSite(app: Hono, world: World): void {
   // ---- Contacts ----
 
   const withContacts = (c: Context, run: (own: Contact[], found?: Contact) => Response) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const own = contactsOf(world, person)
       return run(
         own,
@@ -165,19 +177,19 @@ export function onSite(app: Hono, world: World): void {
   app.get('/contact/list', (c) => withContacts(c, (own) => ok(c, own)))
   app.get('/contact/query/:id', (c) => withContacts(c, (_, found) => ok(c, found)))
   app.post('/contact/add', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return withContacts(c, (own) => {
-      if (!fields.name || !fields.phone || !fields.email) return no(c, '请填写完整的联系人信息')
-      own.push({ id_contact: world.id(), ...written(fields) })
+      if (!fields.name || !fields.phone || !fields.email) return refuseWith(c, '请填写完整的联系人信息')
+      own.push({ id_contact: world.newId(), ...written(fields) })
       settle(own, own.at(-1))
       return ok(c)
     })
   })
   app.post('/contact/update', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return withContacts(c, (own) => {
       const found = own.find(({ id_contact }) => id_contact === Number(fields.id_contact))
-      if (!found) return no(c, '联系人不存在')
+      if (!found) return refuseWith(c, '联系人不存在')
       Object.assign(found, written(fields))
       settle(own, found)
       return ok(c)
@@ -185,8 +197,8 @@ export function onSite(app: Hono, world: World): void {
   })
   app.post('/contact/del/:id', (c) =>
     withContacts(c, (own, found) => {
-      if (!found) return no(c, '联系人不存在')
-      if (own.length === 1) return no(c, '至少保留一位联系人！')
+      if (!found) return refuseWith(c, '联系人不存在')
+      if (own.length === 1) return refuseWith(c, '至少保留一位联系人！')
       own.splice(own.indexOf(found), 1)
       settle(own)
       return ok(c)
@@ -200,14 +212,14 @@ function whyNot(world: World, buyer: Person, kind: number, lot: KeptLot): string
   const near = (place >= 440_000 && place < 450_000) || place === 810_000
   if (kind !== VIEWING && !near) return '暂时只支持广东、香港地区购买该服务'
   if (kind === PICK_UP) {
-    const order = world.part(auctionOrders).get(lot.id_order ?? 0)
+    const order = world.data(auctionOrders).get(lot.id_order ?? 0)
     if (order?.id_company_buyer !== buyer.company?.company_id) return '您未竞买成功，不能购买服务'
   } else if (lot.ltm_auction_start - world.now() <= STOPS[kind]! * MINUTE) return '已过该服务的购买截止时间'
   const same = servicesOf(world, buyer).find(
     (one) =>
       one.lot === lot &&
       (one.id_serv === PICK_UP) === (kind === PICK_UP) &&
-      (one.pay_flag === 2 ? one.state_order !== 4 : isOpen(one)),
+      (one.pay_flag === 2 ? one.state_order !== 4 : isPayable(one)),
   )
   return same && '您已购买过该商品的服务，请勿重复购买'
 }

@@ -1,12 +1,12 @@
 import type { Hono } from 'hono'
 import type { World } from '../world/world'
-import { formerCertification } from './former'
-import { partnerCertification } from './partner'
+import { bankCertificationRoutes } from './bank_certification'
+import { olderCertificationRoutes } from './older_certification'
 import { seedCertifications } from './seeds'
 
 /** How companies prove who they are: through the partner bank, and the older way. */
-export function certifications(app: Hono, world: World): void {
+export function certificationRoutes(app: Hono, world: World): void {
   seedCertifications(world)
-  partnerCertification(app, world)
-  formerCertification(app, world)
+  bankCertificationRoutes(app, world)
+  olderCertificationRoutes(app, world)
 }

@@ -1,13 +1,13 @@
-import { bodyOf, newMaterials } from '../../src/certification/materials/fields'
-import { sendProof } from '../wallet/cards'
+import { newMaterials, toRequestBody } from '../../src/certification/materials/fields'
+import { sendCardVerification } from '../wallet/cards'
 import { purseOf } from '../world/purses'
-import { rowsOf } from '../world/sellers'
+import { parseTable } from '../world/sellers'
 import type { Person, World } from '../world/world'
-import { applications, certify, pay, refuse } from './former'
-import { acceptFile, batches, files, refuseFile } from './partner'
+import { acceptFile, certificationFiles, imageBatches, refuseFile } from './bank_certification'
+import { applications, certify, refuse, sendTestTransfer } from './older_certification'
 
 /** Somebody for each place at which a run can stand: his company, its card's status, its file's. */
-const RUNS = rowsOf(`
+const RUNS = parseTable(`
 amount   | 顾南舟 | 苏州青屿电子有限公司     | 18 |    | 公账卡等待输入验证金
 bound    | 温以宁 | 南京拾光微电子有限公司   | 30 |    | 已绑公账卡，还没有填写认证资料
 draft    | 秦望舒 | 宁波栖川电子有限公司     | 30 | 10 | 认证资料存了草稿
@@ -17,7 +17,7 @@ signing  | 罗以辰 | 武汉见山科技有限公司     | 30 | 30 | 审核已�
 `)
 
 /** The same on the older road, by the application's state. */
-const FORMER = rowsOf(`
+const FORMER = parseTable(`
 rejected | 白星野 | 佛山半夏电子有限公司 | -1 | 旧版认证被拒，附原因
 transfer | 叶舒桐 | 珠海长汀电子有限公司 | 3  | 旧版认证等待输入验证金
 upgrade  | 唐映雪 | 中山晴川电子有限公司 | 4  | 旧版认证过的公司，可升级为新版实名
@@ -51,9 +51,9 @@ export function seedCertifications(world: World): void {
       company_address: '芯桥路18号云栈大厦502室',
       type: 1,
     }
-    world.part(applications).set(person.user.id, application)
+    world.data(applications).set(person.user.id, application)
     if (state === '-1') refuse(application)
-    else if (state === '3') pay(world, application)
+    else if (state === '3') sendTestTransfer(world, application)
     else certify(world, person, application)
   }
 }
@@ -81,7 +81,7 @@ function bind(world: World, { user }: Person, bankAccountName: string, status: s
     status,
   }
   purseOf(world, user.id).cards.push(card)
-  if (status === '18') sendProof(world, card)
+  if (status === '18') sendCardVerification(world, card)
 }
 
 /** Puts a file where its status says. A draft is half written, and has no pictures yet. */
@@ -112,10 +112,10 @@ function handIn(world: World, person: Person, corporationName: string, status: s
       approvalNo: 'J5840012345601',
       imageCollectionTxSN: `TP${person.user.id}`,
     })
-    world.part(batches).set(`TP${person.user.id}`, PICTURES)
+    world.data(imageBatches).set(`TP${person.user.id}`, PICTURES)
   }
-  const file = { ...bodyOf(materials), txSN, status }
-  world.part(files).set(person.user.id, file)
+  const file = { ...toRequestBody(materials), txSN, status }
+  world.data(certificationFiles).set(person.user.id, file)
   if (status === '20') world.after(LONG, () => acceptFile(world, person, file))
   if (status === '30') acceptFile(world, person, file)
   if (status === '40') refuseFile(file)

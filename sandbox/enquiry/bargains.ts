@@ -2,11 +2,11 @@ import type { Hono } from 'hono'
 import type { OrderLine } from '../../src/trade/order/record'
 import { withTrade } from '../order/orders'
 import { agree, answerProposal } from '../world/bargains'
-import { absent } from '../world/order_moves'
-import { no, ok, type World } from '../world/world'
+import { automaticActions } from '../world/order_transitions'
+import { ok, refuseWith, type World } from '../world/world'
 
 /** How a seller answers a proposal. The order that it belongs to is the order room's. */
-export function bargains(app: Hono, world: World): void {
+export function bargainRoutes(app: Hono, world: World): void {
   app.post('/icsaller/bargain', async (c) => {
     const { id_order, details } = await c.req.json<{ id_order: string; details: Partial<OrderLine>[] }>()
     return withTrade(
@@ -15,10 +15,10 @@ export function bargains(app: Hono, world: World): void {
       (trade, side) => {
         const [line] = details
         const why = side === 'seller' ? agree(world, trade, Number(line?.price), Number(line?.quantity)) : '没有权限'
-        return why ? no(c, why) : ok(c)
+        return why ? refuseWith(c, why) : ok(c)
       },
       id_order,
     )
   })
-  world.part(absent).set('proposed', ['seller', answerProposal])
+  world.data(automaticActions).set('proposed', ['seller', answerProposal])
 }

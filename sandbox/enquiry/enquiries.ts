@@ -1,10 +1,10 @@
 import type { Context, Hono } from 'hono'
 import type { EnquiryLine, SentEnquiry } from '../../src/trade/quotation/record'
-import { sendEnquiry } from '../world/answers'
 import { enquiries, type KeptEnquiry, type KeptQuotation } from '../world/enquiries'
+import { sendEnquiry } from '../world/enquiry_answers'
 import { seedEnquiries } from '../world/first_enquiries'
-import { contactOf } from '../world/strangers'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { contactOf } from '../world/outside_buyers'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /** A page of a list, and how much there is in all. */
 export function pageOf<T>(c: Context, list: T[]): Response {
@@ -15,7 +15,7 @@ export function pageOf<T>(c: Context, list: T[]): Response {
 }
 
 /** The search text, in small letters. It comes in the classic escape, `%u7535`, which no reader of a query undoes. */
-export const searched = (c: Context): string =>
+export const searchTextOf = (c: Context): string =>
   unescape(/[?&]code=([^&]*)/.exec(c.req.url)?.[1] ?? '')
     .trim()
     .toLowerCase()
@@ -23,25 +23,26 @@ export const searched = (c: Context): string =>
 const holds = (code: string, part: { code: string }) => part.code.toLowerCase().includes(code)
 
 /** What a buyer does: he asks, reads the answers, puts them away, asks again. */
-export function buyersEnquiries(app: Hono, world: World): void {
+export function buyerEnquiryRoutes(app: Hono, world: World): void {
   seedEnquiries(world)
-  const kept = () => world.part(enquiries)
+  const kept = () => world.data(enquiries)
   const answersTo = (enquiry: KeptEnquiry) =>
     kept().quotations.filter(({ id_enquiry, ignored }) => id_enquiry === enquiry.id && !ignored)
   const valid = ({ ltm_expired }: { ltm_expired: number }) => ltm_expired > world.now()
 
   app.post('/enquiry/do', async (c) => {
-    const sent = await fieldsOf(c)
-    return signedIn(c, world, ({ user, company }) => {
+    const sent = await requestFieldsOf(c)
+    return withSignedIn(c, world, ({ user, company }) => {
       const ids = ((sent.ids ?? []) as (number | string)[]).map(Number)
       const details = (sent.details ?? []) as Omit<EnquiryLine, 'id'>[]
-      if (!ids.length) return no(c, '请选择要询价的店铺')
-      if (ids.includes(company?.company_id ?? 0)) return no(c, '不可以对自己进行询价')
-      if (ids.some((id) => !world.companies.has(id))) return no(c, '询价的店铺不存在')
-      if (!details.length || details.length > 4) return no(c, '询价型号为1至4个')
+      if (!ids.length) return refuseWith(c, '请选择要询价的店铺')
+      if (ids.includes(company?.company_id ?? 0)) return refuseWith(c, '不可以对自己进行询价')
+      if (ids.some((id) => !world.companies.has(id))) return refuseWith(c, '询价的店铺不存在')
+      if (!details.length || details.length > 4) return refuseWith(c, '询价型号为1至4个')
       if (details.some(({ code, count }) => !code || !Number.isInteger(count) || Number(count) < 1))
-        return no(c, '请填写型号和采购数量')
-      if (!sent.desc_goods || !sent.id_division || !Number(sent.hour_expired)) return no(c, '请填写完整的询价信息')
+        return refuseWith(c, '请填写型号和采购数量')
+      if (!sent.desc_goods || !sent.id_division || !Number(sent.hour_expired))
+        return refuseWith(c, '请填写完整的询价信息')
       const { id } = sendEnquiry(
         world,
         {
@@ -60,10 +61,10 @@ export function buyersEnquiries(app: Hono, world: World): void {
   })
 
   app.get('/enquiry/list', (c) =>
-    signedIn(c, world, ({ user }) => {
+    withSignedIn(c, world, ({ user }) => {
       const mine = kept()
         .enquiries.filter(
-          (enquiry) => enquiry.uid === user.id && enquiry.details.some((line) => holds(searched(c), line)),
+          (enquiry) => enquiry.uid === user.id && enquiry.details.some((line) => holds(searchTextOf(c), line)),
         )
         // What has run out without an answer that still holds is over.
         .filter((enquiry) => valid(enquiry) || answersTo(enquiry).some(valid))
@@ -75,11 +76,11 @@ export function buyersEnquiries(app: Hono, world: World): void {
     }),
   )
   app.get('/enquiry/list/expired', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const over = kept().quotations.filter((one) => isFor(person, one) && !one.ignored && !valid(one))
       return pageOf(
         c,
-        over.filter((one) => holds(searched(c), one)).sort((a, b) => b.ltm_expired - a.ltm_expired),
+        over.filter((one) => holds(searchTextOf(c), one)).sort((a, b) => b.ltm_expired - a.ltm_expired),
       )
     }),
   )
@@ -88,22 +89,22 @@ export function buyersEnquiries(app: Hono, world: World): void {
   const isFor = ({ user }: Person, quotation: KeptQuotation) => enquiryOf(quotation.id_enquiry)?.uid === user.id
   /** Goes on with one of the quotations that somebody has received. */
   const received = (c: Context, run: (quotation: KeptQuotation) => void) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
-      if (!quotation || !isFor(person, quotation)) return no(c, '报价单不存在')
+      if (!quotation || !isFor(person, quotation)) return refuseWith(c, '报价单不存在')
       run(quotation)
       return ok(c)
     })
 
   app.get('/get/quotation/count/new', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     const fresh = kept().quotations.filter((one) => person && isFor(person, one) && !one.seen && !one.ignored)
     return ok(c, fresh.length)
   })
   app.post('/enquiry/read/quotations/:id', (c) =>
-    signedIn(c, world, ({ user }) => {
+    withSignedIn(c, world, ({ user }) => {
       const enquiry = enquiryOf(c.req.param('id'))
-      if (enquiry?.uid !== user.id) return no(c, '询价单不存在')
+      if (enquiry?.uid !== user.id) return refuseWith(c, '询价单不存在')
       for (const quotation of answersTo(enquiry)) quotation.seen = true
       return ok(c)
     }),
@@ -120,11 +121,13 @@ export function buyersEnquiries(app: Hono, world: World): void {
 
   const lastFirst = <T extends KeptEnquiry>(enquiry: T): T => ({ ...enquiry, details: enquiry.details.toReversed() })
   const open = (c: Context, find: () => KeptEnquiry | undefined, run: (enquiry: KeptEnquiry) => unknown) =>
-    signedIn(c, world, ({ user, company }) => {
+    withSignedIn(c, world, ({ user, company }) => {
       const enquiry = find()
       const asked = enquiry?.asked.some(({ id_company }) => id_company === company?.company_id)
       // Those behind the first orders and carts are nobody's own.
-      return enquiry && (asked || !enquiry.uid || enquiry.uid === user.id) ? ok(c, run(enquiry)) : no(c, '询价单不存在')
+      return enquiry && (asked || !enquiry.uid || enquiry.uid === user.id)
+        ? ok(c, run(enquiry))
+        : refuseWith(c, '询价单不存在')
     })
   const byId = (c: Context) => () => enquiryOf(c.req.param('id'))
 
@@ -145,7 +148,7 @@ export function buyersEnquiries(app: Hono, world: World): void {
   /** A buyer's name and phone: for stores that he has opened them to, and for those that have quoted him. */
   app.get('/anon/user/getphone/:uid', (c) => {
     const uid = Number(c.req.param('uid'))
-    const id_company = world.who(c)?.company?.company_id
+    const id_company = world.personOf(c)?.company?.company_id
     const known = kept().enquiries.some(
       (enquiry) =>
         enquiry.uid === uid &&
@@ -154,6 +157,6 @@ export function buyersEnquiries(app: Hono, world: World): void {
     )
     // What came before the world began stands in nobody's list, and is the buyer's.
     const contact = uid ? contactOf(world, uid) : world.person('buyer').user
-    return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : no(c, '报价后可查看')
+    return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : refuseWith(c, '报价后可查看')
   })
 }

@@ -1,22 +1,22 @@
 import type { Context, Hono } from 'hono'
-import type { EnquiryLine, ReceivedEnquiry, Tier } from '../../src/trade/quotation/record'
-import { addListing, enquiries, type KeptEnquiry, quote, type Quoted, tellBuyer } from '../world/enquiries'
+import type { EnquiryLine, QuotationTier, ReceivedEnquiry } from '../../src/trade/quotation/record'
+import { addDraftListing, enquiries, type KeptEnquiry, type NewQuotation, quote, tellBuyer } from '../world/enquiries'
 import { market } from '../world/market'
-import { fillUp } from '../world/order_moves'
+import { ensureBalance } from '../world/order_transitions'
+import { acceptQuotation } from '../world/outside_buyers'
 import { accountOf, LEAST_DEPOSIT } from '../world/purses'
-import { answerOffer } from '../world/strangers'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
-import { pageOf, searched } from './enquiries'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
+import { pageOf, searchTextOf } from './enquiries'
 
 const WHOLE = /^[1-9]\d*$/
 
 /** What a seller does: he reads what is asked, binds his stock to it and quotes. */
-export function sellersQuotations(app: Hono, world: World): void {
-  const kept = () => world.part(enquiries)
+export function sellerQuotationRoutes(app: Hono, world: World): void {
+  const kept = () => world.data(enquiries)
   /** Goes on with the store of who asks. */
   const asSeller = (c: Context, run: (id_company: number, uid: number) => Response) =>
-    signedIn(c, world, ({ user, company, roles }) =>
-      company && roles.includes(9) ? run(company.company_id, user.id) : no(c, '您还未开通店铺'),
+    withSignedIn(c, world, ({ user, company, roles }) =>
+      company && roles.includes(9) ? run(company.company_id, user.id) : refuseWith(c, '您还未开通店铺'),
     )
   const markOf = (enquiry: KeptEnquiry | undefined, id_company: number) =>
     enquiry?.asked.find((one) => one.id_company === id_company)
@@ -33,7 +33,7 @@ export function sellersQuotations(app: Hono, world: World): void {
   }
   app.get('/quotation/enquiry/list', (c) =>
     asSeller(c, (id_company) => {
-      const holds = ({ code }: EnquiryLine) => code.toLowerCase().includes(searched(c))
+      const holds = ({ code }: EnquiryLine) => code.toLowerCase().includes(searchTextOf(c))
       return pageOf(
         c,
         inboxOf(id_company).filter(({ details }) => details.some(holds)),
@@ -41,7 +41,7 @@ export function sellersQuotations(app: Hono, world: World): void {
     }),
   )
   app.get('/enquiry/count/new', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     const inbox = person?.company && person.roles.includes(9) ? inboxOf(person.company.company_id) : []
     return ok(c, inbox.filter(({ flag_read }) => !flag_read).length)
   })
@@ -55,7 +55,7 @@ export function sellersQuotations(app: Hono, world: World): void {
   app.post('/quotation/delete/:id', (c) =>
     asSeller(c, (id_company) => {
       const mark = markOf(enquiryOf(c.req.param('id')), id_company)
-      if (!mark) return no(c, '询价单不存在')
+      if (!mark) return refuseWith(c, '询价单不存在')
       mark.ignored = true
       return ok(c)
     }),
@@ -66,29 +66,29 @@ export function sellersQuotations(app: Hono, world: World): void {
       const own = kept().quotations.filter((one) => one.id_company === id_company)
       return pageOf(
         c,
-        own.filter(({ code }) => code.toLowerCase().includes(searched(c))),
+        own.filter(({ code }) => code.toLowerCase().includes(searchTextOf(c))),
       )
     }),
   )
   app.get('/quotation/recall/:id', (c) =>
     asSeller(c, (id_company) => {
       const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
-      if (quotation?.id_company !== id_company) return no(c, '报价单不存在')
-      if (quotation.ltm_expired <= world.now()) return no(c, '报价已过期')
+      if (quotation?.id_company !== id_company) return refuseWith(c, '报价单不存在')
+      if (quotation.ltm_expired <= world.now()) return refuseWith(c, '报价已过期')
       quotation.flag_recall = 1
       return ok(c)
     }),
   )
   app.get('/get/quotation/:id', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
-      return quotation ? ok(c, quotation) : no(c, '报价单不存在')
+      return quotation ? ok(c, quotation) : refuseWith(c, '报价单不存在')
     }),
   )
 
   // ---- The stock that answers a line ----
 
-  const goodsOf = (id_company: number) => world.part(market).goods.filter((one) => one.id_company === id_company)
+  const goodsOf = (id_company: number) => world.data(market).goods.filter((one) => one.id_company === id_company)
 
   app.get('/quotation/query/goodsIC/by/code', (c) =>
     asSeller(c, (id_company) => {
@@ -98,13 +98,13 @@ export function sellersQuotations(app: Hono, world: World): void {
     }),
   )
   app.post('/quotation/add/stock', async (c) => {
-    const sent = await fieldsOf(c)
+    const sent = await requestFieldsOf(c)
     return asSeller(c, (id_company) => {
       const text = (name: string) => String(sent[name] ?? '')
-      if (!text('code_goods') || !WHOLE.test(text('stock'))) return no(c, '请填写型号和库存')
+      if (!text('code_goods') || !WHOLE.test(text('stock'))) return refuseWith(c, '请填写型号和库存')
       return ok(
         c,
-        addListing(world, id_company, {
+        addDraftListing(world, id_company, {
           code: text('code_goods'),
           brand: text('brand_goods'),
           goods_package: text('package_goods'),
@@ -118,9 +118,9 @@ export function sellersQuotations(app: Hono, world: World): void {
     asSeller(c, (id_company) => {
       const listing = goodsOf(id_company).find(({ id }) => id === Number(c.req.param('id')))
       const stock = c.req.query('stock') ?? ''
-      if (!listing) return no(c, '商品不存在')
-      if (!/^[1-9]\d{0,7}$/.test(stock)) return no(c, '请输入8位以内的正整数')
-      if (Number(stock) < listing.stock_withhold) return no(c, `已有订单占用${listing.stock_withhold}个库存`)
+      if (!listing) return refuseWith(c, '商品不存在')
+      if (!/^[1-9]\d{0,7}$/.test(stock)) return refuseWith(c, '请输入8位以内的正整数')
+      if (Number(stock) < listing.stock_withhold) return refuseWith(c, `已有订单占用${listing.stock_withhold}个库存`)
       listing.stock = Number(stock)
       return ok(c)
     }),
@@ -129,11 +129,11 @@ export function sellersQuotations(app: Hono, world: World): void {
     asSeller(c, (id_company) => {
       const [line, goods] = [Number(c.req.param('line')), Number(c.req.param('goods'))]
       const enquiry = kept().enquiries.find(({ details }) => details.some(({ id }) => id === line))
-      if (!markOf(enquiry, id_company)) return no(c, '询价单不存在')
-      if (!goodsOf(id_company).some(({ id }) => id === goods)) return no(c, '库存不存在')
-      const id = world.id()
+      if (!markOf(enquiry, id_company)) return refuseWith(c, '询价单不存在')
+      if (!goodsOf(id_company).some(({ id }) => id === goods)) return refuseWith(c, '库存不存在')
+      const id = world.newId()
       kept().drafts.set(id, { line, goods })
-      fillUp(world, id_company, 'deposit', LEAST_DEPOSIT) // who has taken it back wants to quote again
+      ensureBalance(world, id_company, 'deposit', LEAST_DEPOSIT) // who has taken it back wants to quote again
       return ok(c, { id, id_goods: goods })
     }),
   )
@@ -141,19 +141,20 @@ export function sellersQuotations(app: Hono, world: World): void {
   // ---- Quoting ----
 
   app.post('/quotation/do', async (c) => {
-    const sent = await c.req.json<(Quoted & { id_enquiry_detail: number })[]>()
+    const sent = await c.req.json<(NewQuotation & { id_enquiry_detail: number })[]>()
     return asSeller(c, (id_company, uid) => {
-      if (!sent.length) return no(c, '请填写报价信息')
-      if (accountOf(world, id_company).deposit < LEAST_DEPOSIT) return no(c, '店铺当前可用保证金不足，请充值保证金')
+      if (!sent.length) return refuseWith(c, '请填写报价信息')
+      if (accountOf(world, id_company).deposit < LEAST_DEPOSIT)
+        return refuseWith(c, '店铺当前可用保证金不足，请充值保证金')
       const lines = sent.map((one) => {
         const draft = kept().drafts.get(one.id)
         const enquiry = kept().enquiries.find(({ details }) => details.some(({ id }) => id === draft?.line))
         const line = enquiry?.details.find(({ id }) => id === one.id_enquiry_detail)
         return { one, enquiry, line: draft?.line === line?.id && draft?.goods === one.id_goods ? line : undefined }
       })
-      if (lines.some(({ line }) => !line)) return no(c, '请先绑定库存')
-      if (lines.some(({ enquiry }) => enquiry!.ltm_expired <= world.now())) return no(c, '询价已过期')
-      if (sent.some(({ list }) => !isLadder(list))) return no(c, '梯度价格有误')
+      if (lines.some(({ line }) => !line)) return refuseWith(c, '请先绑定库存')
+      if (lines.some(({ enquiry }) => enquiry!.ltm_expired <= world.now())) return refuseWith(c, '询价已过期')
+      if (sent.some(({ list }) => !isLadder(list))) return refuseWith(c, '梯度价格有误')
 
       for (const { one, enquiry, line } of lines) {
         const { id, id_goods, code, brand, goods_package, batch_no, day_delivery, qty_unit } = one
@@ -181,7 +182,7 @@ export function sellersQuotations(app: Hono, world: World): void {
           },
         )
         kept().drafts.delete(id)
-        if (!line!.flag_replace) answerOffer(world, enquiry!, quotation)
+        if (!line!.flag_replace) acceptQuotation(world, enquiry!, quotation)
       }
       for (const enquiry of new Set(lines.map((one) => one.enquiry!))) tellBuyer(world, enquiry)
       return ok(c)
@@ -190,7 +191,7 @@ export function sellersQuotations(app: Hono, world: World): void {
 }
 
 /** One to three tiers that begin with a quantity, rise without gaps and cost something. */
-const isLadder = (list: Tier[] | undefined): boolean =>
+const isLadder = (list: QuotationTier[] | undefined): boolean =>
   !!list?.length &&
   list.length <= 3 &&
   list.every(

@@ -6,18 +6,18 @@ const SHADE = '#a9b1be'
 
 const svg = (size: number, inner: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" font-family="-apple-system, 'Noto Sans CJK SC', sans-serif">${inner}</svg>`
-export const safe = (text: string) => text.replace(/[<&]/g, '')
+export const stripMarkup = (text: string) => text.replace(/[<&]/g, '')
 
 /** What fits on a part: the family on one line, the rest below it. */
-export function linesOf(code: string): [family: string, rest: string] {
+export function splitPartNumber(code: string): [family: string, rest: string] {
   const [, family = code, rest = ''] = /^([A-Z]*\d*(?:[A-Z]\d{2,})?)-?(.*)$/.exec(code) ?? []
   return [family, rest]
 }
 
 function printed(code: string, y: number, ink = '#a7aebb', size = 11.5): string {
-  const [family, rest] = linesOf(code)
+  const [family, rest] = splitPartNumber(code)
   const line = (text: string, at: number, size: number) =>
-    `<text x="80" y="${at}" font-size="${size}">${safe(text).slice(0, 11)}</text>`
+    `<text x="80" y="${at}" font-size="${size}">${stripMarkup(text).slice(0, 11)}</text>`
   const lines = line(family, y, size) + line(rest, y + 14, size - 1.5)
   return `<g text-anchor="middle" font-weight="600" fill="${ink}">${lines}</g>`
 }

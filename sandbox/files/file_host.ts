@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import type { Hono } from 'hono'
-import { linesOf, safe } from './drawings'
+import { splitPartNumber, stripMarkup } from './drawings'
 
 /**
  * The file host. The picture asked for as `/app/appImg/logoNew.png` lies in `pictures/app/appImg/logoNew.svg`: drawn as
  * a vector picture, whatever the ending says.
  */
-export function fileHost(app: Hono): void {
+export function fileHostRoutes(app: Hono): void {
   app.get('/*', async (c, next) => {
     const path = decodeURIComponent(c.req.path).replace(/\/{2,}/g, '/')
     if (!/^[\w/-]+\.(png|jpe?g|gif|svg)$/.test(path)) return next()
@@ -24,16 +24,16 @@ export function fileHost(app: Hono): void {
 /** Photos of goods show one part. With a query they show what it says. */
 function labelled(drawn: string, { code, quantity, batch }: Record<string, string>): string {
   if (!code) return drawn
-  const [family, rest] = linesOf(code)
+  const [family, rest] = splitPartNumber(code)
   const size = Math.min(9.5, 140 / code.length)
   return drawn
     .replace(
       'font-size="9.5" font-weight="700" fill="#1d2129">STM32F103C8T6',
-      `font-size="${size}" font-weight="700" fill="#1d2129">${safe(code)}`,
+      `font-size="${size}" font-weight="700" fill="#1d2129">${stripMarkup(code)}`,
     )
     .replace('QTY 1500', `QTY ${Number(quantity)}`)
     .replace('D/C 2431', `D/C ${Number(batch)}`)
-    .replace('>STM32F103<', `>${safe(family)}<`)
-    .replace('>C8T6<', `>${safe(rest)}<`)
+    .replace('>STM32F103<', `>${stripMarkup(family)}<`)
+    .replace('>C8T6<', `>${stripMarkup(rest)}<`)
     .replace('CHN 338', `CHN ${Number(batch) % 1_000}`)
 }

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { html, raw } from 'hono/html'
 import type { Person, World } from '../world/world'
-import { type Way, waysOf } from './ways'
+import { type GuideLink, guideLinksOf } from './links'
 
 const LOOK = `
   html { font-size: 50px; color-scheme: light; }
@@ -38,12 +38,12 @@ const open = (as: string, route: string, name: string, aside: string, about: str
 `
 
 /** Where somebody begins who tries the app: the people to be, and the screens that nothing leads to. */
-export async function guide(world: World) {
+export async function guidePage(world: World) {
   const tokens = await readFile('src/look/tokens.css', 'utf8')
   const { password, pay_password } = world.person('buyer')
   const names = new Map(world.people.map(({ as, user }) => [as, user.uname || '新用户'])).set('', '未登录')
   const known = ({ as, user, good }: Person) => as && open(as, '', names.get(as)!, user.uphone!, good!)
-  const led = ({ as, name, about, address }: Way) => open(as, address, name, names.get(as) ?? '已注销', about)
+  const led = ({ as, name, about, address }: GuideLink) => open(as, address, name, names.get(as) ?? '已注销', about)
 
   return html`
     <!doctype html>
@@ -77,7 +77,7 @@ export async function guide(world: World) {
           </li>
           ${world.people.map(known)}
         </ul>
-        ${Object.entries(waysOf(world)).map(
+        ${Object.entries(guideLinksOf(world)).map(
           ([title, ways]) => html`
             <h2>${title}</h2>
             <ul>

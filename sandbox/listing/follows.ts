@@ -2,7 +2,7 @@ import type { Context, Hono } from 'hono'
 import { market } from '../world/market'
 import { DAY } from '../world/orders'
 import { SELLERS } from '../world/sellers'
-import { no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, withSignedIn, type World } from '../world/world'
 
 interface Follow {
   /** Who follows, and the company of the store. */
@@ -33,14 +33,14 @@ function storeFollows(world: World): Follow[] {
 }
 
 /** Companies follow stores. Everybody may know who does. */
-export function followedStores(app: Hono, world: World): void {
-  const all = () => world.part(storeFollows)
+export function storeFollowRoutes(app: Hono, world: World): void {
+  const all = () => world.data(storeFollows)
   const idOf = (c: Context) => Number(c.req.param('id'))
   const fansOf = (store: number) => all().filter(({ id_ic_shop }) => id_ic_shop === store)
   const followedBy = (company: number | undefined) => all().filter(({ id_company }) => id_company === company)
 
   app.get('/icshop/attention/list', (c) =>
-    signedIn(c, world, ({ company }) =>
+    withSignedIn(c, world, ({ company }) =>
       ok(
         c,
         followedBy(company?.company_id).map(({ id_ic_shop, since }) => ({ id_ic_shop, ltm_update: since })),
@@ -58,7 +58,7 @@ export function followedStores(app: Hono, world: World): void {
 
   /** Runs for who may follow in the name of a company, without an earlier follow of this store. */
   const asCompany = (c: Context, run: (id_company: number, store: number) => Response) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     if (!person) return c.json({ response_status: 'UN_LOGIN', message: '请先登录' })
     if (!person.company) return c.json({ response_status: 'NO_ROLE', message: '请先完成企业实名认证' })
     const { company_id } = person.company
@@ -68,8 +68,8 @@ export function followedStores(app: Hono, world: World): void {
   }
   app.post('/icshop/attention/:id', (c) =>
     asCompany(c, (id_company, id_ic_shop) => {
-      if (id_company === id_ic_shop) return no(c, '不可以关注自己的店铺')
-      if (!world.part(market).stores.has(id_ic_shop)) return no(c, '店铺不存在')
+      if (id_company === id_ic_shop) return refuseWith(c, '不可以关注自己的店铺')
+      if (!world.data(market).stores.has(id_ic_shop)) return refuseWith(c, '店铺不存在')
       all().unshift({ id_company, id_ic_shop, since: world.now() })
       return ok(c)
     }),

@@ -1,12 +1,12 @@
 import type { Context, Hono } from 'hono'
-import type { Delivery, Listing, PriceTier } from '../../src/trade/listing/listing'
+import type { DeliveryTime, Listing, PriceTier } from '../../src/trade/listing/listing'
 import { isPicture, keepFile } from '../order/pictures'
 import { asOwner } from '../shop/stores'
-import { addListing } from '../world/enquiries'
+import { addDraftListing } from '../world/enquiries'
 import { type Goods, market } from '../world/market'
 import { notify } from '../world/notices'
-import { askFor } from '../world/strangers'
-import { fieldsOf, no, ok, type World } from '../world/world'
+import { enquireAbout } from '../world/outside_buyers'
+import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { seedListings } from './seeds'
 
 const REVIEW = 6_000
@@ -30,16 +30,16 @@ export const pageOf = <T>(all: T[], { page_no, page_size }: Record<string, unkno
 }
 
 /** A company's own listings: written, reviewed, put on sale, taken off and deleted. */
-export function listings(app: Hono, world: World): void {
+export function listingRoutes(app: Hono, world: World): void {
   seedListings(world)
-  const { goods, parts } = world.part(market)
+  const { goods, parts } = world.data(market)
 
   /** Goes on with a listing of who asks, when it stands in one of these states. */
   const own = (c: Context, run: (listing: Goods) => Response, states?: Listing['state_goods'][]) =>
     asOwner(c, world, (id_company) => {
       const listing = goods.find((one) => one.id === Number(c.req.param('id')) && one.id_company === id_company)
-      if (!listing) return no(c, '商品不存在')
-      if (states && !states.includes(listing.state_goods)) return no(c, '商品状态已变更，请刷新后重试')
+      if (!listing) return refuseWith(c, '商品不存在')
+      if (states && !states.includes(listing.state_goods)) return refuseWith(c, '商品状态已变更，请刷新后重试')
       return run(listing)
     })
   const moved = (c: Context, listing: Goods, state_goods: Listing['state_goods']) => {
@@ -48,7 +48,7 @@ export function listings(app: Hono, world: World): void {
   }
 
   app.post('/ic/page/query', async (c) => {
-    const query = await fieldsOf(c)
+    const query = await requestFieldsOf(c)
     const state = Number(query.state_goods)
     return asOwner(c, world, (id_company) => {
       const found = goods.filter((one) => one.id_company === id_company && (!state || one.state_goods === state))
@@ -60,22 +60,23 @@ export function listings(app: Hono, world: World): void {
   // ---- Writing one ----
 
   app.post('/ic/create', async (c) => {
-    const { code_goods, brand_goods } = await fieldsOf(c)
+    const { code_goods, brand_goods } = await requestFieldsOf(c)
     return asOwner(c, world, (id_company) => {
       const [code, brand] = [String(code_goods ?? ''), String(brand_goods ?? '')]
-      if (!code.trim() || !brand.trim() || code.length > 40 || brand.length > 35) return no(c, '请填写型号和品牌')
-      const { id } = addListing(world, id_company, { code, brand, goods_package: '', batch_no: '', stock: 0 })
+      if (!code.trim() || !brand.trim() || code.length > 40 || brand.length > 35)
+        return refuseWith(c, '请填写型号和品牌')
+      const { id } = addDraftListing(world, id_company, { code, brand, goods_package: '', batch_no: '', stock: 0 })
       return ok(c, { id })
     })
   })
 
   app.post('/ic/update', async (c) => {
-    const sent = (await fieldsOf(c)) as Partial<Listing> & { temp_attachment?: string }
+    const sent = (await requestFieldsOf(c)) as Partial<Listing> & { temp_attachment?: string }
     return asOwner(c, world, (id_company) => {
       const listing = goods.find((one) => one.id === sent.id && one.id_company === id_company)
-      if (!listing) return no(c, '商品不存在')
+      if (!listing) return refuseWith(c, '商品不存在')
       const stock = Number(sent.stock) || 0
-      if (stock < listing.stock_withhold) return no(c, `已有订单占用${listing.stock_withhold}个库存`)
+      if (stock < listing.stock_withhold) return refuseWith(c, `已有订单占用${listing.stock_withhold}个库存`)
       // Company, state and picture have their own ways.
       const written = {
         ...Object.fromEntries(BASIC.map((name) => [name, sent[name] ?? ''])),
@@ -91,9 +92,9 @@ export function listings(app: Hono, world: World): void {
     })
   })
   app.post('/ic/update/delivery/:id', async (c) => {
-    const sent = await c.req.json<Delivery[]>()
+    const sent = await c.req.json<DeliveryTime[]>()
     return own(c, (listing) => {
-      if (sent.some(({ day_delivery }) => !(day_delivery >= 0 && day_delivery <= 365))) return no(c, '交期有误')
+      if (sent.some(({ day_delivery }) => !(day_delivery >= 0 && day_delivery <= 365))) return refuseWith(c, '交期有误')
       listing.deliveries = sent
       return ok(c)
     })
@@ -102,7 +103,7 @@ export function listings(app: Hono, world: World): void {
     const sent = await c.req.json<PriceTier[]>()
     return own(c, (listing) => {
       const rising = sent.every(({ quantity }, n) => quantity > (sent[n - 1]?.quantity ?? 0))
-      if (sent.length > 3 || !rising) return no(c, '梯度价格有误')
+      if (sent.length > 3 || !rising) return refuseWith(c, '梯度价格有误')
       listing.prices = sent
       return ok(c)
     })
@@ -112,7 +113,7 @@ export function listings(app: Hono, world: World): void {
     const { goods_img } = await c.req.parseBody()
     // This answer is text that holds the envelope.
     const answer = await own(c, (listing) => {
-      if (!isPicture(goods_img)) return no(c, '请上传图片')
+      if (!isPicture(goods_img)) return refuseWith(c, '请上传图片')
       listing.url_pic = new URL(keepFile(world, goods_img), c.req.url).href
       return ok(c)
     }).text()
@@ -174,7 +175,7 @@ export function listings(app: Hono, world: World): void {
       c,
       (listing) => {
         listing.ltm_puton = world.now()
-        world.after(FOUND, () => listing.state_goods === 4 && askFor(world, listing))
+        world.after(FOUND, () => listing.state_goods === 4 && enquireAbout(world, listing))
         return moved(c, listing, 4)
       },
       [3, 5],

@@ -3,19 +3,19 @@ import { asOwner } from '../shop/stores'
 import { changeCoins } from '../world/coins'
 import { type Goods, market } from '../world/market'
 import { purseOf } from '../world/purses'
-import { fieldsOf, no, ok, type World } from '../world/world'
+import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { pageOf } from './listings'
 
 /** Of one part number, in 1/1,000 yuan. */
 const PRICE = 20
 
 /** Listings that a company lets come first in the search, for coins. */
-export function refreshing(app: Hono, world: World): void {
-  const { goods } = world.part(market)
+export function listingRefreshRoutes(app: Hono, world: World): void {
+  const { goods } = world.data(market)
   const onSale = (id_company: number) => goods.filter((one) => one.id_company === id_company && one.state_goods === 4)
 
   app.post('/ic/refresh/page', async (c) => {
-    const query = await fieldsOf(c)
+    const query = await requestFieldsOf(c)
     const code = String(query.code ?? '').toUpperCase()
     return asOwner(c, world, (id_company) => {
       // Without the flag, those on the list and those off it.
@@ -29,13 +29,13 @@ export function refreshing(app: Hono, world: World): void {
   /** Runs with the listings that were named, when all of them are on sale. */
   const act = (path: string, run: (listings: Goods[], id_company: number) => string | void) =>
     app.post(path, async (c) => {
-      const ids: unknown = await fieldsOf(c)
+      const ids: unknown = await requestFieldsOf(c)
       return asOwner(c, world, (id_company) => {
         const listings = Array.isArray(ids) ? onSale(id_company).filter(({ id }) => ids.includes(id)) : []
-        if (!listings.length) return no(c, '请选择型号')
-        if (listings.length !== (ids as unknown[]).length) return no(c, '部分商品已下架，请刷新后重试')
+        if (!listings.length) return refuseWith(c, '请选择型号')
+        if (listings.length !== (ids as unknown[]).length) return refuseWith(c, '部分商品已下架，请刷新后重试')
         const fault = run(listings, id_company)
-        return fault ? no(c, fault) : ok(c)
+        return fault ? refuseWith(c, fault) : ok(c)
       })
     })
 

@@ -1,5 +1,5 @@
 import type { Listing } from '../../src/trade/listing/listing'
-import { market, tiers } from '../world/market'
+import { market, priceTiersFor } from '../world/market'
 import { DAY } from '../world/orders'
 import type { World } from '../world/world'
 
@@ -7,7 +7,7 @@ const EACH = 9
 
 /** The seller's listings that are not on sale: some of each state, made of parts that his store doesn't have yet. */
 export function seedListings(world: World): void {
-  const { goods, parts } = world.part(market)
+  const { goods, parts } = world.data(market)
   const { company_id } = world.person('seller').company!
   const own = goods.filter((one) => one.id_company === company_id)
   const others = parts.filter(({ code }) => !own.some((one) => one.code_goods === code))
@@ -26,7 +26,7 @@ export function seedListings(world: World): void {
       stock: draft && n % 2 ? 0 : 500 * (1 + ((n * 7) % 40)),
       stock_withhold: 0,
       min_buy,
-      prices: draft ? [] : tiers(part.price, min_buy, n % 2 === 0, false),
+      prices: draft ? [] : priceTiersFor(part.price, min_buy, n % 2 === 0, false),
       deliveries: draft ? [] : [{ id_goods: id, type_delivery: 1, day_delivery: 3 }],
       desc_goods: state_goods === -1 ? '图片与型号不符，退回修改' : '原装正品，整盘发货',
       url_pic: draft ? '' : `/app/goods/${part.no}.png`,

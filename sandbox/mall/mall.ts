@@ -4,20 +4,20 @@ import type { Offer } from '../../src/trade/listing/listing'
 import { drawPdf } from '../files/document'
 import { drawGoods, drawLogo, drawReel } from '../files/drawings'
 import { labelsOf } from '../listing/labels'
-import { topOf } from '../listing/places'
-import { recordOf } from '../shop/deposit_book'
+import { topListingsOf } from '../listing/top_places'
+import { storeRecordOf } from '../shop/deposit_data'
 import { type Goods, market } from '../world/market'
-import { FIRST_GOODS, RECOMMENDED, SELLERS } from '../world/sellers'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { FIRST_GOODS, RECOMMENDED_STORES, SELLERS } from '../world/sellers'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { drawCaptcha } from './captcha'
-import { seek } from './seek'
+import { purchaseRequestRoutes } from './purchase_requests'
 
 /** How often each session has searched since it last read a captcha, and the picture that it was shown. */
 export const searches = () => new Map<string, { count: number; captcha: string }>()
 const FREE_SEARCHES = 20
 
-export function mall(app: Hono, world: World): void {
-  const trade = () => world.part(market)
+export function mallRoutes(app: Hono, world: World): void {
+  const trade = () => world.data(market)
   const idOf = (c: Context, name = 'id') => Number(c.req.param(name))
   const known = (id: number) => trade().goods.find((one) => one.id === id)
   const offer = (one: Goods): Offer & Goods => {
@@ -27,18 +27,18 @@ export function mall(app: Hono, world: World): void {
 
   homeLists(app, world, offer)
   search(app, world, offer)
-  seek(app, world)
+  purchaseRequestRoutes(app, world)
 
   app.get('/anon/ic/goods/:id', (c) => {
     const one = known(idOf(c))
     // Some papers lie behind a link of their own, the others are known by their path alone.
     const url_file = one?.url_file && one.id % 4 ? new URL(one.url_file, c.req.url).href : one?.url_file
-    return one ? ok(c, { ...one, url_file }) : no(c, '商品不存在')
+    return one ? ok(c, { ...one, url_file }) : refuseWith(c, '商品不存在')
   })
   app.get('/anon/ic/price/:id', (c) => ok(c, known(idOf(c))?.prices ?? []))
   app.get('/anon/ic/delivery/:id', (c) => ok(c, known(idOf(c))?.deliveries ?? []))
 
-  app.get('/anon/icshop/info/:id', (c) => ok(c, recordOf(world, idOf(c))))
+  app.get('/anon/icshop/info/:id', (c) => ok(c, storeRecordOf(world, idOf(c))))
   app.get('/anon/icshop/pics/:id', (c) => ok(c, trade().pictures.get(idOf(c)) ?? []))
   app.get('/anon/shoplabel/labels/:id', (c) => ok(c, labelsOf(world, idOf(c))))
   app.get('/anon/shoplabel/shops/:id', (c) => {
@@ -72,23 +72,23 @@ export function mall(app: Hono, world: World): void {
   })
   app.get('/anon/company/get/companyname/:id', (c) => {
     const company = world.companies.get(idOf(c))
-    if (!company) return no(c, '公司不存在')
+    if (!company) return refuseWith(c, '公司不存在')
     const { company_name, company_address = '' } = company
     return ok(c, { company_name, company_address })
   })
 
   app.get('/ic/store/check/:id', (c) =>
-    signedIn(c, world, ({ user }) => ok(c, marked(user.id).has(idOf(c)) ? 'y' : 'n')),
+    withSignedIn(c, world, ({ user }) => ok(c, marked(user.id).has(idOf(c)) ? 'y' : 'n')),
   )
   app.post('/ic/store/:id', (c) =>
-    signedIn(c, world, ({ user }) => {
-      if (!known(idOf(c))) return no(c, '商品不存在')
+    withSignedIn(c, world, ({ user }) => {
+      if (!known(idOf(c))) return refuseWith(c, '商品不存在')
       marked(user.id).add(idOf(c))
       return ok(c)
     }),
   )
   app.post('/ic/store/cancel/:id', (c) =>
-    signedIn(c, world, ({ user }) => {
+    withSignedIn(c, world, ({ user }) => {
       marked(user.id).delete(idOf(c))
       return ok(c)
     }),
@@ -136,7 +136,7 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
   const dayIn = (days: number) => new Date(world.now() + days * DAY).toISOString().slice(0, 10)
 
   app.get(settings.designatedGoods, (c) => {
-    const { goods } = world.part(market)
+    const { goods } = world.data(market)
     const shown = [2102, 2111, 2113, 2112].map((seller, n) => {
       const first = goods.find((one) => one.id_company === seller && one.code_goods === FIRST_GOODS[seller]![0])!
       return `    {"id": "${first.id}", 'id_company': '${seller}', "day": "${dayIn(60 - n)}", "name": "${first.code_goods}"}`
@@ -149,10 +149,10 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
       const { company_name, desc_shop } = SELLERS.find((seller) => seller.company_id === id)!
       return { id, name: company_name, desc_shop, day: dayIn(days) }
     }
-    const others = SELLERS.map((seller) => seller.company_id).filter((id) => !RECOMMENDED.includes(id))
+    const others = SELLERS.map((seller) => seller.company_id).filter((id) => !RECOMMENDED_STORES.includes(id))
     const list = [
       ...others.slice(0, 12).map((id) => entry(id, 30)), // the website's own
-      ...RECOMMENDED.map((id, n) => entry(id, 90 - n)),
+      ...RECOMMENDED_STORES.map((id, n) => entry(id, 90 - n)),
       ...others.slice(12).map((id) => entry(id, -30)),
     ]
     return c.text(`var shops = ${JSON.stringify(list)}`)
@@ -163,12 +163,12 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
       SELLERS.flatMap(({ company_id, company_name }) =>
         ids.includes(company_id) ? { id: company_id, name: company_name } : [],
       )
-    return c.json({ data: [group(RECOMMENDED.slice(0, 8)), group(RECOMMENDED.slice(8))] })
+    return c.json({ data: [group(RECOMMENDED_STORES.slice(0, 8)), group(RECOMMENDED_STORES.slice(8))] })
   })
 
   app.post('/anon/ic/query/by/norecom', async (c) => {
     const ids = (await c.req.json<(number | string)[]>()).map(Number)
-    const { goods } = world.part(market)
+    const { goods } = world.data(market)
     // Two of each store, and of each part number the first store's.
     const found: Goods[] = []
     const taken = new Set(goods.filter((one) => ids.includes(one.id)).map((one) => one.code_goods))
@@ -188,16 +188,16 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
 
 function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): void {
   const sessionOf = (c: Context) => {
-    const who = String(world.who(c)?.user.id ?? c.req.header('x-forwarded-for') ?? 'here')
-    const mine = world.part(searches).get(who) ?? { count: 0, captcha: '' }
-    world.part(searches).set(who, mine)
+    const who = String(world.personOf(c)?.user.id ?? c.req.header('x-forwarded-for') ?? 'here')
+    const mine = world.data(searches).get(who) ?? { count: 0, captcha: '' }
+    world.data(searches).set(who, mine)
     return mine
   }
   const plain = (code: unknown) => String(code ?? '').toUpperCase()
   /** Whole numbers first, then those that were refreshed last, then the better stores, then the larger stock. */
   const find = (code: string, id_company?: unknown) =>
     world
-      .part(market)
+      .data(market)
       .goods.filter((one) => one.state_goods === 4 && plain(one.code_goods).includes(code))
       .filter((one) => !id_company || one.id_company === Number(id_company))
       .map(offer)
@@ -213,22 +213,22 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): 
 
   app.get('/get/validcode', (c) => {
     const mine = sessionOf(c)
-    mine.captcha = String(1_000 + ((world.id() * 37) % 9_000))
+    mine.captcha = String(1_000 + ((world.newId() * 37) % 9_000))
     return c.text(drawCaptcha(mine.captcha).toString('base64'))
   })
 
   app.post('/anon/ic/query/pc', async (c) => {
-    const body = await fieldsOf(c)
+    const body = await requestFieldsOf(c)
     const mine = sessionOf(c)
     if (mine.count >= FREE_SEARCHES) {
-      if (!body.validCode) return no(c, 'NEEDVALID')
-      if (body.validCode !== mine.captcha) return no(c, 'ERRORVALID')
+      if (!body.validCode) return refuseWith(c, 'NEEDVALID')
+      if (body.validCode !== mine.captcha) return refuseWith(c, 'ERRORVALID')
       mine.count = 0
     }
     mine.count++
 
     const found = find(plain(body.code))
-    const won = topOf(world, plain(body.code))
+    const won = topListingsOf(world, plain(body.code))
     const top = [...won.flatMap((id) => found.find((one) => one.id === id) ?? []), ...found.filter((one) => one.is_top)]
     const topids = [...new Set(top)].map((one) => ({ ...one, org_type: world.companies.get(one.id_company)?.org_type }))
     const groups = new Map<number, Offer[]>()
@@ -239,7 +239,7 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): 
   })
 
   app.on('POST', ['/anon/ic/query', '/anon/ic/query/'], async (c) => {
-    const body = await fieldsOf(c)
+    const body = await requestFieldsOf(c)
     const found = find(plain(body.code), body.id_company)
     const page = pageOf(found, body)
     const totalPage = Math.ceil(found.length / Number(body.page_size ?? 20))
@@ -247,9 +247,9 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): 
   })
 
   app.post('/icquerys/add', async (c) => {
-    const need = await fieldsOf(c)
-    if (!need.code_ic || !need.tel) return no(c, '请填写型号和手机号')
-    world.part(market).needs.push(need)
-    return ok(c, { id: world.id() })
+    const need = await requestFieldsOf(c)
+    if (!need.code_ic || !need.tel) return refuseWith(c, '请填写型号和手机号')
+    world.data(market).needs.push(need)
+    return ok(c, { id: world.newId() })
   })
 }

@@ -1,18 +1,18 @@
 import type { Context, Hono } from 'hono'
 import type { Address } from '../../src/trade/order/address'
 import { addressesOf } from '../world/addresses'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /** The address book that a company's members share. */
-export function addressBook(app: Hono, world: World): void {
+export function addressRoutes(app: Hono, world: World): void {
   const idOf = (c: Context) => Number(c.req.param('id'))
   const known = (person: Person, id: number) => addressesOf(world, person).find((one) => one.id === id)
 
-  app.get('/company/address/list', (c) => signedIn(c, world, (person) => ok(c, addressesOf(world, person))))
+  app.get('/company/address/list', (c) => withSignedIn(c, world, (person) => ok(c, addressesOf(world, person))))
   app.get('/company/address/:id', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const address = known(person, idOf(c))
-      return address ? ok(c, address) : no(c, '收货地址不存在')
+      return address ? ok(c, address) : refuseWith(c, '收货地址不存在')
     }),
   )
 
@@ -37,29 +37,29 @@ export function addressBook(app: Hono, world: World): void {
     !uname || !phone || !address || !id_division ? '请填写完整的收货信息' : ''
 
   app.post('/company/address/create', async (c) => {
-    const sent = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (missing(sent)) return no(c, missing(sent))
+    const sent = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (missing(sent)) return refuseWith(c, missing(sent))
       const own = addressesOf(world, person)
       // The only one is the default, or the address book would send who has just written it away without any.
-      const address = save(person, { id: world.id() } as Address, own.length ? sent : { ...sent, is_default: 1 })
+      const address = save(person, { id: world.newId() } as Address, own.length ? sent : { ...sent, is_default: 1 })
       own.push(address)
       return ok(c, address)
     })
   })
   app.post('/company/address/update', async (c) => {
-    const sent = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const sent = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       const address = known(person, Number(sent.id))
-      if (!address) return no(c, '收货地址不存在')
-      return missing(sent) ? no(c, missing(sent)) : ok(c, save(person, address, sent))
+      if (!address) return refuseWith(c, '收货地址不存在')
+      return missing(sent) ? refuseWith(c, missing(sent)) : ok(c, save(person, address, sent))
     })
   })
   app.get('/company/address/del/:id', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const own = addressesOf(world, person)
       const place = own.findIndex(({ id }) => id === idOf(c))
-      if (place < 0) return no(c, '收货地址不存在')
+      if (place < 0) return refuseWith(c, '收货地址不存在')
       own.splice(place, 1)
       return ok(c)
     }),

@@ -1,26 +1,26 @@
 import type { Hono } from 'hono'
-import type { CartLine } from '../../src/order/cart/item'
+import type { CartRecord } from '../../src/order/cart/item'
 import { carts, putIntoCart } from '../world/carts'
 import { holderOf } from '../world/purses'
-import { no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, withSignedIn, type World } from '../world/world'
 
-export function cart(app: Hono, world: World): void {
+export function cartRoutes(app: Hono, world: World): void {
   app.get('/icbuyer/shoppingcart', (c) =>
-    signedIn(c, world, (person) => ok(c, world.part(carts).get(holderOf(person)) ?? [])),
+    withSignedIn(c, world, (person) => ok(c, world.data(carts).get(holderOf(person)) ?? [])),
   )
   app.post('/icbuyer/addic', async (c) => {
-    const lines = await c.req.json<CartLine[]>()
-    return signedIn(c, world, (person) => {
+    const lines = await c.req.json<CartRecord[]>()
+    return withSignedIn(c, world, (person) => {
       const why = lines.map(({ id, quantity }) => putIntoCart(world, holderOf(person), id, Number(quantity)))
       const refused = why.find(Boolean)
-      return refused ? no(c, refused) : ok(c)
+      return refused ? refuseWith(c, refused) : ok(c)
     })
   })
   app.post('/icbuyer/delic', async (c) => {
-    const gone = new Set((await c.req.json<CartLine[]>()).map(({ id }) => id))
-    return signedIn(c, world, (person) => {
-      const own = world.part(carts).get(holderOf(person)) ?? []
-      world.part(carts).set(
+    const gone = new Set((await c.req.json<CartRecord[]>()).map(({ id }) => id))
+    return withSignedIn(c, world, (person) => {
+      const own = world.data(carts).get(holderOf(person)) ?? []
+      world.data(carts).set(
         holderOf(person),
         own.filter(({ id }) => !gone.has(id)),
       )
@@ -29,9 +29,9 @@ export function cart(app: Hono, world: World): void {
   })
   /** What kind of company a seller is. */
   app.get('/company/get/info/:id', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const company = world.companies.get(Number(c.req.param('id')))
-      return company ? ok(c, company) : no(c, '公司不存在')
+      return company ? ok(c, company) : refuseWith(c, '公司不存在')
     }),
   )
 }

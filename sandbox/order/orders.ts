@@ -1,11 +1,11 @@
 import type { Context, Hono } from 'hono'
 import { isUnpaid, mayDelete, orderState, type Side } from '../../src/trade/order/state'
 import { seedOrders } from '../world/first_orders'
-import { isPaying, move, TASK_TIMES } from '../world/order_moves'
+import { changeState, isPaying, STEP_TIME_LIMITS } from '../world/order_transitions'
 import { sideOf, type Trade, tradeOf, trades } from '../world/orders'
+import { outsideBuyers } from '../world/outside_buyers'
 import { holderOf } from '../world/purses'
-import { strangers } from '../world/strangers'
-import { no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, withSignedIn, type World } from '../world/world'
 
 /** Goes on with an order, when who asks has to do with it. */
 export const withTrade = (
@@ -14,24 +14,24 @@ export const withTrade = (
   run: (trade: Trade, side: Side) => Response,
   id: unknown = c.req.param('id'),
 ): Response =>
-  signedIn(c, world, (person) => {
+  withSignedIn(c, world, (person) => {
     const trade = tradeOf(world, id)
     const side = trade && sideOf(trade, person)
-    return side ? run(trade!, side) : no(c, '订单不存在')
+    return side ? run(trade!, side) : refuseWith(c, '订单不存在')
   })
 
 /** Orders as both sides read them. */
-export function orders(app: Hono, world: World): void {
+export function orderRoutes(app: Hono, world: World): void {
   seedOrders(world)
 
   app.get('/icorder/page/:side{buyer|saler}', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const side = c.req.param('side') === 'buyer' ? 'buyer' : 'seller'
       const { state, state_main, bargain, page = 1, size = 6 } = c.req.query()
       /** States that a side calls by one name are one to it: a price agreed on waits to be paid like any other. */
       const nameOf = (code: number) => orderState(side, code)
       const list = world
-        .part(trades)
+        .data(trades)
         .filter((trade) => sideOf(trade, person) === side && !trade.deleted.includes(side))
         .map(({ order }) => order)
         .filter((order) => !Number(state) || nameOf(order.state_order) === nameOf(Number(state)))
@@ -42,10 +42,10 @@ export function orders(app: Hono, world: World): void {
     }),
   )
   app.get('/icorder/buyer/:id', (c) =>
-    withTrade(c, world, ({ order }, side) => (side === 'buyer' ? ok(c, order) : no(c, '订单不存在'))),
+    withTrade(c, world, ({ order }, side) => (side === 'buyer' ? ok(c, order) : refuseWith(c, '订单不存在'))),
   )
   app.get('/icorder/saler/:id', (c) =>
-    withTrade(c, world, ({ order }, side) => (side === 'seller' ? ok(c, order) : no(c, '订单不存在'))),
+    withTrade(c, world, ({ order }, side) => (side === 'seller' ? ok(c, order) : refuseWith(c, '订单不存在'))),
   )
   app.get('/icorder/:id', (c) => withTrade(c, world, ({ order }) => ok(c, order)))
   app.get('/icorder/log/:id/:state', (c) =>
@@ -55,24 +55,24 @@ export function orders(app: Hono, world: World): void {
   )
   /** A list of which the first one counts. */
   app.get('/icorder/bargains/:id', (c) => withTrade(c, world, ({ bargain }) => ok(c, bargain ? [bargain] : [])))
-  app.get('/icorder/task/times', (c) => ok(c, TASK_TIMES))
+  app.get('/icorder/task/times', (c) => ok(c, STEP_TIME_LIMITS))
 
   app.post('/icorder/delete/:id', (c) =>
     withTrade(c, world, (trade, side) => {
-      if (!mayDelete(side, trade.order.state_order)) return no(c, '该状态不能删除')
-      if (isPaying(world, trade)) return no(c, '银行正在处理付款，请稍后再试')
-      if (isUnpaid(trade.order)) move(world, trade, 'cancelledByBuyer') // what is in no list of its buyer's can't be paid either
+      if (!mayDelete(side, trade.order.state_order)) return refuseWith(c, '该状态不能删除')
+      if (isPaying(world, trade)) return refuseWith(c, '银行正在处理付款，请稍后再试')
+      if (isUnpaid(trade.order)) changeState(world, trade, 'cancelledByBuyer') // what is in no list of its buyer's can't be paid either
       trade.deleted.push(side)
       return ok(c)
     }),
   )
 
   app.get('/icorder/read/1/saler', (c) =>
-    signedIn(c, world, (person) =>
+    withSignedIn(c, world, (person) =>
       ok(
         c,
         world
-          .part(trades)
+          .data(trades)
           .filter((trade) => trade.unread && sideOf(trade, person) === 'seller')
           .map(({ order: { id_order, state_order, state_main } }) => ({ id_order, state_order, state_main })),
       ),
@@ -87,7 +87,7 @@ export function orders(app: Hono, world: World): void {
 
   /** Where money goes that was transferred to the platform. */
   app.get('/company/account', (c) =>
-    signedIn(c, world, ({ company }) =>
+    withSignedIn(c, world, ({ company }) =>
       ok(
         c,
         company && {
@@ -100,11 +100,11 @@ export function orders(app: Hono, world: World): void {
   )
   /** The other side of a trade: a company, or somebody who has none. */
   app.get('/icbuyersaler/info/:id', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const id = Number(c.req.param('id'))
-      const person = world.people.find((known) => holderOf(known) === id) ?? world.part(strangers).get(id)
+      const person = world.people.find((known) => holderOf(known) === id) ?? world.data(outsideBuyers).get(id)
       const company_name = world.companies.get(id)?.company_name ?? person?.user.uname
-      if (company_name === undefined) return no(c, '公司不存在')
+      if (company_name === undefined) return refuseWith(c, '公司不存在')
       return ok(c, { id, company_name, phone: person?.user.uphone ?? `1380000${id}` })
     }),
   )

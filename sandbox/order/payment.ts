@@ -2,38 +2,38 @@ import type { Context, Hono } from 'hono'
 import { mayPay } from '../../src/trade/order/state'
 import { addressesOf } from '../world/addresses'
 import { resultOf, transactionOf } from '../world/bank'
-import { fillUp, isPaying, paid, purchaseOf } from '../world/order_moves'
+import { confirmPayment, ensureBalance, isPaying, purchaseOf } from '../world/order_transitions'
 import type { Trade } from '../world/orders'
 import { paymentOf, payOrder } from '../world/payments'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { withTrade } from './orders'
 
 /** How an order is paid. Its code comes to POST `/zjpay/pay/sms`, where those of top-ups come too. */
-export function orderPayment(app: Hono, world: World): void {
+export function orderPaymentRoutes(app: Hono, world: World): void {
   /** Goes on with an order that can be paid, and that the bank isn't at work on. */
   const withUnpaid = (c: Context, run: (trade: Trade) => Response, id?: unknown) =>
     withTrade(
       c,
       world,
       (trade, side) => {
-        if (side !== 'buyer' || !mayPay(trade.order)) return no(c, '订单状态已改变，请刷新后再试')
-        return isPaying(world, trade) ? no(c, '银行正在处理付款，请稍后再试') : run(trade)
+        if (side !== 'buyer' || !mayPay(trade.order)) return refuseWith(c, '订单状态已改变，请刷新后再试')
+        return isPaying(world, trade) ? refuseWith(c, '银行正在处理付款，请稍后再试') : run(trade)
       },
       id ?? c.req.param('id'),
     )
 
   app.post('/icorder/pay/:id', async (c) => {
-    const { paymentWay, bindingTxSN, payPwd } = await fieldsOf(c)
-    return signedIn(c, world, ({ pay_password }) =>
+    const { paymentWay, bindingTxSN, payPwd } = await requestFieldsOf(c)
+    return withSignedIn(c, world, ({ pay_password }) =>
       withUnpaid(c, (trade) => {
-        if (!pay_password) return no(c, '请先设置支付密码')
-        if (payPwd !== pay_password) return no(c, '支付密码错误')
+        if (!pay_password) return refuseWith(c, '请先设置支付密码')
+        if (payPwd !== pay_password) return refuseWith(c, '支付密码错误')
         const way = { paymentWay: String(paymentWay), bindingTxSN: String(bindingTxSN) }
-        const started = payOrder(world, purchaseOf(trade), way, () => paid(world, trade))
+        const started = payOrder(world, purchaseOf(trade), way, () => confirmPayment(world, trade))
         if (typeof started !== 'string') return ok(c, resultOf(started))
         const { id_buyer, money_order } = trade.order
-        world.after(3_000, () => fillUp(world, id_buyer, 'balance', money_order)) // once he has read what is wrong
-        return no(c, started)
+        world.after(3_000, () => ensureBalance(world, id_buyer, 'balance', money_order)) // once he has read what is wrong
+        return refuseWith(c, started)
       }),
     )
   })
@@ -48,15 +48,15 @@ export function orderPayment(app: Hono, world: World): void {
   )
 
   app.post('/icorder/update', async (c) => {
-    const { id_order, id_addr_goods } = await fieldsOf(c)
-    return signedIn(c, world, (person) =>
+    const { id_order, id_addr_goods } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) =>
       withUnpaid(
         c,
         ({ order }) => {
           const to = addressesOf(world, person).find(({ id }) => id === Number(id_addr_goods))
-          if (!to) return no(c, '收货地址不存在')
+          if (!to) return refuseWith(c, '收货地址不存在')
           const taxed = order.details.some(({ has_tax }) => has_tax)
-          if (taxed && /^(71|81|82|99)/.test(to.id_division)) return no(c, '含税商品只能寄往中国大陆')
+          if (taxed && /^(71|81|82|99)/.test(to.id_division)) return refuseWith(c, '含税商品只能寄往中国大陆')
           order.addr = [to.uname, to.phone, to.address].join(';')
           order.id_division = to.id_division
           return ok(c)

@@ -1,7 +1,7 @@
 import type { Context, Hono } from 'hono'
 import type { OrderPicture } from '../../src/trade/order/record'
 import { showsVoucher } from '../../src/trade/order/state'
-import { no, ok, type World } from '../world/world'
+import { ok, refuseWith, type World } from '../world/world'
 import { withTrade } from './orders'
 
 /** What was sent up, by the last part of its address. */
@@ -9,14 +9,14 @@ const files = () => new Map<string, File>()
 
 /** Keeps what was sent up, and tells its address. */
 export function keepFile(world: World, file: File): string {
-  const name = `${world.id()}.png`
-  world.part(files).set(name, file)
+  const name = `${world.newId()}.png`
+  world.data(files).set(name, file)
   return `/icorder/file/${name}`
 }
 export const isPicture = (sent: unknown): sent is File => sent instanceof File && sent.type.startsWith('image/')
 
 /** Pictures of orders by group and place: 1 to 6 show what was shipped, 11 to 16 what came back, 17 why. */
-export function orderPictures(app: Hono, world: World): void {
+export function orderPictureRoutes(app: Hono, world: World): void {
   /** Their addresses are whole ones. */
   const shown = (c: Context, pictures: OrderPicture[]) =>
     pictures.map((picture) => ({ ...picture, url_pic: new URL(picture.url_pic, c.req.url).href }))
@@ -65,8 +65,8 @@ export function orderPictures(app: Hono, world: World): void {
     const [p_group, p_index] = [Number(c.req.param('group')), Number(c.req.param('index'))]
     // This answer is text that holds the envelope.
     const answer = await withTrade(c, world, ({ pictures }) => {
-      if (!isPicture(img)) return no(c, '请上传图片')
-      if (!(p_index >= 1 && p_index <= 4)) return no(c, '图片位置有误')
+      if (!isPicture(img)) return refuseWith(c, '请上传图片')
+      if (!(p_index >= 1 && p_index <= 4)) return refuseWith(c, '图片位置有误')
       const same = pictures.findIndex((one) => one.p_group === p_group && one.p_index === p_index)
       if (same >= 0) pictures.splice(same, 1)
       pictures.push({ p_group, p_index, url_pic: keepFile(world, img) })
@@ -82,7 +82,7 @@ export function orderPictures(app: Hono, world: World): void {
     }),
   )
   app.get('/icorder/file/:name', (c) => {
-    const file = world.part(files).get(c.req.param('name'))
+    const file = world.data(files).get(c.req.param('name'))
     return file ? new Response(file) : c.notFound()
   })
 }

@@ -1,50 +1,56 @@
 import type { Context, Hono } from 'hono'
-import { is, isCancelling, isShipped, mayShip, type Side } from '../../src/trade/order/state'
-import { absent, isPaying, letAbsentAct, move, punish } from '../world/order_moves'
+import { isCancelling, isInState, isShipped, mayShip, type Side } from '../../src/trade/order/state'
+import {
+  automaticActions,
+  changeState,
+  isPaying,
+  penalizeSeller,
+  scheduleAutomaticAction,
+} from '../world/order_transitions'
 import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
-import { fieldsOf, no, ok, type World } from '../world/world'
+import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { withTrade } from './orders'
 
 /** A step that one side may take in some states. What `run` answers says why not. */
-export const stepsOf =
+export const stepRunner =
   (world: World) =>
-  (c: Context, who: Side, from: ReturnType<typeof is>, run: (trade: Trade) => string | void, id?: unknown) =>
+  (c: Context, who: Side, from: ReturnType<typeof isInState>, run: (trade: Trade) => string | void, id?: unknown) =>
     withTrade(
       c,
       world,
       (trade, side) => {
         const allowed = side === who && from(trade.order)
         const why = allowed ? run(trade) : '订单状态已改变，请刷新后再试'
-        return why ? no(c, why) : ok(c)
+        return why ? refuseWith(c, why) : ok(c)
       },
       id,
     )
 
 /** What buyer and seller do with a paid order until its goods have been received, and with one that is not paid yet. */
-export function orderSteps(app: Hono, world: World): void {
-  const step = stepsOf(world)
+export function orderStepRoutes(app: Hono, world: World): void {
+  const step = stepRunner(world)
 
   // ---- The buyer ----
 
   app.post('/icorder/apply/cacel/:id', (c) =>
-    step(c, 'buyer', is('unpaid', 'agreed', 'paid'), (trade) => {
+    step(c, 'buyer', isInState('unpaid', 'agreed', 'paid'), (trade) => {
       if (isPaying(world, trade)) return '银行正在处理付款，请稍后再试'
-      move(world, trade, mayShip(trade.order) ? 'cancelling' : 'cancelledByBuyer')
+      changeState(world, trade, mayShip(trade.order) ? 'cancelling' : 'cancelledByBuyer')
     }),
   )
   app.get('/icorder/remind/delivery/:id/2', (c) =>
     step(c, 'buyer', mayShip, (trade) => {
       trade.unread = true
-      letAbsentAct(world, trade)
+      scheduleAutomaticAction(world, trade)
     }),
   )
   app.post('/icorder/receive/:id', (c) =>
-    step(c, 'buyer', is('shipped', 'returnAsked', 'disputedBySeller'), (trade) => {
-      const disputed = is('disputedBySeller')(trade.order) ? trade.disputes.at(-1) : undefined
+    step(c, 'buyer', isInState('shipped', 'returnAsked', 'disputedBySeller'), (trade) => {
+      const disputed = isInState('disputedBySeller')(trade.order) ? trade.disputes.at(-1) : undefined
       if (disputed?.type === 3) return '货物已退回，无法确认收货'
       if (disputed) disputed.result = '买家已取消退货'
-      move(world, trade, 'received')
+      changeState(world, trade, 'received')
     }),
   )
   app.post('/icorder/apply/return/:id', (c) =>
@@ -53,11 +59,11 @@ export function orderSteps(app: Hono, world: World): void {
       if (!reason) return '请输入退货理由'
       if (!trade.pictures.some(({ p_group }) => p_group === 17)) return '请至少上传一张凭证照片'
       trade.order.reason_return = reason
-      move(world, trade, 'returnAsked')
+      changeState(world, trade, 'returnAsked')
     }),
   )
   app.post('/icorder/delay/receive', async (c) => {
-    const { id_order, delay_days } = await fieldsOf(c)
+    const { id_order, delay_days } = await requestFieldsOf(c)
     const days = Number(delay_days)
     return step(
       c,
@@ -75,32 +81,32 @@ export function orderSteps(app: Hono, world: World): void {
   // ---- The seller ----
 
   app.post('/icorder/cancel/:id', (c) =>
-    step(c, 'seller', is('paid', 'cancelling'), (trade) => {
+    step(c, 'seller', isInState('paid', 'cancelling'), (trade) => {
       const { flag_aboveq, id_division, details } = trade.order
       const excused = flag_aboveq || details.some(({ id_addr }) => id_addr !== id_division)
-      if (!excused) punish(world, trade, 0.5)
-      move(world, trade, 'cancelledBySeller')
+      if (!excused) penalizeSeller(world, trade, 0.5)
+      changeState(world, trade, 'cancelledBySeller')
     }),
   )
   app.post('/icorder/agree/cancel/:id', (c) =>
-    step(c, 'seller', isCancelling, (trade) => move(world, trade, 'cancelledByBuyer')),
+    step(c, 'seller', isCancelling, (trade) => changeState(world, trade, 'cancelledByBuyer')),
   )
   app.post('/icorder/send/goods', async (c) => {
-    const { id_order } = await fieldsOf(c)
-    return step(c, 'seller', is('paid', 'cancelling'), (trade) => ship(world, trade), id_order)
+    const { id_order } = await requestFieldsOf(c)
+    return step(c, 'seller', isInState('paid', 'cancelling'), (trade) => ship(world, trade), id_order)
   })
   app.post('/icorder/apply/money', async (c) => {
-    const { id_order } = await fieldsOf(c)
-    return step(c, 'seller', is('received'), askMoney, id_order)
+    const { id_order } = await requestFieldsOf(c)
+    return step(c, 'seller', isInState('received'), askMoney, id_order)
   })
   const askMoney = (trade: Trade) => {
     const here = trade.log.at(-1)
-    world.after(4_000, () => trade.log.at(-1) === here && move(world, trade, 'finished'))
+    world.after(4_000, () => trade.log.at(-1) === here && changeState(world, trade, 'finished'))
   }
 
-  const plays = world.part(absent)
+  const plays = world.data(automaticActions)
   plays.set('paid', ['seller', shipAnyhow])
-  plays.set('cancelling', ['seller', (_, trade) => move(world, trade, 'cancelledByBuyer')])
+  plays.set('cancelling', ['seller', (_, trade) => changeState(world, trade, 'cancelledByBuyer')])
   plays.set('shipped', ['buyer', receiveOrReturn])
   // Other money comes by itself.
   plays.set('received', ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
@@ -108,11 +114,11 @@ export function orderSteps(app: Hono, world: World): void {
 
 /** Every second delivery is not what the absent buyer had ordered. */
 function receiveOrReturn(world: World, trade: Trade): void {
-  const received = world.part(deliveries)
-  if (++received.count % 2) return move(world, trade, 'received')
+  const received = world.data(deliveries)
+  if (++received.count % 2) return changeState(world, trade, 'received')
   trade.pictures.push(...photosOf(world, trade, [17], ['label'], true))
   trade.order.reason_return = '部分货物是 2019 年的旧批次，申请整批退回'
-  move(world, trade, 'returnAsked')
+  changeState(world, trade, 'returnAsked')
 }
 const deliveries = () => ({ count: 0 })
 
@@ -120,13 +126,14 @@ const deliveries = () => ({ count: 0 })
  * The photos are the proof: of the waybill, which is the first of six groups, and of two more things at least. Says what
  * is missing.
  */
-export function unproven({ pictures }: Trade, first: number): string | void {
+export function missingProof({ pictures }: Trade, first: number): string | void {
   const groups = new Set(pictures.map(({ p_group }) => p_group).filter((group) => group >= first && group < first + 6))
   if (!groups.has(first)) return '请上传物流凭证'
   if (groups.size < 3) return '请至少上传三个类目图片'
 }
 
-const ship = (world: World, trade: Trade): string | void => unproven(trade, 1) ?? move(world, trade, 'shipped')
+const ship = (world: World, trade: Trade): string | void =>
+  missingProof(trade, 1) ?? changeState(world, trade, 'shipped')
 
 function shipAnyhow(world: World, trade: Trade): void {
   trade.pictures = photosOf(world, trade, [1, 2, 3, 4])

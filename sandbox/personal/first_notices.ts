@@ -1,12 +1,12 @@
 import { notices, notify } from '../world/notices'
-import { tellState } from '../world/order_moves'
+import { tellState } from '../world/order_transitions'
 import { DAY, HOUR, trades } from '../world/orders'
 import { holderOf } from '../world/purses'
-import { rowsOf } from '../world/sellers'
+import { parseTable } from '../world/sellers'
 import type { World } from '../world/world'
 
 /** What people have been told besides their orders: whom, kind, what about, hours ago, title, words. */
-const FIRST = rowsOf(`
+const FIRST = parseTable(`
 buyer  | 81   | 1    | 1.2 | 收到新报价 | <b>GRM188R71H104KA93D</b> 收到 5 家报价
 buyer  | 23   | 62   | 3   | | 服务已完成
 buyer  | 83   | 1    | 5   | 询价即将过期 | <b>TPS5430DDAR</b> 的询价将在 24 小时后过期
@@ -28,7 +28,7 @@ seller | 2001 | 1    | 400 | | 平台将于 12 月 20 日 02:00 至 04:00 维护
 
 /** The messages that are there from the beginning. Many orders have moved on since they were told of. */
 export function seedNotices(world: World): void {
-  for (const trade of world.part(trades))
+  for (const trade of world.data(trades))
     for (const entry of trade.log) {
       if (world.now() - entry.ltm_create < 12 * DAY) tellState(world, trade, entry, entry.ltm_create)
     }
@@ -36,7 +36,7 @@ export function seedNotices(world: World): void {
     const at = world.now() - Number(ago) * HOUR
     notify(world, holderOf(world.person(as)), { type_msg: Number(type), id_ref, content_msg, text }, at)
   }
-  for (const told of world.part(notices).values()) {
+  for (const told of world.data(notices).values()) {
     told.sort((a, b) => b.ltm_create - a.ltm_create)
     for (const one of told) if (world.now() - one.ltm_create > 2 * DAY) one.state_msg = 2
   }

@@ -1,19 +1,19 @@
 import type { Hono } from 'hono'
 import { market } from '../world/market'
-import { ok, signedIn, type World } from '../world/world'
+import { ok, withSignedIn, type World } from '../world/world'
 
 /** Followed when it was still there. */
 const GONE = 29_999
 
 /** The goods that somebody follows. */
-export function follows(app: Hono, world: World): void {
-  const { goods, favourites } = world.part(market)
+export function goodsFollowRoutes(app: Hono, world: World): void {
+  const { goods, favourites } = world.data(market)
   const buyer = world.person('buyer').user.id
   const marked = goods.filter(({ id, state_goods }) => state_goods === 4 && id % 23 === 0).map(({ id }) => id)
   favourites.set(buyer, new Set([...marked.slice(0, 2), GONE, ...marked.slice(2, 27)]))
 
   app.get('/ic/store/list', (c) =>
-    signedIn(c, world, ({ user }) => {
+    withSignedIn(c, world, ({ user }) => {
       const all = [...(favourites.get(user.id) ?? [])]
       const [page, size] = [Number(c.req.query('pageIndex') ?? 1), Number(c.req.query('pageSize') ?? 10)]
       const list = all.slice((page - 1) * size, page * size).map((id_goods) => ({ id_goods }))

@@ -1,24 +1,24 @@
 import type { Context, Hono } from 'hono'
-import { kindOf, type Notice } from '../../src/personal/notices/notice'
+import { type Notice, noticeKind } from '../../src/personal/notices/notice'
 import { notices } from '../world/notices'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { seedNotices } from './first_notices'
-import { follows } from './follows'
-import { todo } from './todo'
+import { goodsFollowRoutes } from './follows'
+import { todoRoutes } from './todo'
 
 /** What people have written to the platform, with the name of the picture. */
 export const complaints = (): Record<string, unknown>[] => []
 
 /** The personal centre. The orders must be there before. */
-export function personal(app: Hono, world: World): void {
+export function personalRoutes(app: Hono, world: World): void {
   seedNotices(world)
-  follows(app, world)
-  todo(app, world)
+  goodsFollowRoutes(app, world)
+  todoRoutes(app, world)
 
-  const noticesOf = (c: Context): Notice[] => world.part(notices).get(world.who(c)?.user.id ?? 0) ?? []
+  const noticesOf = (c: Context): Notice[] => world.data(notices).get(world.personOf(c)?.user.id ?? 0) ?? []
 
   app.get('/biz/msg/by/state', (c) =>
-    signedIn(c, world, () =>
+    withSignedIn(c, world, () =>
       ok(
         c,
         noticesOf(c).filter(({ state_msg }) => state_msg === Number(c.req.query('state'))),
@@ -27,23 +27,23 @@ export function personal(app: Hono, world: World): void {
   )
   app.post('/biz/msg/read/:id', (c) => {
     const notice = noticesOf(c).find(({ id }) => id === Number(c.req.param('id')))
-    if (!notice) return no(c, '消息不存在')
+    if (!notice) return refuseWith(c, '消息不存在')
     notice.state_msg = 2
     return ok(c)
   })
   /** Without those that no client shows: they could never be read. */
   app.get('/biz/msg/count', (c) =>
-    ok(c, noticesOf(c).filter((notice) => notice.state_msg === 1 && kindOf(notice)).length),
+    ok(c, noticesOf(c).filter((notice) => notice.state_msg === 1 && noticeKind(notice)).length),
   )
   /** Why an auction item was rejected; it has been put right since. */
   app.get('/goods/rejectdetail/:id', (c) => ok(c, []))
   app.get('/purchase/reply/unread/list', (c) => ok(c, []))
 
   app.post('/feedback/submit', async (c) => {
-    const { imgs, ...fields } = await fieldsOf(c)
-    if (!(imgs instanceof File) || !imgs.size) return no(c, '请上传图片')
-    if (!fields.type_feedback || !fields.detail_feedback) return no(c, '请填写反馈内容')
-    world.part(complaints).push({ ...fields, imgs: imgs.name })
+    const { imgs, ...fields } = await requestFieldsOf(c)
+    if (!(imgs instanceof File) || !imgs.size) return refuseWith(c, '请上传图片')
+    if (!fields.type_feedback || !fields.detail_feedback) return refuseWith(c, '请填写反馈内容')
+    world.data(complaints).push({ ...fields, imgs: imgs.name })
     return ok(c)
   })
 }

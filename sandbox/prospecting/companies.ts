@@ -1,16 +1,16 @@
 import type { Context, Hono } from 'hono'
 import { keywordsOf } from '../../src/prospecting/companies/keywords'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { INDUSTRIES } from './industries'
-import { addressesOf, favouritesOf, type Kept, lastMails, prospects, prospectsIn } from './prospects'
+import { addressCountOf, favouritesOf, type KeptProspect, lastMails, prospects, prospectsIn } from './prospects'
 
 /** The prospecting database, and who has bought the way to it. */
-export function prospecting(app: Hono, world: World): void {
+export function prospectRoutes(app: Hono, world: World): void {
   /** Runs for somebody who is signed in and asks about one company. */
-  const about = (c: Context, run: (company: Kept, person: Person) => Response) =>
-    signedIn(c, world, (person) => {
-      const company = world.part(prospects).get(Number(c.req.param('id')))
-      return company ? run(company, person) : no(c, '企业不存在')
+  const about = (c: Context, run: (company: KeptProspect, person: Person) => Response) =>
+    withSignedIn(c, world, (person) => {
+      const company = world.data(prospects).get(Number(c.req.param('id')))
+      return company ? run(company, person) : refuseWith(c, '企业不存在')
     })
 
   app.get('/anon/epc/get/prods/:parent', (c) => {
@@ -23,9 +23,9 @@ export function prospecting(app: Hono, world: World): void {
   })
 
   app.post('/epc/search', async (c) => {
-    const { name, currentPage, pageSize, ...filter } = await fieldsOf(c)
+    const { name, currentPage, pageSize, ...filter } = await requestFieldsOf(c)
     const [page, size, word] = [Number(currentPage) || 1, Number(pageSize) || 10, String(name ?? '')]
-    return signedIn(c, world, (person) => {
+    return withSignedIn(c, world, (person) => {
       const mailed = lastMails(world, person)
       const found = prospectsIn(world, filter).filter(
         (one) => one.name.includes(word) || keywordsOf(one.prod_2).includes(word),
@@ -41,10 +41,10 @@ export function prospecting(app: Hono, world: World): void {
     about(c, (company, person) => ok(c, { ...company, lastMail: lastMails(world, person).get(company.id) ?? '' })),
   )
   app.post('/epc/store/detail/:id', (c) => about(c, (company) => ok(c, company)))
-  app.post('/epc/get/:id', (c) => about(c, (company) => ok(c, addressesOf(company))))
+  app.post('/epc/get/:id', (c) => about(c, (company) => ok(c, addressCountOf(company))))
 
   app.get('/epc/store/list', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const [page, size] = [Number(c.req.query('page')) || 1, Number(c.req.query('size')) || 10]
       const [kept, mailed] = [favouritesOf(world, person), lastMails(world, person)]
       const list = kept.slice((page - 1) * size, page * size).map((id) => ({
@@ -67,10 +67,10 @@ export function prospecting(app: Hono, world: World): void {
 
   /** Role 10 comes with a plan that has been paid. */
   const identity = (c: Context, person: Person | undefined) =>
-    person?.roles.includes(10) ? ok(c, { uid: person.user.uid }) : no(c, '您还未开通拓客')
-  app.get('/epcorder/identity', (c) => signedIn(c, world, (person) => identity(c, person)))
+    person?.roles.includes(10) ? ok(c, { uid: person.user.uid }) : refuseWith(c, '您还未开通拓客')
+  app.get('/epcorder/identity', (c) => withSignedIn(c, world, (person) => identity(c, person)))
   app.get('/epcorder/identity/:uid', (c) =>
-    signedIn(c, world, () =>
+    withSignedIn(c, world, () =>
       identity(
         c,
         world.people.find(({ user }) => user.uid === c.req.param('uid')),
@@ -79,7 +79,7 @@ export function prospecting(app: Hono, world: World): void {
   )
 
   app.get('/cert/get/company/:name', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const company = [...world.companies.values()].find(({ company_name }) => company_name === c.req.param('name'))
       return ok(c, company ? { id: company.company_id, name: company.company_name } : null)
     }),

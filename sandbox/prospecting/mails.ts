@@ -2,54 +2,54 @@ import type { Context, Hono } from 'hono'
 import { changeCoins } from '../world/coins'
 import { DAY } from '../world/orders'
 import { holderOf, purseOf } from '../world/purses'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { INDUSTRIES } from './industries'
 import {
   addMailing,
   colleaguesOf,
-  countBy,
+  countMailsBy,
+  mailCountOf,
   type Mailing,
   mailingsOf,
-  mailsOf,
   type Recipient,
   seedMails,
   templatesOf,
-} from './mail_book'
-import { addressesOf, lastMails, prospects, prospectsIn } from './prospects'
+} from './mail_data'
+import { addressCountOf, lastMails, prospects, prospectsIn } from './prospects'
 
 /** What a mail costs, in 1/1,000 yuan. */
 const PRICE = 50
 
 /** Mails to prospecting companies: their templates, their sending, what came of them, and how many there were. */
-export function mails(app: Hono, world: World): void {
+export function mailRoutes(app: Hono, world: World): void {
   seedMails(world)
   for (const part of [templates, sending, sentMails, figures]) part(app, world)
 }
 
 function templates(app: Hono, world: World): void {
   const one = (c: Context, run: (kept: ReturnType<typeof templatesOf>, place: number) => Response, id: unknown) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const kept = templatesOf(world, person)
       const place = kept.findIndex((template) => String(template.id) === String(id))
-      return place < 0 ? no(c, '模板不存在') : run(kept, place)
+      return place < 0 ? refuseWith(c, '模板不存在') : run(kept, place)
     })
   const id = (c: Context) => c.req.param('id')
 
-  app.get('/epcmail/templates', (c) => signedIn(c, world, (person) => ok(c, templatesOf(world, person))))
+  app.get('/epcmail/templates', (c) => withSignedIn(c, world, (person) => ok(c, templatesOf(world, person))))
   app.get('/epcmail/template/:id', (c) => one(c, (kept, place) => ok(c, kept[place]), id(c)))
   app.post('/epcmail/add/template', async (c) => {
-    const { subject, body } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      if (!subject || !body) return no(c, '请填写邮件标题和内容')
-      const template = { id: world.id(), subject: String(subject), body: String(body), ltm_create: world.now() }
+    const { subject, body } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      if (!subject || !body) return refuseWith(c, '请填写邮件标题和内容')
+      const template = { id: world.newId(), subject: String(subject), body: String(body), ltm_create: world.now() }
       templatesOf(world, person).push(template)
       return ok(c)
     })
   })
   app.post('/epcmail/update/template', async (c) => {
-    const { id, subject, body } = await fieldsOf(c)
+    const { id, subject, body } = await requestFieldsOf(c)
     const change = (kept: ReturnType<typeof templatesOf>, place: number) => {
-      if (!subject || !body) return no(c, '请填写邮件标题和内容')
+      if (!subject || !body) return refuseWith(c, '请填写邮件标题和内容')
       Object.assign(kept[place]!, { subject: String(subject), body: String(body) })
       return ok(c)
     }
@@ -76,50 +76,50 @@ function sending(app: Hono, world: World): void {
     mail: Pick<Mailing, 'many' | 'prod' | 'id_division' | 'to'>,
   ) => {
     const { subject, body } = fields
-    if (!subject || !body) return no(c, '请填写邮件标题和内容')
-    const count = mailsOf(mail)
-    if (!count) return no(c, '没有可以发送的邮箱')
+    if (!subject || !body) return refuseWith(c, '请填写邮件标题和内容')
+    const count = mailCountOf(mail)
+    if (!count) return refuseWith(c, '没有可以发送的邮箱')
     const { coins } = purseOf(world, person.roles.includes(1) ? holderOf(person) : person.user.id)
     const what = { desc: `推广邮件发送 ${count} 封`, val_desc: 31 }
-    if (!changeCoins(world, coins, -count * PRICE, what)) return no(c, 'Kalvo币余额不足')
+    if (!changeCoins(world, coins, -count * PRICE, what)) return refuseWith(c, 'Kalvo币余额不足')
     addMailing(world, person, { ...mail, subject: String(subject), body: String(body) })
     return ok(c)
   }
 
   app.post('/epcmail/send/mail/1', async (c) => {
-    const fields = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const fields = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       // Whoever stands here twice is written to twice.
       const to = listed(fields.companyIds).flatMap((id): Recipient[] => {
-        const company = world.part(prospects).get(Number(id))
-        return company ? [{ company, mails: addressesOf(company) }] : []
+        const company = world.data(prospects).get(Number(id))
+        return company ? [{ company, mails: addressCountOf(company) }] : []
       })
       return send(c, person, fields, { many: true, prod: String(fields.prod ?? ''), to })
     })
   })
   app.post('/epcmail/send/mail/2', async (c) => {
-    const fields = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
-      const company = world.part(prospects).get(Number(fields.id_company_recv))
-      if (!company) return no(c, '企业不存在')
+    const fields = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
+      const company = world.data(prospects).get(Number(fields.id_company_recv))
+      if (!company) return refuseWith(c, '企业不存在')
       const chosen = listed(fields.ids_contact).map(String)
       const { length } = company.epcContacts.filter(({ id, email }) => email && chosen.includes(String(id)))
       return send(c, person, fields, { many: false, prod: '', to: length ? [{ company, mails: length }] : [] })
     })
   })
   app.post('/epcmail/send/mail/random', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     const { prod_1, prod_2, total, hasSend, state_1, state_2, id_division } = fields
-    return signedIn(c, world, (person) => {
+    return withSignedIn(c, world, (person) => {
       const mailed = lastMails(world, person)
       const left = prospectsIn(world, fields).filter(
-        (one) => addressesOf(one) && !(hasSend && world.now() - (mailed.get(one.id) ?? 0) < 7 * DAY),
+        (one) => addressCountOf(one) && !(hasSend && world.now() - (mailed.get(one.id) ?? 0) < 7 * DAY),
       )
       const drawn = Array.from({ length: Math.min(Number(total) || 0, left.length) }, () => {
         const [company] = left.splice(Math.floor(Math.random() * left.length), 1)
         return { company: company!, mails: 1 }
       })
-      if (!drawn.length) return no(c, '没有符合条件的公司')
+      if (!drawn.length) return refuseWith(c, '没有符合条件的公司')
       const region = state_1 ?? state_2 ?? id_division
       return send(c, person, fields, {
         many: true,
@@ -144,7 +144,7 @@ function sentMails(app: Hono, world: World): void {
       prod,
       id_division,
       total_company: to.length,
-      total_mail: mailsOf(mail),
+      total_mail: mailCountOf(mail),
       id_company_recv: many ? 0 : first!.company.id,
       name_company: many ? '' : first!.company.name,
       has_click: to.some(isOpen) ? 1 : 0,
@@ -152,16 +152,16 @@ function sentMails(app: Hono, world: World): void {
   }
   const own = (person: Person) => mailingsOf(world, person.user.uid).filter(({ deleted }) => !deleted)
   const one = (c: Context, id: unknown, run: (mail: Mailing) => Response) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const mail = own(person).find(({ id_task }) => String(id_task) === String(id))
-      return mail ? run(mail) : no(c, '邮件不存在')
+      return mail ? run(mail) : refuseWith(c, '邮件不存在')
     })
 
   app.post('/epcmail/mail', async (c) => {
-    const { ltm_create, has_click, prod, ...page } = await fieldsOf(c)
+    const { ltm_create, has_click, prod, ...page } = await requestFieldsOf(c)
     // An industry stands for those below it too.
     const words = [prod, ...(INDUSTRIES.find(({ name }) => name === prod)?.below.map(({ name }) => name) ?? [])]
-    return signedIn(c, world, (person) => {
+    return withSignedIn(c, world, (person) => {
       const found = own(person)
         .filter((mail) => mail.ltm_create >= (Number(ltm_create) || 0))
         .map(taskOf)
@@ -179,7 +179,7 @@ function sentMails(app: Hono, world: World): void {
     }),
   )
   app.post('/epcmail/logs', async (c) => {
-    const { id_mail, ...page } = await fieldsOf(c)
+    const { id_mail, ...page } = await requestFieldsOf(c)
     return one(c, id_mail, ({ id_task, ltm_create, to }) => {
       const log = to.map((recipient, n) => {
         const { id, name, prod_1, prod_2 } = recipient.company
@@ -198,7 +198,7 @@ function sentMails(app: Hono, world: World): void {
   })
   // Who hasn't been written to for the longest time comes first.
   app.get('/epcmail/logs/forsend', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const mailed = [...lastMails(world, person)].sort(([, a], [, b]) => a - b)
       return ok(
         c,
@@ -211,7 +211,7 @@ function sentMails(app: Hono, world: World): void {
 /** An administrator sees a list for each member, everybody else his own. */
 function figures(app: Hono, world: World): void {
   const answer = <T>(c: Context, count: (mails: Mailing[], uid: unknown) => T[], own = false) =>
-    signedIn(c, world, (person) =>
+    withSignedIn(c, world, (person) =>
       own || !person.roles.includes(2)
         ? ok(c, { selfList: count(mailingsOf(world, person.user.uid), person.user.id) })
         : ok(c, { list: colleaguesOf(world, person).map(({ user }) => count(mailingsOf(world, user.uid), user.uid)) }),
@@ -222,7 +222,7 @@ function figures(app: Hono, world: World): void {
     // on it when summer time ends.
     const within = ({ ltm_create }: Mailing) => ltm_create >= from && ltm_create < to
     const count = (all: Mailing[], uid: unknown) =>
-      countBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY) + DAY / 2).map(
+      countMailsBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY) + DAY / 2).map(
         ([ltm_day, total]) => ({
           ltm_day,
           uid,
@@ -233,7 +233,7 @@ function figures(app: Hono, world: World): void {
   }
   const industries = (c: Context, own?: true) => {
     const count = (all: Mailing[], uid: unknown) =>
-      countBy(
+      countMailsBy(
         all.filter(({ prod }) => prod),
         ({ prod }) => prod,
       ).map(([prod, total]) => ({ prod, uid, total }))

@@ -1,8 +1,8 @@
 import type { Hono } from 'hono'
 import type { Plan } from '../../src/prospecting/plans/plans'
+import { addBill } from '../world/bills'
 import { DAY } from '../world/orders'
-import { addBill } from '../world/sales'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 const PRICE_PLANS: Plan[] = [{ id: 901, money: 198_000, price: 198_000, memo: '查价套餐（年）' }]
 const PROSPECTING_PLANS: Plan[] = [{ id: 911, money: 3_980_000, price: 3_980_000, memo: '大数据拓客套餐（年）' }]
@@ -20,18 +20,18 @@ const requests = () => new Map<number, { state: number }[]>()
 const dayOf = (world: World) => Math.floor((world.now() + 8 * 3_600_000) / DAY)
 
 /** Whether somebody may look this price up: by his plan, or because it is among the first of the day. */
-export function looksUp(world: World, { user }: Person, code: string): boolean {
-  if ((world.part(pricePlans).get(user.id) ?? 0) > world.now()) return true
+export function mayLookUpPrice(world: World, { user }: Person, code: string): boolean {
+  if ((world.data(pricePlans).get(user.id) ?? 0) > world.now()) return true
   const today = `${user.id} ${dayOf(world)}`
-  const codes = world.part(lookedUp).get(today) ?? new Set()
-  world.part(lookedUp).set(today, codes)
+  const codes = world.data(lookedUp).get(today) ?? new Set()
+  world.data(lookedUp).set(today, codes)
   if (!codes.has(code) && codes.size >= FREE) return false
   codes.add(code)
   return true
 }
 
 /** The yearly plans for looking up prices and for prospecting. */
-export function plans(app: Hono, world: World): void {
+export function planRoutes(app: Hono, world: World): void {
   app.get('/icpq/order/metas', (c) => ok(c, PRICE_PLANS))
   app.get('/epcorder/prices', (c) => ok(c, PROSPECTING_PLANS))
 
@@ -39,9 +39,9 @@ export function plans(app: Hono, world: World): void {
   app.post('/icpq/order/create', async (c) => {
     const id_plan = await c.req.text()
     const plan = PRICE_PLANS.find(({ id }) => String(id) === id_plan)
-    return signedIn(c, world, (buyer) => {
-      if (!plan) return no(c, '该套餐已下架')
-      const known = world.part(pricePlans)
+    return withSignedIn(c, world, (buyer) => {
+      if (!plan) return refuseWith(c, '该套餐已下架')
+      const known = world.data(pricePlans)
       const paid = () => {
         const { id } = buyer.user
         known.set(id, Math.max(known.get(id) ?? 0, world.now()) + 365 * DAY)
@@ -50,9 +50,9 @@ export function plans(app: Hono, world: World): void {
     })
   })
   app.post('/epcorder/create/:plan', (c) =>
-    signedIn(c, world, (buyer) => {
+    withSignedIn(c, world, (buyer) => {
       const plan = PROSPECTING_PLANS.find(({ id }) => String(id) === c.req.param('plan'))
-      if (!plan) return no(c, '该套餐已下架')
+      if (!plan) return refuseWith(c, '该套餐已下架')
       const paid = () => {
         if (!buyer.roles.includes(10)) buyer.roles.push(10)
       }
@@ -61,16 +61,16 @@ export function plans(app: Hono, world: World): void {
   )
 
   app.post('/epcorder/customizes', (c) =>
-    signedIn(c, world, ({ user }) => ok(c, world.part(requests).get(user.id) ?? [])),
+    withSignedIn(c, world, ({ user }) => ok(c, world.data(requests).get(user.id) ?? [])),
   )
   app.post('/epcorder/add/customize', async (c) => {
-    const { members, years, name_company, name, phone } = await fieldsOf(c)
-    return signedIn(c, world, ({ user }) => {
-      const mine = world.part(requests).get(user.id) ?? []
-      if (mine.at(-1)?.state === 1) return no(c, '您的定制正在处理中，请勿重复提交')
-      if (![members, years, name_company, name, phone].every(Boolean)) return no(c, '请填写完整的定制内容')
+    const { members, years, name_company, name, phone } = await requestFieldsOf(c)
+    return withSignedIn(c, world, ({ user }) => {
+      const mine = world.data(requests).get(user.id) ?? []
+      if (mine.at(-1)?.state === 1) return refuseWith(c, '您的定制正在处理中，请勿重复提交')
+      if (![members, years, name_company, name, phone].every(Boolean)) return refuseWith(c, '请填写完整的定制内容')
       const request = { state: 1 }
-      world.part(requests).set(user.id, [...mine, request])
+      world.data(requests).set(user.id, [...mine, request])
       world.after(2 * DAY, () => (request.state = 2)) // the customer service has called
       return ok(c)
     })

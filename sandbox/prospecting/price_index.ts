@@ -3,10 +3,10 @@ import type { PricePoint, SearchCount } from '../../src/prospecting/price_index/
 import type { PriceRecord } from '../../src/prospecting/price_index/records'
 import { stockOf } from '../assistant/parts'
 import { searches } from '../mall/mall'
-import { dice, even, market } from '../world/market'
+import { market, roundPrice, seededRandom } from '../world/market'
 import { DAY } from '../world/orders'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
-import { looksUp } from './plans'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
+import { mayLookUpPrice } from './plans'
 
 const YEARS = 730
 /** After so many searches a picture has to be read. */
@@ -39,8 +39,8 @@ interface Indexed {
 }
 
 /** What part numbers have cost and how often they were searched, day by day: reckoned, not kept. */
-export function priceIndex(app: Hono, world: World): void {
-  const parts = (): Indexed[] => world.part(indexed)
+export function priceIndexRoutes(app: Hono, world: World): void {
+  const parts = (): Indexed[] => world.data(indexed)
   const named = (code: unknown) => parts().find((part) => part.code === plain(code))
   const plain = (text: unknown) =>
     String(text ?? '')
@@ -50,14 +50,14 @@ export function priceIndex(app: Hono, world: World): void {
   const dayBack = (days: number) => Math.floor((world.now() + 8 * 3_600_000) / DAY - days) * DAY + 4 * 3_600_000
 
   app.get('/icpq/brands', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const part = named(c.req.query('code'))
       return ok(c, part ? brandsOf(part) : [])
     }),
   )
 
   app.get('/icpq/amount/query/list', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const part = named(c.req.query('code'))
       const days = Math.min(Number(c.req.query('days')) || 7, YEARS)
       if (!part) return ok(c, [])
@@ -69,34 +69,35 @@ export function priceIndex(app: Hono, world: World): void {
   )
 
   app.post('/icpq/search/price/ic', async (c) => {
-    const { code, brand, validCode } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const { code, brand, validCode } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       const refusal = captcha(c, person, validCode)
       if (refusal) return refusal
       const part = named(code)
       if (!part) return ok(c, { prices: [] })
-      if (!looksUp(world, person, part.code)) return no(c, '今日免费查价次数已用完，购买查价套餐后不限查询次数')
+      if (!mayLookUpPrice(world, person, part.code))
+        return refuseWith(c, '今日免费查价次数已用完，购买查价套餐后不限查询次数')
       const place = Math.max(0, brandsOf(part).indexOf(String(brand)))
-      const here = place ? 0 : stockOf(world.part(market).goods, part.code) // the others have some, too
+      const here = place ? 0 : stockOf(world.data(market).goods, part.code) // the others have some, too
       const points = Array.from({ length: YEARS }, (_, n) => priceOn(part, place, dayBack(YEARS - 1 - n)))
       return ok(c, { prices: points.map((point) => ({ ...point, quantity: point.quantity + here })) })
     })
   })
 
   function captcha(c: Context, { user }: Person, validCode: unknown): Response | undefined {
-    const known = world.part(searches)
+    const known = world.data(searches)
     const mine = known.get(String(user.id)) ?? { count: 0, captcha: '' }
     known.set(String(user.id), mine)
     if (mine.count >= FREE_SEARCHES) {
-      if (!validCode) return no(c, 'NEEDVALID')
-      if (validCode !== mine.captcha) return no(c, 'ERRORVALID')
+      if (!validCode) return refuseWith(c, 'NEEDVALID')
+      if (validCode !== mine.captcha) return refuseWith(c, 'ERRORVALID')
       mine.count = 0
     }
     mine.count++
   }
 
   app.post('/icpq/search', async (c) => {
-    const { code, currentPage = 1, pageSize = 10 } = await fieldsOf(c)
+    const { code, currentPage = 1, pageSize = 10 } = await requestFieldsOf(c)
     const found = parts().filter((part) => part.code.includes(plain(code)))
     const from = (Number(currentPage) - 1) * Number(pageSize)
     const list = found
@@ -120,13 +121,13 @@ export function priceIndex(app: Hono, world: World): void {
     const id = Number(c.req.query('id'))
     const part = parts().find((_, n) => n === Math.floor(id / 100) - 1)
     const record = part && offersOf(part).find((one) => one.id === id)
-    return record ? ok(c, record) : no(c, '该报价已失效')
+    return record ? ok(c, record) : refuseWith(c, '该报价已失效')
   })
 
   /** Who has asked how much for a part lately: the stores that have it, and some suppliers from outside. */
   function offersOf(part: Indexed): PriceRecord[] {
-    const { goods, stores } = world.part(market)
-    const roll = dice(part.seed)
+    const { goods, stores } = world.data(market)
+    const roll = seededRandom(part.seed)
     const sellers = goods.filter((one) => one.code_goods === part.code && one.state_goods === 4).slice(0, 1 + roll(6))
     const first = (parts().indexOf(part) + 1) * 100
     const inside = sellers.map(({ id_company, batch_no }) => {
@@ -147,7 +148,7 @@ export function priceIndex(app: Hono, world: World): void {
         brand: part.brand,
         packag: part.pack,
         ...supplier,
-        price: even(priceOn(part, 0, dayBack(days)).price * (0.97 + roll(9) / 100)),
+        price: roundPrice(priceOn(part, 0, dayBack(days)).price * (0.97 + roll(9) / 100)),
         date_p: world.now() - days * DAY - (1 + roll(6)) * 600_000,
       }
     })
@@ -156,7 +157,7 @@ export function priceIndex(app: Hono, world: World): void {
 
 function indexed(world: World): Indexed[] {
   return world
-    .part(market)
+    .data(market)
     .parts.map(({ no, code, brand, pack, price }) => ({ code, brand, pack, price, seed: no + 1 }))
 }
 
@@ -164,7 +165,7 @@ const brandsOf = ({ brand }: Indexed): string[] => [brand, ...(ALSO[brand] ?? []
 
 /** Between -1 and 1; it moves over weeks, and trembles from day to day. */
 function drift(seed: number, day: number): number {
-  const at = (scale: number, n: number) => dice(seed * 7_001 + scale * 101 + n)(2_001) / 1_000 - 1
+  const at = (scale: number, n: number) => seededRandom(seed * 7_001 + scale * 101 + n)(2_001) / 1_000 - 1
   return [190, 47, 11, 2].reduce((sum, scale, octave) => {
     const [n, part] = [Math.floor(day / scale), (day % scale) / scale]
     return sum + (at(scale, n) * (1 - part) + at(scale, n + 1) * part) * [0.55, 0.28, 0.12, 0.05][octave]!
@@ -178,14 +179,14 @@ function priceOn({ code, price, seed }: Indexed, place: number, date_p: number):
   return {
     code,
     date_p,
-    price: even(price * (1 - place * 0.04) * (1 + 0.4 * drift(seed, day))),
+    price: roundPrice(price * (1 - place * 0.04) * (1 + 0.4 * drift(seed, day))),
     quantity: Math.round((usual * (1 + 0.8 * drift(seed + 500 + place, day))) / 100) * 100,
   }
 }
 
 /** Nobody searches much on weekends. */
 function searchesOn({ code, seed }: Indexed, ltm_date: number): SearchCount {
-  const roll = dice(seed * 7_919 + Math.round(ltm_date / DAY))
+  const roll = seededRandom(seed * 7_919 + Math.round(ltm_date / DAY))
   const weekend = [0, 6].includes(new Date(ltm_date).getUTCDay())
   const pv = Math.round((60 + ((seed * 37) % 140) + roll(50)) * (weekend ? 0.45 : 1))
   return { code, ltm_date, pv, uv: Math.round(pv * (0.55 + roll(12) / 100)) }

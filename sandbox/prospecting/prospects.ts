@@ -1,13 +1,13 @@
 import { areaList } from '@vant/area-data'
 import type { Contact, ProspectDetail } from '../../src/prospecting/companies/company'
-import type { Industry, RegionFilter } from '../../src/prospecting/companies/hand_over'
+import type { Industry, RegionFilter } from '../../src/prospecting/companies/mail_recipients'
 import { holderOf } from '../world/purses'
-import { rowsOf } from '../world/sellers'
+import { parseTable } from '../world/sellers'
 import type { Person, World } from '../world/world'
 import { INDUSTRIES } from './industries'
 
 /** A company of the prospecting database, with the district that it sits in. */
-export interface Kept extends ProspectDetail {
+export interface KeptProspect extends ProspectDetail {
   id: number
   epcContacts: Contact[]
   id_division: string
@@ -22,7 +22,7 @@ const OWNERS = '顾临川 苏叶 沈砚秋 陆知行 江予安 程屹 许清和 
 const ROADS = '望潮路 创业路 工业大道 振兴路 科技路 兴业街 银河路 松涛路 明珠大道 港湾路'
 const MONEY = '2000万人民币 500万人民币 1000万人民币 200万人民币 5000万人民币 100万人民币 50万美元'
 /** Where they sit: a city, its dialling code, and how many of a hundred. */
-const CITIES = rowsOf(`
+const CITIES = parseTable(`
 440300 | 0755 | 34
 441900 | 0769 | 14
 440100 | 020  | 9
@@ -51,7 +51,7 @@ interface City {
 const COUNT = 1_160
 
 /** Some thousand companies, the same at every start. Some of them have a store on the marketplace. */
-export function prospects(world: World): Map<number, Kept> {
+export function prospects(world: World): Map<number, KeptProspect> {
   let seed = 20_261
   const below = (most: number) => (seed = (seed * 48_271) % 2_147_483_647) % most
   const of = <T>(list: readonly T[]) => list[below(list.length)]!
@@ -60,7 +60,7 @@ export function prospects(world: World): Map<number, Kept> {
   const businesses = INDUSTRIES.flatMap((industry) => industry.below.map(({ name }) => [industry.name, name] as const))
   const traders = [...world.companies.values()].filter(({ company_name }) => company_name.startsWith('深圳市'))
 
-  const all = Array.from({ length: COUNT }, (_, n): Kept => {
+  const all = Array.from({ length: COUNT }, (_, n): KeptProspect => {
     const id = 70_001 + n
     const trader = n % 40 === 4 ? traders[(n - 4) / 40] : undefined
     const { dialling, city, districts } = trader ? CITIES[0]! : of(CITIES)
@@ -110,22 +110,22 @@ function contactsOf(id: number, n: number, address: string): Contact[] {
 export function prospectsIn(
   world: World,
   { prod_1, prod_2, state_1, state_2, id_division }: Partial<Industry> & RegionFilter,
-): Kept[] {
+): KeptProspect[] {
   const place = String(state_1 ?? state_2 ?? id_division ?? '').replace(/(00)+$/, '')
-  return [...world.part(prospects).values()].filter(
+  return [...world.data(prospects).values()].filter(
     (one) =>
       (!prod_1 || one.prod_1 === prod_1) && (!prod_2 || one.prod_2 === prod_2) && one.id_division.startsWith(place),
   )
 }
 
 /** How many addresses a mail to this company goes to. */
-export const addressesOf = ({ epcContacts }: Kept): number => epcContacts.filter(({ email }) => email).length
+export const addressCountOf = ({ epcContacts }: KeptProspect): number => epcContacts.filter(({ email }) => email).length
 
 const mailed = () => new Map<number, Map<number, number>>()
 
 /** When each company was last written to in the name of this one, by its id. */
 export function lastMails(world: World, person: Person): Map<number, number> {
-  const all = world.part(mailed)
+  const all = world.data(mailed)
   const holder = holderOf(person)
   if (!all.has(holder)) all.set(holder, new Map())
   return all.get(holder)!
@@ -135,10 +135,10 @@ const favourites = () => new Map<number, number[]>()
 
 /** The companies that somebody keeps, the latest first. */
 export function favouritesOf(world: World, { as, user }: Person): number[] {
-  const all = world.part(favourites)
+  const all = world.data(favourites)
   if (!all.has(user.id)) {
     const every = { seller: 11, buyer: 97 }[as ?? '']
-    all.set(user.id, every ? [...world.part(prospects).keys()].filter((id) => id % every === 2) : [])
+    all.set(user.id, every ? [...world.data(prospects).keys()].filter((id) => id % every === 2) : [])
   }
   return all.get(user.id)!
 }

@@ -2,7 +2,7 @@ import type { Hono } from 'hono'
 import type { Coupon, CouponKind } from '../../src/shop/coupons/coupon'
 import { changeCoins } from '../world/coins'
 import { purseOf } from '../world/purses'
-import { no, ok, type World } from '../world/world'
+import { ok, refuseWith, type World } from '../world/world'
 import { asOwner } from './stores'
 
 /** What it is worth in coins, in 1/1,000 yuan. */
@@ -19,20 +19,20 @@ const usable = (world: World, { state_ticket, ltm_expire }: Coupon) => state_tic
 
 /** The coupon that opens a company's store: only the first one can. */
 export function couponFor(world: World, id_company: number) {
-  const own = world.part(coupons).get(id_company) ?? []
+  const own = world.data(coupons).get(id_company) ?? []
   const coupon = own.some(({ state_ticket }) => state_ticket === 3) ? undefined : own.find((one) => usable(world, one))
   return coupon && { months: kindOf(coupon).num_month, use: () => (coupon.state_ticket = 3) }
 }
 
-export function couponBook(app: Hono, world: World): void {
-  const couponsOf = (id_company: number) => world.part(coupons).get(id_company) ?? []
+export function couponRoutes(app: Hono, world: World): void {
+  const couponsOf = (id_company: number) => world.data(coupons).get(id_company) ?? []
 
   app.get('/anon/icticket/meta/list', (c) => ok(c, KINDS))
   app.get('/icticket/list', (c) => asOwner(c, world, (id) => ok(c, couponsOf(id))))
   app.post('/icticket/change/money/:id', (c) =>
     asOwner(c, world, (id_company) => {
       const coupon = couponsOf(id_company).find(({ id }) => String(id) === c.req.param('id'))
-      if (!coupon || !usable(world, coupon)) return no(c, '该券已使用或已过期')
+      if (!coupon || !usable(world, coupon)) return refuseWith(c, '该券已使用或已过期')
       coupon.state_ticket = 3
       const { name, worth } = kindOf(coupon)
       changeCoins(world, purseOf(world, id_company).coins, worth, { desc: `会员券转换：${name}`, val_desc: 99 })

@@ -1,20 +1,24 @@
 import type { Hono } from 'hono'
-import type { Fee } from '../../src/shop/opening/packages'
-import type { FeePayment } from '../../src/trade/payment/api'
+import type { StoreFee } from '../../src/shop/opening/packages'
+import type { StoreFeePayment } from '../../src/trade/payment/api'
+import { addBill, wechatPayments } from '../world/bills'
 import { market } from '../world/market'
-import { addBill, wechatPayments } from '../world/sales'
-import { no, ok, type World } from '../world/world'
+import { ok, refuseWith, type World } from '../world/world'
 import { couponFor } from './coupons'
-import { addTopUp } from './deposit_book'
-import { asOwner, isOpen } from './stores'
+import { addTopUp } from './deposit_data'
+import { asOwner, isStoreOpen } from './stores'
 
 const DEPOSIT = 3
-const MEMBERSHIPS: Fee[] = [
+const MEMBERSHIPS: StoreFee[] = [
   { id: 501, id_use: 1, price: 980_000, price_desc: '有效期一年' },
   { id: 502, id_use: 2, price: 3_000_000, price_desc: '有效期一年' },
   { id: 503, id_use: 40, price: 9_800_000, price_desc: '有效期一年' },
 ]
-const DEPOSITS: Fee[] = [3_000_000, 5_000_000, 10_000_000].map((price, n) => ({ id: 511 + n, id_use: DEPOSIT, price }))
+const DEPOSITS: StoreFee[] = [3_000_000, 5_000_000, 10_000_000].map((price, n) => ({
+  id: 511 + n,
+  id_use: DEPOSIT,
+  price,
+}))
 
 /** Which store a package opens: only from 30 on can it sell online. */
 const LEVELS: Record<number, number> = { 1: 1, 2: 30, 40: 40 }
@@ -24,10 +28,10 @@ const LEVELS: Record<number, number> = { 1: 1, 2: 30, 40: 40 }
  * when that has ended.
  */
 function openStore(world: World, id_company: number, id_use: number, months: number): number {
-  const store = world.part(market).stores.get(id_company)!
+  const store = world.data(market).stores.get(id_company)!
   const level = LEVELS[id_use]!
   const count = () => void Object.assign(store, { level, num_star: { 1: 3, 40: 5 }[level] ?? 4 })
-  if (isOpen(store, world) && level < store.level) world.after(store.ltm_expire - world.now(), count)
+  if (isStoreOpen(store, world) && level < store.level) world.after(store.ltm_expire - world.now(), count)
   else count()
   const end = new Date(Math.max(store.ltm_expire, world.now()))
   end.setMonth(end.getMonth() + months)
@@ -36,8 +40,8 @@ function openStore(world: World, id_company: number, id_use: number, months: num
 }
 
 /** What a store pays the platform, and what it may do then. */
-export function fees(app: Hono, world: World): void {
-  const storeOf = (id_company: number) => world.part(market).stores.get(id_company)
+export function storeFeeRoutes(app: Hono, world: World): void {
+  const storeOf = (id_company: number) => world.data(market).stores.get(id_company)
 
   app.get('/icshop/fees/shop', (c) => ok(c, MEMBERSHIPS))
   app.get('/icshop/fees/deposit', (c) => ok(c, DEPOSITS))
@@ -46,15 +50,15 @@ export function fees(app: Hono, world: World): void {
     asOwner(c, world, (id_company, buyer) => {
       const fee = [...MEMBERSHIPS, ...DEPOSITS].find(({ id }) => String(id) === c.req.param('fee'))
       const store = storeOf(id_company)
-      if (!fee) return no(c, '该套餐已下架')
+      if (!fee) return refuseWith(c, '该套餐已下架')
       const { id_use, price: money } = fee
-      if (!store || (id_use === DEPOSIT && !isOpen(store, world))) return no(c, '请先开通店铺')
+      if (!store || (id_use === DEPOSIT && !isStoreOpen(store, world))) return refuseWith(c, '请先开通店铺')
 
-      const coupon = id_use === 1 && !isOpen(store, world) ? couponFor(world, id_company) : undefined
+      const coupon = id_use === 1 && !isStoreOpen(store, world) ? couponFor(world, id_company) : undefined
       if (coupon) {
         openStore(world, id_company, id_use, coupon.months)
         coupon.use()
-        return ok<FeePayment>(c, { id_payment: world.id(), id_use, pay_no: 1, ltm_pay: world.now() })
+        return ok<StoreFeePayment>(c, { id_payment: world.newId(), id_use, pay_no: 1, ltm_pay: world.now() })
       }
       const id_payment = addBill(world, {
         buyer,
@@ -66,14 +70,14 @@ export function fees(app: Hono, world: World): void {
           else payment.ltm_expire = openStore(world, id_company, id_use, 12)
         },
       })
-      return ok<FeePayment>(c, { id_payment, id_use })
+      return ok<StoreFeePayment>(c, { id_payment, id_use })
     }),
   )
 
   /** Only what still matters: a payment that is open, or one whose receipt nobody has read. */
   app.get('/anon/icshop/last/panyment/:id', (c) => {
-    const who = world.who(c)
-    const own = [...world.part(wechatPayments).values()].filter(
+    const who = world.personOf(c)
+    const own = [...world.data(wechatPayments).values()].filter(
       ({ bill, read }) => bill.kind === 'icshop' && bill.buyer === who && !read,
     )
     const last = own.findLast(({ payment }) => payment.state_pay === 2) ?? own.at(-1)
@@ -82,7 +86,7 @@ export function fees(app: Hono, world: World): void {
 
   app.get('/icshop/flushrole', (c) =>
     asOwner(c, world, (id_company) => {
-      const open = isOpen(storeOf(id_company), world)
+      const open = isStoreOpen(storeOf(id_company), world)
       for (const person of world.people) {
         if (person.company?.company_id !== id_company) continue
         person.roles = [...person.roles.filter((role) => role !== 9), ...(open ? [9] : [])]

@@ -1,13 +1,13 @@
 import { market } from '../world/market'
 import { DAY, trades } from '../world/orders'
-import { rowsOf } from '../world/sellers'
+import { parseTable } from '../world/sellers'
 import type { Person, World } from '../world/world'
 import { coupons } from './coupons'
-import { addTopUp, cut, depositOf, refund } from './deposit_book'
+import { addTopUp, deductDeposit, depositOf, refund } from './deposit_data'
 import { newStore } from './stores'
 
 /** Somebody for each place on the way to a store: what his company has of one, and for how many days it is open. */
-const OWNERS = rowsOf(`
+const OWNERS = parseTable(`
 opener  | 程一诺 | 深圳市栗芽电子有限公司 |   |     | 企业已实名，还没有店铺，有会员券
 starter | 陆听松 | 杭州木棉电子有限公司   | 1 |     | 店铺资料已建立，还没有付费
 fresh   | 韩子墨 | 成都青梧微电子有限公司 | 2 | 360 | 店铺刚付费开通，还没有完善资料
@@ -15,7 +15,7 @@ lapsed  | 宋以恒 | 福州白鹭洲电子有限公司 | 2 | -12 | 店铺已过
 `)
 
 /** Whose, kind, state, and how many days ago it was given out; each can be used for half a year. */
-const COUPONS = rowsOf(`
+const COUPONS = parseTable(`
 opener | 601 | 2 | 20
 opener | 602 | 2 | 5
 seller | 601 | 3 | 900
@@ -28,7 +28,7 @@ lapsed | 602 | 2 | 40
 
 /** A company's people are told about under these names in the sandbox's list. */
 export function seedShops(world: World): void {
-  const { stores } = world.part(market)
+  const { stores } = world.data(market)
   for (const [n, [as = '', uname = '', company_name = '', state, days, good]] of OWNERS.entries()) {
     const company_id = 2150 + n
     const person = join(world, { as, good }, 5140 + n, uname, company_id, company_name)
@@ -44,15 +44,15 @@ export function seedShops(world: World): void {
   for (const [as = '', kind, state, ago] of COUPONS) {
     const ltm_create = world.now() - Number(ago) * DAY
     const { company_id } = world.person(as).company!
-    const own = world.part(coupons).get(company_id) ?? []
+    const own = world.data(coupons).get(company_id) ?? []
     own.push({
-      id: world.id(),
+      id: world.newId(),
       id_meta_ticket: Number(kind),
       state_ticket: Number(state),
       ltm_create,
       ltm_expire: ltm_create + 183 * DAY,
     })
-    world.part(coupons).set(company_id, own)
+    world.data(coupons).set(company_id, own)
   }
   seedDeposits(world)
 }
@@ -85,20 +85,20 @@ function join(
 function seedDeposits(world: World): void {
   const ago = (days: number) => world.now() - days * DAY
   const [seller, shopkeeper] = [2102, 2114]
-  const broken = world.part(trades).filter(({ order }) => order.id_saler === seller && order.forfeit)
+  const broken = world.data(trades).filter(({ order }) => order.id_saler === seller && order.forfeit)
   addTopUp(world, seller, 2_000_000, ago(520))
-  cut(world, seller, 2_000_000, { memo: '店铺退回押金', ltm_create: ago(290) })
+  deductDeposit(world, seller, 2_000_000, { memo: '店铺退回押金', ltm_create: ago(290) })
   addTopUp(world, seller, 3_000_000, ago(265))
   addTopUp(world, seller, 5_000_000, ago(215))
   for (const { order, log } of broken) {
     const money = order.forfeit * 10 // counted in fen there
-    cut(world, seller, money, {
+    deductDeposit(world, seller, money, {
       memo: '订单违约，扣除押金',
       id_ref: order.id_order,
       ltm_create: log.at(-1)!.ltm_create,
     })
   }
-  cut(world, seller, 50_500, { memo: '平台介入服务费', ltm_create: ago(70) })
+  deductDeposit(world, seller, 50_500, { memo: '平台介入服务费', ltm_create: ago(70) })
   addTopUp(world, seller, 3_000_000, ago(34))
 
   addTopUp(world, shopkeeper, 3_000_000, ago(400))

@@ -1,13 +1,13 @@
 import type { Hono } from 'hono'
 import type { World } from '../world/world'
-import { couponBook } from './coupons'
-import { depositLedger } from './deposits'
-import { fees } from './fees'
+import { couponRoutes } from './coupons'
+import { storeDepositRoutes } from './deposits'
+import { storeFeeRoutes } from './fees'
 import { seedShops } from './seeds'
-import { stores } from './stores'
+import { storeRoutes } from './stores'
 
 /** Opening a store, and looking after it. The orders must be there before. */
-export function shop(app: Hono, world: World): void {
+export function shopRoutes(app: Hono, world: World): void {
   seedShops(world)
-  for (const part of [stores, fees, couponBook, depositLedger]) part(app, world)
+  for (const part of [storeRoutes, storeFeeRoutes, couponRoutes, storeDepositRoutes]) part(app, world)
 }

@@ -2,8 +2,8 @@ import type { Context, Hono } from 'hono'
 import type { Store } from '../../src/trade/store/store'
 import { isPicture, keepFile } from '../order/pictures'
 import { market } from '../world/market'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
-import { recordOf } from './deposit_book'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
+import { storeRecordOf } from './deposit_data'
 
 /** What an owner may write of his store, with the most characters. */
 const TEXTS = {
@@ -38,23 +38,23 @@ export const newStore = (id_company: number, name: string, now: number): Store =
   desc_shop: '',
 })
 
-export const isOpen = (store: Store | undefined, world: World): boolean =>
+export const isStoreOpen = (store: Store | undefined, world: World): boolean =>
   store?.state === 2 && store.ltm_expire > world.now()
 
 const uncertified = (c: Context) => c.json({ response_status: 'NO_ROLE', message: '请先完成实名认证' })
 
 /** Goes on for who may look after his company's store. */
 export function asOwner(c: Context, world: World, run: (id_company: number, person: Person) => Response): Response {
-  return signedIn(c, world, (person) => {
+  return withSignedIn(c, world, (person) => {
     if (!person.company) return uncertified(c)
-    if (!person.roles.some((role) => role <= 2)) return no(c, '您的权限不足，请联系公司管理员')
+    if (!person.roles.some((role) => role <= 2)) return refuseWith(c, '您的权限不足，请联系公司管理员')
     return run(person.company.company_id, person)
   })
 }
 
 /** The record of a store and its pictures, as their owner writes them. */
-export function stores(app: Hono, world: World): void {
-  const { stores, pictures } = world.part(market)
+export function storeRoutes(app: Hono, world: World): void {
+  const { stores, pictures } = world.data(market)
 
   /** Takes the texts that are there. Why not, where one is wrong. */
   function write(store: Store, fields: Record<string, unknown>): string | undefined {
@@ -67,25 +67,25 @@ export function stores(app: Hono, world: World): void {
   }
 
   app.get('/icshop/info', (c) => {
-    const company = world.who(c)?.company
-    return company ? ok(c, recordOf(world, company.company_id)) : uncertified(c)
+    const company = world.personOf(c)?.company
+    return company ? ok(c, storeRecordOf(world, company.company_id)) : uncertified(c)
   })
   app.post('/icshop/create', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return asOwner(c, world, (id, { company }) => {
       const store = stores.get(id) ?? newStore(id, company!.company_name, world.now())
       const fault = write(store, fields)
-      if (fault) return no(c, fault)
+      if (fault) return refuseWith(c, fault)
       stores.set(id, store)
       return ok(c)
     })
   })
   app.post('/icshop/update', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return asOwner(c, world, (id) => {
       const store = stores.get(id)
       const fault = store ? write(store, fields) : '店铺不存在'
-      return fault ? no(c, fault) : ok(c)
+      return fault ? refuseWith(c, fault) : ok(c)
     })
   })
 
@@ -96,9 +96,9 @@ export function stores(app: Hono, world: World): void {
     // This answer is text that holds the envelope.
     const answer = await asOwner(c, world, (id) => {
       // A drawing in SVG could hold scripts.
-      if (!isPicture(shop_img) || !/\/(png|jpeg|webp|gif)$/.test(shop_img.type)) return no(c, '请上传图片')
-      if (shop_img.size > MOST_BYTES) return no(c, '图片大小不能超过2M')
-      if (!(slot >= 1 && slot <= 10)) return no(c, '图片位置有误')
+      if (!isPicture(shop_img) || !/\/(png|jpeg|webp|gif)$/.test(shop_img.type)) return refuseWith(c, '请上传图片')
+      if (shop_img.size > MOST_BYTES) return refuseWith(c, '图片大小不能超过2M')
+      if (!(slot >= 1 && slot <= 10)) return refuseWith(c, '图片位置有误')
       const all = [...without(id, slot), { index_pic: slot, url_pic: keepFile(world, shop_img) }]
       // The first one is taken for the logo, whichever has arrived first.
       pictures.set(

@@ -1,10 +1,18 @@
 import type { Context, Hono } from 'hono'
 import { feeOf } from '../../src/common/bank/result'
 import type { Movement } from '../../src/wallet/statements/movement'
-import { begin, confirm, resultOf, type Transaction, transactionOf } from '../world/bank'
+import { confirmTransaction, resultOf, startTransaction, type Transaction, transactionOf } from '../world/bank'
 import { isOpen, trades } from '../world/orders'
-import { type Account, type Card, holderOf, move, outside, type Purse, purseOf } from '../world/purses'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import {
+  type Account,
+  type Card,
+  holderOf,
+  moneyOutsideAccounts,
+  moveMoney,
+  type Purse,
+  purseOf,
+} from '../world/purses'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /** In fen, by the company's `org_type`. */
 const WITHDRAWAL_FEES = [0, 200, 25]
@@ -17,10 +25,10 @@ interface Holder {
 
 /** Goes on with who has an e-account. */
 const withAccount = (c: Context, world: World, run: (holder: Holder) => Response): Response =>
-  signedIn(c, world, (person) => {
+  withSignedIn(c, world, (person) => {
     const purse = purseOf(world, holderOf(person))
     const { account } = purse
-    return account ? run({ person, purse, account }) : no(c, '尚未开通电子账户')
+    return account ? run({ person, purse, account }) : refuseWith(c, '尚未开通电子账户')
   })
 
 const boundCard = ({ cards }: Purse, bindingTxSN: unknown): Card | undefined =>
@@ -29,26 +37,26 @@ const boundCard = ({ cards }: Purse, bindingTxSN: unknown): Card | undefined =>
 const isAmount = (fen: unknown): fen is number => Number.isSafeInteger(fen) && Number(fen) > 0
 
 /** The e-account: what is in it, and how money gets in and out. */
-export function eAccount(app: Hono, world: World): void {
+export function eAccountRoutes(app: Hono, world: World): void {
   app.get('/zjpay/eaccount', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     return ok(c, person && purseOf(world, holderOf(person)).account)
   })
 
   app.post('/zjpay/unfreeze/deposit', (c) =>
     withAccount(c, world, ({ person, account }) => {
-      const live = world.part(trades).some((trade) => trade.order.id_saler === holderOf(person) && isOpen(trade))
-      if (live) return no(c, '您还有未完成的销售订单，保证金暂不能解冻')
-      move(world, account.deposit, [account, 'deposit'], [account, 'balance'])
+      const live = world.data(trades).some((trade) => trade.order.id_saler === holderOf(person) && isOpen(trade))
+      if (live) return refuseWith(c, '您还有未完成的销售订单，保证金暂不能解冻')
+      moveMoney(world, account.deposit, [account, 'deposit'], [account, 'balance'])
       return ok(c, { deposit: account.deposit })
     }),
   )
 
   app.post('/zjpay/deposit', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return withAccount(c, world, (holder) => {
       const started = topUp(world, holder, fields)
-      return typeof started === 'string' ? no(c, started) : ok(c, resultOf(started))
+      return typeof started === 'string' ? refuseWith(c, started) : ok(c, resultOf(started))
     })
   })
   app.post('/zjpay/query/dw/:txSN/4641', (c) =>
@@ -59,20 +67,22 @@ export function eAccount(app: Hono, world: World): void {
   )
   /** The codes of top-ups, and those of orders that are paid by card. */
   app.on('POST', ['/zjpay/deposit/sms', '/zjpay/pay/sms'], async (c) => {
-    const { txSN, id, smsCode } = await fieldsOf(c)
-    return signedIn(c, world, () => {
+    const { txSN, id, smsCode } = await requestFieldsOf(c)
+    return withSignedIn(c, world, () => {
       const transaction = transactionOf(world, txSN ?? id)
-      if (!transaction) return no(c, '交易不存在')
-      const refused = confirm(world, transaction, smsCode)
-      return refused ? no(c, refused) : ok(c, resultOf(transaction))
+      if (!transaction) return refuseWith(c, '交易不存在')
+      const refused = confirmTransaction(world, transaction, smsCode)
+      return refused ? refuseWith(c, refused) : ok(c, resultOf(transaction))
     })
   })
 
   app.post('/zjpay/withdraw', async (c) => {
-    const fields = await fieldsOf(c)
+    const fields = await requestFieldsOf(c)
     return withAccount(c, world, (holder) => {
       const entry = withdraw(world, holder, fields)
-      return typeof entry === 'string' ? no(c, entry) : ok(c, { code: '2000', status: '20', id: entry.id, message: '' })
+      return typeof entry === 'string'
+        ? refuseWith(c, entry)
+        : ok(c, { code: '2000', status: '20', id: entry.id, message: '' })
     })
   })
 }
@@ -92,7 +102,7 @@ function topUp(
   if (last?.status === '20') return '上一笔充值正在处理中，请稍后再试'
   if (last?.status === '21') last.status = '50'
 
-  const id = world.id()
+  const id = world.newId()
   const entry: Movement = {
     id,
     txSN: `CZ${id}`,
@@ -107,10 +117,10 @@ function topUp(
   purse.topUps.unshift(entry)
   const pocket = type === 1 ? 'deposit' : 'balance'
   const settle = () => {
-    move(world, amount, [world.part(outside), 'cards'], [account, pocket])
+    moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [account, pocket])
     return ''
   }
-  return begin(world, { entry, card, slow: true, settle })
+  return startTransaction(world, { entry, card, slow: true, settle })
 }
 
 /** The fee is in what is asked for. The money leaves at once, and comes back when the card's bank doesn't take it. */
@@ -124,11 +134,11 @@ function withdraw(
   const servFee = WITHDRAWAL_FEES[person.company!.org_type]!
   if (!card) return '请选择已绑定的银行卡'
   if (!isAmount(amount) || amount <= servFee) return '提现金额有误'
-  const bank = world.part(outside)
-  if (!move(world, amount, [account, 'balance'], [bank, 'cards'])) return '账户余额不足'
+  const bank = world.data(moneyOutsideAccounts)
+  if (!moveMoney(world, amount, [account, 'balance'], [bank, 'cards'])) return '账户余额不足'
 
   const entry: Movement = {
-    id: world.id(),
+    id: world.newId(),
     createTime: world.now(),
     amount: amount - servFee,
     servFee,
@@ -138,8 +148,8 @@ function withdraw(
   purse.withdrawals.unshift(entry)
   world.after(8_000, () => {
     entry.status = card.closed ? '40' : '30'
-    if (card.closed) move(world, amount, [bank, 'cards'], [account, 'balance'])
-    else move(world, servFee, [bank, 'cards'], [bank, 'platform'])
+    if (card.closed) moveMoney(world, amount, [bank, 'cards'], [account, 'balance'])
+    else moveMoney(world, servFee, [bank, 'cards'], [bank, 'platform'])
   })
   return entry
 }

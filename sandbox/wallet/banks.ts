@@ -2,7 +2,7 @@ import type { Hono } from 'hono'
 import type { Branch } from '../../src/common/bank/bank'
 import logos from '../../src/common/bank/logos.json' with { type: 'json' }
 import { cityData } from '../../src/common/region/region'
-import { ok, signedIn, type World } from '../world/world'
+import { ok, withSignedIn, type World } from '../world/world'
 
 const COMPANIES = {
   100: '中国邮政储蓄银行',
@@ -30,10 +30,10 @@ const branches: Branch[] = Object.entries(COMPANIES).flatMap(([bank_code, bank])
 )
 
 /** The register of bank branches, and the banks' pictures on the file host. */
-export function banks(app: Hono, world: World): void {
+export function bankRoutes(app: Hono, world: World): void {
   app.get('/identify/query/bankCode', (c) => {
     const name = c.req.query('name') ?? ''
-    return signedIn(c, world, () => ok(c, branches.filter((branch) => branch.name.includes(name)).slice(0, 30)))
+    return withSignedIn(c, world, () => ok(c, branches.filter((branch) => branch.name.includes(name)).slice(0, 30)))
   })
 
   app.get('/app/static/bank_logo/:file', (c, next) => {

@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
 import type { BeanEntry, BeanInvoice, BeanPlan } from '../../src/assistant/beans/beans'
-import { fieldsOf, no, ok, type Person, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, type World } from '../world/world'
 
 /** What the AI service keeps for somebody: beans, where they came from and went, and invoices. */
 interface Purse {
@@ -20,7 +20,7 @@ interface Payment {
 }
 
 /** Free questions of somebody new. */
-export const FREE = 3
+export const FREE_QUESTIONS = 3
 
 const PLANS: Plan[] = [
   { id: 'p1', type: 0, balance: 100, money: 9_900 },
@@ -33,12 +33,12 @@ const purses = () => new Map<Person, Purse>()
 const payments = () => new Map<string, Payment>()
 
 export function purse(world: World, person: Person): Purse {
-  const all = world.part(purses)
+  const all = world.data(purses)
   if (!all.has(person)) all.set(person, person.company ? used(world) : empty())
   return all.get(person)!
 }
 
-const empty = (): Purse => ({ balance: 0, freeTimes: FREE, logs: [], invoices: [] })
+const empty = (): Purse => ({ balance: 0, freeTimes: FREE_QUESTIONS, logs: [], invoices: [] })
 
 /** The purse of somebody who has bought beans twice and asked twenty questions. */
 function used(world: World): Purse {
@@ -52,7 +52,7 @@ function used(world: World): Purse {
 
 function note(world: World, to: Purse, entry: Pick<BeanEntry, 'type' | 'balance' | 'remark'>, createTime: number) {
   to.balance += entry.type === 1 ? entry.balance : -entry.balance
-  to.logs.unshift({ id: world.id(), taxState: 0, money: 0, createTime, ...entry })
+  to.logs.unshift({ id: world.newId(), taxState: 0, money: 0, createTime, ...entry })
 }
 
 function topUp(world: World, to: Purse, { balance, money }: Plan, at = world.now()): void {
@@ -70,41 +70,41 @@ export function charge(world: World, person: Person, cost: number): boolean {
 }
 
 /** WeChat has taken the money, if it was for beans. */
-export function settleBeans(world: World, id: string): void {
-  const payment = world.part(payments).get(id)
+export function addBoughtBeans(world: World, id: string): void {
+  const payment = world.data(payments).get(id)
   if (payment?.state !== 1) return
   payment.state = 3
   topUp(world, purse(world, payment.person), payment.plan)
 }
 
 /** Plans, payments, the log and invoices, on the AI service's base. */
-export function beans(ai: Hono, world: World): void {
+export function beanRoutes(ai: Hono, world: World): void {
   ai.get('/balance/get', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     if (!person) return c.json({})
     const { balance, freeTimes } = purse(world, person)
     return c.json({ balance, freeTimes })
   })
-  ai.get('/balance/free/max', (c) => c.json(FREE))
+  ai.get('/balance/free/max', (c) => c.json(FREE_QUESTIONS))
   ai.get('/balance/logs', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     return c.json(person ? purse(world, person).logs : [])
   })
 
   ai.get('/payment/set/meals', (c) => ok(c, PLANS))
   ai.post('/payment/create', async (c) => {
-    const [person, { paySetMealId }] = [world.who(c), await fieldsOf(c)]
+    const [person, { paySetMealId }] = [world.personOf(c), await requestFieldsOf(c)]
     const plan = PLANS.find(({ id }) => id === paySetMealId)
-    if (!person || !plan) return no(c, person ? '请选择套餐' : '请先登录')
-    const id = `AI${world.id()}`
-    world.part(payments).set(id, { person, plan, state: 1 })
+    if (!person || !plan) return refuseWith(c, person ? '请选择套餐' : '请先登录')
+    const id = `AI${world.newId()}`
+    world.data(payments).set(id, { person, plan, state: 1 })
     return ok(c, { id })
   })
   ai.post('/wechat/pay/getapp', async (c) => {
-    const { out_trade_no, total_fee } = await fieldsOf(c)
-    const payment = world.part(payments).get(String(out_trade_no))
-    if (!payment || payment.person !== world.who(c)) return no(c, '支付单不存在')
-    if (total_fee !== payment.plan.money / 1_000) return no(c, '支付金额不正确')
+    const { out_trade_no, total_fee } = await requestFieldsOf(c)
+    const payment = world.data(payments).get(String(out_trade_no))
+    if (!payment || payment.person !== world.personOf(c)) return refuseWith(c, '支付单不存在')
+    if (total_fee !== payment.plan.money / 1_000) return refuseWith(c, '支付金额不正确')
     const time = Math.floor(world.now() / 1_000)
     return ok(c, {
       appid: 'wx-sandbox',
@@ -116,18 +116,18 @@ export function beans(ai: Hono, world: World): void {
     })
   })
   ai.get('/wechat/pay/query/serv', (c) => {
-    const payment = world.part(payments).get(c.req.query('out_trade_no') ?? '')
-    if (!payment || payment.person !== world.who(c)) return no(c, '支付单不存在')
+    const payment = world.data(payments).get(c.req.query('out_trade_no') ?? '')
+    if (!payment || payment.person !== world.personOf(c)) return refuseWith(c, '支付单不存在')
     return ok(c, { state: payment.state })
   })
 
   ai.post('/tax/create', async (c) => {
-    const [person, fields] = [world.who(c), await fieldsOf(c)]
-    if (!person) return no(c, '请先登录')
+    const [person, fields] = [world.personOf(c), await requestFieldsOf(c)]
+    if (!person) return refuseWith(c, '请先登录')
     const { logs, invoices } = purse(world, person)
     const entry = logs.find(({ id, type }) => type === 1 && String(id) === fields.balanceLogId)
-    if (!entry) return no(c, '充值记录不存在')
-    if (entry.taxState !== 0) return no(c, '该笔充值已申请过开票')
+    if (!entry) return refuseWith(c, '充值记录不存在')
+    if (entry.taxState !== 0) return refuseWith(c, '该笔充值已申请过开票')
     entry.taxState = 1
     world.after(60_000, () => (entry.taxState = 2))
     const { companyName, type, taxNo, tel, addr } = fields as unknown as BeanInvoice
@@ -135,7 +135,7 @@ export function beans(ai: Hono, world: World): void {
     return ok(c)
   })
   ai.get('/tax/list', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     return ok(c, person ? purse(world, person).invoices : [])
   })
 }

@@ -2,7 +2,7 @@ import type { Hono } from 'hono'
 import type { BankCard } from '../../src/common/bank/api'
 import type { BankResult } from '../../src/common/bank/result'
 import { type Card, holderOf, purseOf } from '../world/purses'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 const CODE_VALID = 5 * 60_000
 const TRIES = 3
@@ -19,9 +19,9 @@ const cardOf = (world: World, person: Person, bindingTxSN: unknown) =>
   purseOf(world, holderOf(person)).cards.find((card) => card.bindingTxSN === bindingTxSN)
 
 /** Cards are bound by a code or an amount, and unbound again. */
-export function cards(app: Hono, world: World): void {
+export function cardRoutes(app: Hono, world: World): void {
   app.get('/zj/bind/bank/curuser', (c) => {
-    const person = world.who(c)
+    const person = world.personOf(c)
     // What only the bank knows of a card stays with it.
     const known = person ? purseOf(world, holderOf(person)).cards : []
     return ok(
@@ -30,19 +30,19 @@ export function cards(app: Hono, world: World): void {
     )
   })
   app.get('/zj/bind/bank/sn/:sn', (c) =>
-    signedIn(c, world, (person) => ok(c, cardOf(world, person, c.req.param('sn')))),
+    withSignedIn(c, world, (person) => ok(c, cardOf(world, person, c.req.param('sn')))),
   )
   app.post('/zj/bind/bank', async (c) => {
-    const fields = (await fieldsOf(c)) as unknown as BankCard & { operationFlag: number }
-    return signedIn(c, world, (person) =>
+    const fields = (await requestFieldsOf(c)) as unknown as BankCard & { operationFlag: number }
+    return withSignedIn(c, world, (person) =>
       ok(c, fields.operationFlag === 20 ? unbind(world, person, fields.bindingTxSN) : bind(world, person, fields)),
     )
   })
   app.post('/zj/bind/bank/confir', async (c) => {
-    const { txSN, amount, sMSCode } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const { txSN, amount, sMSCode } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       const card = cardOf(world, person, txSN)
-      return card ? ok(c, confirm(world, card, sMSCode ?? amount)) : no(c, '绑卡记录不存在')
+      return card ? ok(c, confirm(world, card, sMSCode ?? amount)) : refuseWith(c, '绑卡记录不存在')
     })
   })
 }
@@ -73,7 +73,7 @@ function bind(world: World, person: Person, fields: BankCard): BankResult {
   if (owner && owner !== bankAccountName) return refuse('账户名称与开户人不一致')
 
   const card: Card = {
-    bindingTxSN: `BD${world.id()}`,
+    bindingTxSN: `BD${world.newId()}`,
     bankAccountName,
     bankAccountNumber,
     bankAccountType: corporate ? '12' : '11',
@@ -89,26 +89,26 @@ function bind(world: World, person: Person, fields: BankCard): BankResult {
   const open = known.filter(({ status }) => !['30', UNBOUND].includes(String(status)))
   for (const old of open) known.splice(known.indexOf(old), 1)
   known.unshift(card)
-  sendProof(world, card)
+  sendCardVerification(world, card)
   const { bindingTxSN, bankAccountType, status } = card
   return { code: '2000', status, bindingTxSN, bankAccountType, message: '' }
 }
 
 /** Sends the code, or the amount. Either can be read at `/sandbox/codes`. */
-export function sendProof(world: World, card: Card): void {
+export function sendCardVerification(world: World, card: Card): void {
   const at = world.now()
   if (card.bindingWay === 10) {
     const { code } = world.sendCode(card.bankPhoneNumber, 'bank')
-    world.part(proofs).set(card, { code, at, left: TRIES })
+    world.data(proofs).set(card, { code, at, left: TRIES })
     return
   }
   const fen = 1 + ((Number(card.bankAccountNumber.slice(-3)) * 7) % 98)
   world.sendCode(card.bankAccountNumber, 'amount', (fen / 100).toFixed(2))
-  world.part(proofs).set(card, { code: String(fen), at, left: TRIES })
+  world.data(proofs).set(card, { code: String(fen), at, left: TRIES })
 }
 
 function confirm(world: World, card: Card, given: unknown): BankResult {
-  const proof = world.part(proofs).get(card)
+  const proof = world.data(proofs).get(card)
   const { status } = card
   if (!proof || !['15', '18'].includes(String(status))) return { code: '2000', status, message: '该银行卡无需验证' }
   if (status === '15' && world.now() - proof.at > CODE_VALID)

@@ -1,9 +1,9 @@
 import type { Context, Hono } from 'hono'
 import type { CoinPlan } from '../../src/wallet/coins/coins'
+import { addBill } from '../world/bills'
 import { changeCoins, type Coins } from '../world/coins'
 import { holderOf, purseOf } from '../world/purses'
-import { addBill } from '../world/sales'
-import { fieldsOf, no, ok, type Person, signedIn, type World } from '../world/world'
+import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /** A company pays less than it gets. */
 const COMPANY_PLANS: CoinPlan[] = [
@@ -16,33 +16,33 @@ const COMPANY_PLANS: CoinPlan[] = [
 const OWN_PLANS: CoinPlan[] = [50_000, 100_000, 500_000, 1_000_000].map((money, n) => ({ id: 21 + n, money }))
 
 /** Kalvo币 of companies and people: what there is, where it went, and how to get more. */
-export function coins(app: Hono, world: World): void {
+export function coinRoutes(app: Hono, world: World): void {
   const ownOf = ({ user }: Person) => purseOf(world, user.id).coins
   const companysOf = (person: Person) => (person.company ? purseOf(world, holderOf(person)).coins : undefined)
   const balanceOf = ({ money, state }: Coins) => ({ money, state })
 
   app.get('/company/balance/check', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const known = companysOf(person)
-      return known ? ok(c, balanceOf(known)) : no(c, '请先完成实名认证')
+      return known ? ok(c, balanceOf(known)) : refuseWith(c, '请先完成实名认证')
     }),
   )
-  app.get('/user/balance/get', (c) => signedIn(c, world, (person) => ok(c, balanceOf(ownOf(person)))))
+  app.get('/user/balance/get', (c) => withSignedIn(c, world, (person) => ok(c, balanceOf(ownOf(person)))))
   app.post('/company/balance/logs', async (c) => {
-    const query = await fieldsOf(c)
-    return signedIn(c, world, (person) => logs(c, companysOf(person), query))
+    const query = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => logs(c, companysOf(person), query))
   })
   app.post('/user/balance/logs', async (c) => {
-    const query = await fieldsOf(c)
-    return signedIn(c, world, (person) => logs(c, ownOf(person), query))
+    const query = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => logs(c, ownOf(person), query))
   })
   app.put('/user/balance/combine', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const [own, companys] = [ownOf(person), companysOf(person)]
-      if (!companys) return no(c, '请先完成实名认证')
-      if (own.state === 1) return no(c, '余额提现处理中，暂不能合并')
+      if (!companys) return refuseWith(c, '请先完成实名认证')
+      if (own.state === 1) return refuseWith(c, '余额提现处理中，暂不能合并')
       const { money } = own
-      if (!money) return no(c, '没有可合并的余额')
+      if (!money) return refuseWith(c, '没有可合并的余额')
       changeCoins(world, own, -money, { desc: '合并为公司Kalvo币余额', val_desc: 23 })
       changeCoins(world, companys, money, { desc: `${person.user.uname}的个人Kalvo币余额合并`, val_desc: 23 })
       return ok(c)
@@ -52,18 +52,18 @@ export function coins(app: Hono, world: World): void {
   app.get('/company/balance/recharge/money/list', (c) => ok(c, COMPANY_PLANS))
   app.get('/user/balance/recharge/money/list', (c) => ok(c, OWN_PLANS))
   app.post('/company/balance/create/recharge/log/:plan', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const plan = COMPANY_PLANS.find(({ id }) => String(id) === c.req.param('plan'))
       const to = companysOf(person)
-      if (!plan || !to) return no(c, '充值套餐不存在')
-      if (!person.roles.includes(2)) return no(c, '请联系企业管理员充值')
+      if (!plan || !to) return refuseWith(c, '充值套餐不存在')
+      if (!person.roles.includes(2)) return refuseWith(c, '请联系企业管理员充值')
       return ok(c, { id: sell(person, 'recharge', plan, to), money: plan.money })
     }),
   )
   app.post('/user/balance/payment/create/:plan', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const plan = OWN_PLANS.find(({ id }) => String(id) === c.req.param('plan'))
-      if (!plan) return no(c, '充值套餐不存在')
+      if (!plan) return refuseWith(c, '充值套餐不存在')
       return ok(c, { id_payment: sell(person, 'user/recharge', plan, ownOf(person)) })
     }),
   )

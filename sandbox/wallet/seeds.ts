@@ -1,13 +1,13 @@
 import { feeOf } from '../../src/common/bank/result'
-import { is, isMatching, isRuled, type StateName, stateOf } from '../../src/trade/order/state'
+import { isInState, isRuled, isTransferPending, type StateName, stateNameOf } from '../../src/trade/order/state'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { changeCoins } from '../world/coins'
 import { DAY, type Trade, trades } from '../world/orders'
 import { type Payment, paymentOf, payments } from '../world/payments'
-import { accountOf, move, outside, purseOf } from '../world/purses'
-import { rowsOf, SELLERS } from '../world/sellers'
+import { accountOf, moneyOutsideAccounts, moveMoney, purseOf } from '../world/purses'
+import { parseTable, SELLERS } from '../world/sellers'
 import type { World } from '../world/world'
-import { sendProof } from './cards'
+import { sendCardVerification } from './cards'
 
 /** Holder, kind, bank, number, whose, telephone known there, branch, status, and what only the bank knows. */
 const CARDS = `
@@ -35,7 +35,7 @@ const MONEY: Record<number, [balance: number, deposit: number]> = {
 
 /** Cards, a year of movements of every kind and state, and coins, as they stand when the sandbox begins. */
 export function seedWallets(world: World): void {
-  for (const row of rowsOf(CARDS)) {
+  for (const row of parseTable(CARDS)) {
     const [holder, type, bankID, number, name, phone, branch, status, secret] = row as string[]
     const purse = purseOf(world, Number(holder))
     const card = {
@@ -54,19 +54,19 @@ export function seedWallets(world: World): void {
       closed: secret === 'closed',
     }
     purse.cards.push(card)
-    if (['15', '18'].includes(status!)) sendProof(world, card)
+    if (['15', '18'].includes(status!)) sendCardVerification(world, card)
   }
 
-  const bank = world.part(outside)
+  const bank = world.data(moneyOutsideAccounts)
   for (const { company_id, level } of SELLERS) MONEY[company_id] ??= [0, level > 1 ? 2_000_000 : 500_000]
   for (const [holder, [balance, deposit]] of Object.entries(MONEY)) {
     const account = accountOf(world, Number(holder))
-    move(world, balance, [bank, 'cards'], [account, 'balance'])
-    move(world, deposit, [bank, 'cards'], [account, 'deposit'])
+    moveMoney(world, balance, [bank, 'cards'], [account, 'balance'])
+    moveMoney(world, deposit, [bank, 'cards'], [account, 'deposit'])
   }
 
-  const booked = world.part(payments)
-  booked.push(...world.part(trades).flatMap((trade) => pastOf(world, trade)))
+  const booked = world.data(payments)
+  booked.push(...world.data(trades).flatMap((trade) => pastOf(world, trade)))
   booked.sort((a, b) => b.entry.createTime - a.entry.createTime)
   transfers(world, 2101, 3)
   transfers(world, 2102, 5)
@@ -88,11 +88,11 @@ const ENDED: Partial<Record<StateName, string>> = {
 /** What the statements tell of orders whose money has long gone on. */
 function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
   const { id_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
-  const status = ruling?.refund_to === 1 ? '70' : (ENDED[stateOf(order)!] ?? '30')
-  const paidAt = log.find(isMatching)?.ltm_create ?? log.at(-1)!.ltm_create
+  const status = ruling?.refund_to === 1 ? '70' : (ENDED[stateNameOf(order)!] ?? '30')
+  const paidAt = log.find(isTransferPending)?.ltm_create ?? log.at(-1)!.ltm_create
   const endedAt = log.at(-1)!.ltm_create
   const entry = (fen: number, more: Partial<Movement>): Movement => ({
-    id: world.id(),
+    id: world.newId(),
     createTime: paidAt,
     amount: fen,
     splitAmount: fen,
@@ -101,7 +101,7 @@ function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
     ...more,
   })
   const past: Payment[] = []
-  const paid = !is('unpaid', 'proposed', 'agreed')(order) && order.type_pay !== 1
+  const paid = !isInState('unpaid', 'proposed', 'agreed')(order) && order.type_pay !== 1
   if (paid && !paymentOf(world, id_order)) {
     const splitAmount = money_order - serv_fee
     past.push({
@@ -133,7 +133,7 @@ function transfers(world: World, holder: number, day: number): void {
   const bindingTxSN = purse.cards.at(-1)!.bindingTxSN
   for (let month = 0; month < 12; month++) {
     const createTime = world.now() - (month * 30 + day) * DAY
-    const id = world.id()
+    const id = world.newId()
     purse.topUps.push({
       id,
       txSN: `CZ${id}`,
@@ -144,7 +144,7 @@ function transfers(world: World, holder: number, day: number): void {
       status: month === 4 ? '80' : '30',
     })
     purse.withdrawals.push({
-      id: world.id(),
+      id: world.newId(),
       createTime: createTime - 9 * DAY,
       amount: 1_999_800 + month * 120_000,
       servFee: 200,
@@ -165,7 +165,7 @@ function yearOf(world: World, holder: number): void {
   const odd = ['30', '20', '21', '40', '50', '60', '70', '80', '10']
   for (let n = 0; n < 760; n++) {
     const createTime = Math.round(world.now() - (n + 0.4) * 0.47 * DAY)
-    const id = world.id()
+    const id = world.newId()
     const status = n % 40 < 27 && n < 27 ? odd[Math.floor(n / 3)]! : n % 61 === 0 ? '40' : '30'
     const amount = 20_000 + ((n * 7_919) % 131) * 1_000
     const intoDeposit = n % 90 === 46 && deposit >= 100_000
@@ -195,7 +195,7 @@ function yearOf(world: World, holder: number): void {
 }
 
 /** Kind, what for, and how many in 1/1,000 yuan. */
-const SPENT = rowsOf(`
+const SPENT = parseTable(`
 5  | 商品刷新 12 条             | -6000
 31 | 推广邮件发送 320 封        | -16000
 9  | 型号置顶 STM32F103C8T6     | -45500

@@ -2,14 +2,14 @@ import type { Context, Hono } from 'hono'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { payments } from '../world/payments'
 import { holderOf, purseOf } from '../world/purses'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /** What has moved in somebody's e-account, by kind and time. */
-export function statements(app: Hono, world: World): void {
+export function statementRoutes(app: Hono, world: World): void {
   const list = (path: string, read: (holder: number, type: unknown) => Movement[]) =>
     app.post(path, async (c: Context) => {
-      const { currentPage, pageSize, ltmStart, ltmEnd, type } = await fieldsOf(c)
-      return signedIn(c, world, (person) => {
+      const { currentPage, pageSize, ltmStart, ltmEnd, type } = await requestFieldsOf(c)
+      return withSignedIn(c, world, (person) => {
         const size = Number(pageSize) || 7
         const page = Number(currentPage) || 1
         const found = read(holderOf(person), type).filter(
@@ -26,7 +26,7 @@ export function statements(app: Hono, world: World): void {
 
   const side = (who: 'payer' | 'payee') => (holder: number, type?: unknown) =>
     world
-      .part(payments)
+      .data(payments)
       .filter((payment) => payment[who] === holder && (!type || payment.entry.type === type))
       .map(({ entry }) => entry)
   list('/zjpay/payment/list/1', side('payer'))
@@ -36,10 +36,10 @@ export function statements(app: Hono, world: World): void {
 
   /** Only asks: what has been given back of a payment. */
   app.post('/zjpay/refund/:id', (c) =>
-    signedIn(c, world, (person) => {
-      const payment = world.part(payments).find(({ entry }) => String(entry.id) === c.req.param('id'))
+    withSignedIn(c, world, (person) => {
+      const payment = world.data(payments).find(({ entry }) => String(entry.id) === c.req.param('id'))
       const holder = holderOf(person)
-      if (!payment || ![payment.payer, payment.payee].includes(holder)) return no(c, '交易不存在')
+      if (!payment || ![payment.payer, payment.payee].includes(holder)) return refuseWith(c, '交易不存在')
       return ok(c, payment.refund)
     }),
   )

@@ -1,27 +1,27 @@
 import type { Hono } from 'hono'
-import { addPayment, settlePayment, wechatPayments } from '../world/sales'
-import { fieldsOf, no, ok, signedIn, type World } from '../world/world'
-import { settleBeans } from './beans'
+import { addPayment, settlePayment, wechatPayments } from '../world/bills'
+import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
+import { addBoughtBeans } from './beans'
 
 /** What the platform sells is paid here, whatever it is. */
-export function wechatPay(app: Hono, world: World): void {
-  const paymentOf = (id: unknown) => world.part(wechatPayments).get(String(id))
+export function wechatPayRoutes(app: Hono, world: World): void {
+  const paymentOf = (id: unknown) => world.data(wechatPayments).get(String(id))
 
   app.post('/payment/create/:kind{.+}/payment', async (c) => {
-    const { id_ref } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const { id_ref } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       const payment = addPayment(world, person, c.req.param('kind'), id_ref)
-      return payment ? ok(c, payment) : no(c, '购买记录不存在')
+      return payment ? ok(c, payment) : refuseWith(c, '购买记录不存在')
     })
   })
   app.post('/wechat/pay/getapp', async (c) => {
-    const { out_trade_no, body } = await fieldsOf(c)
-    return signedIn(c, world, (person) => {
+    const { out_trade_no, body } = await requestFieldsOf(c)
+    return withSignedIn(c, world, (person) => {
       const known = paymentOf(out_trade_no)
-      if (known?.bill.buyer !== person) return no(c, '支付单不存在')
-      if (known.payment.state_pay === 2) return no(c, '该支付单已支付')
-      if (known.bill.open?.() === false) return no(c, '该订单已支付或已关闭，请勿重复支付')
-      if (!body) return no(c, '请填写商品名称')
+      if (known?.bill.buyer !== person) return refuseWith(c, '支付单不存在')
+      if (known.payment.state_pay === 2) return refuseWith(c, '该支付单已支付')
+      if (known.bill.open?.() === false) return refuseWith(c, '该订单已支付或已关闭，请勿重复支付')
+      if (!body) return refuseWith(c, '请填写商品名称')
       return ok(c, {
         appid: 'wx-sandbox',
         nonce_str: 'n1',
@@ -34,19 +34,19 @@ export function wechatPay(app: Hono, world: World): void {
   })
   app.post('/sandbox/paid/:id', (c) => {
     settlePayment(world, c.req.param('id'))
-    settleBeans(world, c.req.param('id'))
+    addBoughtBeans(world, c.req.param('id'))
     return ok(c)
   })
   app.get('/wechat/pay/query/:kind{.+}', (c) =>
-    signedIn(c, world, () => {
+    withSignedIn(c, world, () => {
       const payment = paymentOf(c.req.query('out_trade_no'))?.payment
       return ok(c, payment?.state_pay === 2 ? payment : undefined) // what isn't paid can be begun anew
     }),
   )
   app.get('/payment/get/:id', (c) =>
-    signedIn(c, world, (person) => {
+    withSignedIn(c, world, (person) => {
       const known = paymentOf(c.req.param('id'))
-      if (known?.bill.buyer !== person) return no(c, '支付单不存在')
+      if (known?.bill.buyer !== person) return refuseWith(c, '支付单不存在')
       if (known.payment.state_pay === 2) known.read = true
       return ok(c, known.payment)
     }),

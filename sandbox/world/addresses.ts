@@ -5,7 +5,7 @@ import type { Person, World } from './world'
 /** Where each buyer's goods can go, by `holderOf` him. One of them is the default. */
 export function addresses(world: World) {
   const at = (uname: string, phone: string, id_division: string, address_text: string, address: string) => ({
-    id: world.id(),
+    id: world.newId(),
     uname,
     phone,
     id_division,
@@ -30,7 +30,7 @@ export function addresses(world: World) {
 }
 
 export function addressesOf(world: World, person: Person): Address[] {
-  const all = world.part(addresses)
+  const all = world.data(addresses)
   const own = all.get(holderOf(person)) ?? []
   all.set(holderOf(person), own)
   return own

@@ -1,13 +1,13 @@
 import type { BankResult } from '../../src/common/bank/result'
 import type { Movement } from '../../src/wallet/statements/movement'
 import type { Card } from './purses'
-import type { Code, World } from './world'
+import type { SentCode, World } from './world'
 
 /** A payment or a top-up that the partner bank works on: "21" until the code has come, "20" for a moment, then "30". */
 export interface Transaction {
   entry: Movement
   message: string
-  code?: Code
+  code?: SentCode
   wrong: number
   card?: Card
   /** The bank takes a moment, however small the amount. */
@@ -24,7 +24,7 @@ const LARGE = 100_000
 const transactions = () => new Map<string, Transaction>()
 
 export const transactionOf = (world: World, id: unknown): Transaction | undefined =>
-  world.part(transactions).get(String(id))
+  world.data(transactions).get(String(id))
 
 /** What the client reads in `data`. */
 export const resultOf = ({ entry, message }: Transaction): BankResult => ({
@@ -37,10 +37,13 @@ export const resultOf = ({ entry, message }: Transaction): BankResult => ({
 })
 
 /** Starts a movement. By a card it waits for the code that goes to the telephone known at the card's bank. */
-export function begin(world: World, given: Pick<Transaction, 'entry' | 'card' | 'slow' | 'settle'>): Transaction {
+export function startTransaction(
+  world: World,
+  given: Pick<Transaction, 'entry' | 'card' | 'slow' | 'settle'>,
+): Transaction {
   const transaction: Transaction = { ...given, message: '', wrong: 0 }
   const { entry, card } = transaction
-  world.part(transactions).set(String(entry.txSN ?? entry.id), transaction)
+  world.data(transactions).set(String(entry.txSN ?? entry.id), transaction)
   if (card) {
     entry.status = '21'
     transaction.code = world.sendCode(card.bankPhoneNumber, 'bank')
@@ -49,7 +52,7 @@ export function begin(world: World, given: Pick<Transaction, 'entry' | 'card' | 
 }
 
 /** The code has been typed. A text refuses it, and leaves the transaction as it was. */
-export function confirm(world: World, transaction: Transaction, typed: unknown): string {
+export function confirmTransaction(world: World, transaction: Transaction, typed: unknown): string {
   const { entry, card, code } = transaction
   if (entry.status !== '21' || !code) return '该笔交易无需验证码'
   if (world.now() - code.at > VALID) end(transaction, '50', '短信验证码已过期，请重新发起')

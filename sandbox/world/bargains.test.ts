@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { agree, answerProposal, proposalOf } from './bargains'
 import { enquiries } from './enquiries'
 import { seedEnquiries } from './first_enquiries'
-import { createOrder } from './order_moves'
+import { createOrder } from './order_transitions'
 import { World } from './world'
 
 /** A proposal for 3,000 pieces, at so many hundredths of what the store had offered. */
@@ -10,7 +10,7 @@ function propose(percent: number) {
   const world = new World()
   seedEnquiries(world)
   const quotation = world
-    .part(enquiries)
+    .data(enquiries)
     .quotations.find(
       ({ id_company, ltm_expired, list }) => id_company !== 2102 && ltm_expired > world.now() && list[1],
     )!

@@ -1,9 +1,9 @@
-import { isProposed } from '../../src/trade/order/state'
-import { piecesOf, tierFor } from '../../src/trade/quotation/ladder'
+import { isPriceProposed } from '../../src/trade/order/state'
+import { piecesPerUnit, tierFor } from '../../src/trade/quotation/price_tiers'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { market } from './market'
-import { move, priceOrder } from './order_moves'
+import { changeState, priceOrder } from './order_transitions'
 import { HOUR, type Trade } from './orders'
 import type { World } from './world'
 
@@ -18,17 +18,17 @@ export const proposalOf = ({ list }: KeptQuotation, price: number, qty: number):
 })
 
 const quotationOf = (world: World, { order }: Trade) =>
-  world.part(enquiries).quotations.find(({ id }) => id === order.details[0]!.id_quotation)
+  world.data(enquiries).quotations.find(({ id }) => id === order.details[0]!.id_quotation)
 
 /** The seller agrees to a proposal, as it stands or with figures of his own. A text says why he can't. */
 export function agree(world: World, trade: Trade, price: number, quantity: number): string {
   const { order, bargain } = trade
   const line = order.details[0]!
-  if (!bargain || !isProposed(order)) return '订单状态已改变，请刷新后再试'
+  if (!bargain || !isPriceProposed(order)) return '订单状态已改变，请刷新后再试'
   if (!Number.isSafeInteger(quantity) || quantity < 1) return '采购数量应为整数'
   if (!Number.isSafeInteger(price) || price < 1) return '请填写价格'
-  const listing = world.part(market).goods.find(({ id }) => id === line.id_goods)
-  const pieces = quantity * piecesOf(quotationOf(world, trade)?.qty_unit)
+  const listing = world.data(market).goods.find(({ id }) => id === line.id_goods)
+  const pieces = quantity * piecesPerUnit(quotationOf(world, trade)?.qty_unit)
   if (!listing || pieces > listing.stock - listing.stock_withhold) return '库存不足'
 
   bargain.s_price = price === line.price ? 0 : price
@@ -36,7 +36,7 @@ export function agree(world: World, trade: Trade, price: number, quantity: numbe
   Object.assign(line, { price, quantity })
   order.ltm_pay_end = world.now() + 48 * HOUR
   priceOrder(world, trade)
-  move(world, trade, 'agreed')
+  changeState(world, trade, 'agreed')
   return ''
 }
 

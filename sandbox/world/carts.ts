@@ -1,17 +1,17 @@
-import type { CartLine } from '../../src/order/cart/item'
-import { orderable, piecesOf } from '../../src/trade/quotation/ladder'
-import { answer } from './answers'
+import type { CartRecord } from '../../src/order/cart/item'
+import { orderableTier, piecesPerUnit } from '../../src/trade/quotation/price_tiers'
 import { addEnquiry, enquiries } from './enquiries'
+import { answerEnquiry } from './enquiry_answers'
 import { market } from './market'
 import { DAY } from './orders'
-import { rowsOf } from './sellers'
+import { parseTable } from './sellers'
 import type { World } from './world'
 
 /**
  * What is in the carts from the beginning: whose, seller, part number, how many pieces were asked for, the manner in which
  * the seller answered, and what has become of that. Two sellers have the same name.
  */
-const FIRST = rowsOf(`
+const FIRST = parseTable(`
 2101 | 2102 | STM32F103C8T6      | 3000   | 0 |
 2101 | 2102 | LM358DR            | 5000   | 1 |
 2101 | 2111 | TPS5430DDAR        | 2500   | 0 | expired
@@ -26,7 +26,7 @@ const FIRST = rowsOf(`
 
 /** What each buyer has put aside, by `holderOf` him, the newest first. */
 export function carts(world: World) {
-  const all = new Map<number, CartLine[]>()
+  const all = new Map<number, CartRecord[]>()
   for (const [buyer, seller, code = '', pieces, manner, mark] of FIRST) {
     const own = all.get(Number(buyer)) ?? []
     all.set(Number(buyer), [...own, putBefore(world, Number(seller), code, Number(pieces), Number(manner), mark)])
@@ -35,9 +35,16 @@ export function carts(world: World) {
 }
 
 /** A line on an answer to an enquiry that stands in nobody's list. */
-function putBefore(world: World, seller: number, code: string, count: number, manner: number, mark?: string): CartLine {
+function putBefore(
+  world: World,
+  seller: number,
+  code: string,
+  count: number,
+  manner: number,
+  mark?: string,
+): CartRecord {
   const at = world.now() - (mark === 'expired' ? 30 * DAY : 3_600_000)
-  const { brand = '', pack = '' } = world.part(market).parts.find((part) => part.code === code) ?? {}
+  const { brand = '', pack = '' } = world.data(market).parts.find((part) => part.code === code) ?? {}
   const line = {
     code,
     brand,
@@ -55,33 +62,33 @@ function putBefore(world: World, seller: number, code: string, count: number, ma
     is_showip: 0,
     hour_expired: 72,
   }
-  answer(world, addEnquiry(world, { ...written, details: [line] }, [], at), seller, manner, at)
+  answerEnquiry(world, addEnquiry(world, { ...written, details: [line] }, [], at), seller, manner, at)
 
-  const quotation = world.part(enquiries).quotations.find((one) => one.id_company === seller && one.code === code)!
+  const quotation = world.data(enquiries).quotations.find((one) => one.id_company === seller && one.code === code)!
   if (mark === 'recalled') quotation.flag_recall = 1
   const { id, id_goods, qty_unit } = quotation
   return {
-    id: mark === 'unreadable' ? world.id() : id,
+    id: mark === 'unreadable' ? world.newId() : id,
     id_goods,
     id_company_saller: seller,
-    quantity: count / piecesOf(qty_unit),
+    quantity: count / piecesPerUnit(qty_unit),
   }
 }
 
 /** Puts a quotation into a cart, or changes its quantity there. A text says why not. */
 export function putIntoCart(world: World, buyer: number, id: number, quantity: number): string {
-  const quotation = world.part(enquiries).quotations.find((one) => one.id === id)
+  const quotation = world.data(enquiries).quotations.find((one) => one.id === id)
   if (!quotation) return '报价单不存在'
   if (quotation.flag_recall || quotation.ltm_expired <= world.now()) return '该报价已失效'
-  if (!(quantity > 0) || !orderable(quotation, quantity)) return '购买量需在梯度数量区间内'
-  const listing = world.part(market).goods.find((one) => one.id === quotation.id_goods)
+  if (!(quantity > 0) || !orderableTier(quotation, quantity)) return '购买量需在梯度数量区间内'
+  const listing = world.data(market).goods.find((one) => one.id === quotation.id_goods)
   const stock = listing ? listing.stock - listing.stock_withhold : 0
-  if (quantity * piecesOf(quotation.qty_unit) > stock) return `库存不足，当前库存为${stock}`
+  if (quantity * piecesPerUnit(quotation.qty_unit) > stock) return `库存不足，当前库存为${stock}`
 
   const { id_goods, id_company: id_company_saller } = quotation
   const line = { id, id_goods, id_company_saller, quantity }
-  const own = world.part(carts).get(buyer) ?? []
+  const own = world.data(carts).get(buyer) ?? []
   const known = own.some((one) => one.id === id)
-  world.part(carts).set(buyer, known ? own.map((one) => (one.id === id ? line : one)) : [line, ...own])
+  world.data(carts).set(buyer, known ? own.map((one) => (one.id === id ? line : one)) : [line, ...own])
   return ''
 }

@@ -10,7 +10,7 @@ export interface Coins {
   logs: CoinEntry[]
 }
 
-export const coinsOf = (money: number): Coins => ({ money, state: 0, logs: [] })
+export const newCoins = (money: number): Coins => ({ money, state: 0, logs: [] })
 
 /** Adds coins, or spends them with a negative amount. False when there aren't enough; then nothing has changed. */
 export function changeCoins(
@@ -25,7 +25,7 @@ export function changeCoins(
   if (coins.money + change < 0) return false
   coins.money += change
   coins.logs.unshift({
-    id: world.id(),
+    id: world.newId(),
     desc,
     val_desc,
     money: Math.abs(change),

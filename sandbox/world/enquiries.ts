@@ -1,4 +1,4 @@
-import { piecesOf, tierFor } from '../../src/trade/quotation/ladder'
+import { piecesPerUnit, tierFor } from '../../src/trade/quotation/price_tiers'
 import type { Enquiry, EnquiryLine, Quotation } from '../../src/trade/quotation/record'
 import { type Goods, market } from './market'
 import { notify } from './notices'
@@ -21,7 +21,7 @@ export interface KeptQuotation extends Quotation {
   ignored: boolean
 }
 
-/** Enquiries and what stores have answered, the newest first: `world.part(enquiries)`. */
+/** Enquiries and what stores have answered, the newest first: `world.data(enquiries)`. */
 export const enquiries = () => ({
   enquiries: [] as KeptEnquiry[],
   quotations: [] as KeptQuotation[],
@@ -32,7 +32,7 @@ export const enquiries = () => ({
 const HOUR = 3_600_000
 
 /** What a buyer writes. The servers add the rest. */
-export interface Written extends Pick<
+export interface NewEnquiry extends Pick<
   KeptEnquiry,
   'uid' | 'desc_goods' | 'id_division' | 'has_tax' | 'is_showip' | 'hour_expired'
 > {
@@ -42,26 +42,26 @@ export interface Written extends Pick<
   specifications?: { name: string }[]
 }
 
-export function addEnquiry(world: World, written: Written, companies: number[], at = world.now()): KeptEnquiry {
+export function addEnquiry(world: World, written: NewEnquiry, companies: number[], at = world.now()): KeptEnquiry {
   const enquiry: KeptEnquiry = {
     type_buyer: 1,
     ip: '广东深圳',
     specifications: [],
     ...written,
-    id: world.id(),
-    details: written.details.map((line) => ({ ...line, id: world.id() })),
+    id: world.newId(),
+    details: written.details.map((line) => ({ ...line, id: world.newId() })),
     ltm_create: at,
     ltm_expired: at + written.hour_expired * HOUR,
     asked: [...new Set(companies)].map((id_company) => ({ id_company, read: false, ignored: false })),
   }
-  const all = world.part(enquiries).enquiries
+  const all = world.data(enquiries).enquiries
   all.unshift(enquiry)
   all.sort((a, b) => b.ltm_create - a.ltm_create)
   return enquiry
 }
 
 /** What a store quotes. The servers add the rest. */
-export type Quoted = Pick<
+export type NewQuotation = Pick<
   Quotation,
   | 'id'
   | 'id_goods'
@@ -83,10 +83,10 @@ export function quote(
   enquiry: KeptEnquiry,
   line: EnquiryLine,
   by: { id_company: number; uid: number },
-  { hour_expired, ...quoted }: Quoted,
+  { hour_expired, ...quoted }: NewQuotation,
   at = world.now(),
 ): KeptQuotation {
-  const wanted = Number(line.count) / piecesOf(quoted.qty_unit)
+  const wanted = Number(line.count) / piecesPerUnit(quoted.qty_unit)
   const quotation = {
     ...quoted,
     ...by,
@@ -101,7 +101,7 @@ export function quote(
     seen: false,
     ignored: false,
   }
-  world.part(enquiries).quotations.unshift(quotation)
+  world.data(enquiries).quotations.unshift(quotation)
   return quotation
 }
 
@@ -121,14 +121,14 @@ export function tellBuyer(world: World, enquiry: KeptEnquiry): void {
 type Stock = Pick<EnquiryLine, 'code' | 'brand' | 'goods_package' | 'batch_no'> & { stock: number }
 
 /** A listing that a seller adds while he quotes. It stays a draft, which no search finds. */
-export function addListing(
+export function addDraftListing(
   world: World,
   id_company: number,
   { code, brand, goods_package, batch_no, stock }: Stock,
 ): Goods {
-  const { goods } = world.part(market)
+  const { goods } = world.data(market)
   const listing: Goods = {
-    id: world.id(),
+    id: world.newId(),
     id_company,
     code_goods: code,
     brand_goods: brand,

@@ -1,9 +1,9 @@
 import type { EnquiryLine } from '../../src/trade/quotation/record'
-import { answer } from './answers'
 import { addEnquiry, enquiries, type KeptEnquiry, tellStores } from './enquiries'
+import { answerEnquiry } from './enquiry_answers'
 import { market } from './market'
-import { rowsOf } from './sellers'
-import { writtenBy } from './strangers'
+import { buyerFieldsOf } from './outside_buyers'
+import { parseTable } from './sellers'
 import type { World } from './world'
 
 /** The enquiries that are there from the beginning, and those that come from outside later on. */
@@ -15,7 +15,7 @@ export function seedEnquiries(world: World): void {
 const HOUR = 3_600_000
 
 /** What the buyer has asked: part number and replacement, batch, pieces, hours ago, hours open, answers, words. */
-const SENT = rowsOf(`
+const SENT = parseTable(`
 GRM188R71H104KA93D | 2024+ | 400000 | 2 | 120 | 5 | 全新原装正品，整盘未拆封
 ESP32-WROOM-32E | 无具体要求 | 1200 | 1 | 48 | 0 | 需要 8MB 闪存版本的也可以报
 STM32F103C8T6, GD32F103C8T6 | 2024+ | 3000 | 30 | 168 | 8 | 全新原装正品，整盘未拆封，需附原厂标签照片
@@ -34,7 +34,7 @@ OPA2134UA | 2022+ | 900 | 420 | 48 | 4 | 音频项目用，只要原装
 `)
 
 /** What is asked from outside: part numbers, batch, pieces, hours ago, hours open, phone open to all, papers, quoted, words. */
-const RECEIVED = rowsOf(`
+const RECEIVED = parseTable(`
 STM32F103C8T6, GD32F103C8T6 | 2024+ | 3000 | 3 | 72 | 1 | 封装图纸.pdf, 采购清单.xlsx | | 全新原装正品，整盘未拆封，需附原厂标签照片
 TPS5430DDAR | 2023+ | 2000 | 5 | 24 | 0 | | | 可拆零，接受两年内批号
 ESP32-WROOM-32E | 2024+ | 1500 | 8 | 168 | 1 | 来料检验标准.docx | | 需要 8MB 闪存版本的也可以报
@@ -51,7 +51,7 @@ const SELLER = 2102
 
 function seedSent(world: World): void {
   const buyer = world.person('buyer')
-  const { goods } = world.part(market)
+  const { goods } = world.data(market)
   const played = new Set(world.people.map(({ company }) => company?.company_id))
   for (const [codes = '', batch_no = '', count = '', ago, hours, answers, desc_goods = ''] of SENT) {
     const at = world.now() - Number(ago) * HOUR
@@ -67,9 +67,9 @@ function seedSent(world: World): void {
       at,
     )
     for (const [n, id] of others.slice(0, Number(answers)).entries())
-      answer(world, enquiry, id, n, at + (n + 1) * 900_000)
+      answerEnquiry(world, enquiry, id, n, at + (n + 1) * 900_000)
 
-    const own = world.part(enquiries).quotations.filter(({ id_enquiry }) => id_enquiry === enquiry.id)
+    const own = world.data(enquiries).quotations.filter(({ id_enquiry }) => id_enquiry === enquiry.id)
     // He has looked at what came yesterday. Of many answers he has put one away, and one was taken back.
     for (const quotation of own) quotation.seen = Number(ago) > 24
     if (own.length < 8) continue
@@ -80,7 +80,7 @@ function seedSent(world: World): void {
 
 /** The main part number and its replacements, all wanted in the same number. */
 function linesOf(world: World, codes: string, batch_no: string, count: string, at: number): Omit<EnquiryLine, 'id'>[] {
-  const { parts } = world.part(market)
+  const { parts } = world.data(market)
   const ltm_delivery = new Date(at + 10 * 24 * HOUR).setUTCHours(0, 0, 0, 0)
   return codes.split(', ').map((code, n) => {
     const { brand = '', pack = '' } = parts.find((part) => part.code === code) ?? {}
@@ -92,7 +92,7 @@ function seedReceived(world: World): void {
   for (const [n, [, , , ago, , , , answered]] of RECEIVED.entries()) {
     const at = world.now() - Number(ago) * HOUR
     const enquiry = arrive(world, n, at)
-    if (answered) answer(world, enquiry, SELLER, n % 3, at + HOUR)
+    if (answered) answerEnquiry(world, enquiry, SELLER, n % 3, at + HOUR)
   }
   // From now on one comes now and then.
   let next = 0
@@ -108,7 +108,7 @@ function arrive(world: World, n: number, at = world.now()): KeptEnquiry {
   const row = RECEIVED[n % RECEIVED.length]!
   const [codes = '', batch_no = '', count = '', , hours, is_showip, papers, , desc_goods = ''] = row
   const written = {
-    ...writtenBy(n),
+    ...buyerFieldsOf(n),
     details: linesOf(world, codes, batch_no, count, at),
     desc_goods,
     has_tax: n % 2,

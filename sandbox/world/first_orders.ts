@@ -1,24 +1,24 @@
 import {
-  codeOf,
-  earlierCode,
-  earlierState,
-  is,
   isDisputed,
-  isMatching,
+  isInState,
   isReceived,
   isRuled,
   isTerminated,
+  isTransferPending,
+  legacyState,
+  legacyStateCode,
+  stateCode,
   type StateName,
 } from '../../src/trade/order/state'
 import type { Bargain } from '../../src/trade/quotation/record'
-import { addListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
-import { market, tiers } from './market'
-import { letTimeRun, priceOrder, purchaseOf, settleStock, takeBack } from './order_moves'
+import { arbitrate, examine, RULINGS } from './disputes'
+import { addDraftListing, enquiries, type KeptEnquiry, type KeptQuotation } from './enquiries'
+import { market, priceTiersFor } from './market'
+import { finishReturn, priceOrder, purchaseOf, scheduleTimeout, settleStock } from './order_transitions'
 import { addTrade, DAY, HOUR, isOpen, type Trade } from './orders'
-import { bookPaid } from './payments'
+import { addPastPayment } from './payments'
 import { photosOf } from './photos'
-import { arbitrate, examine, RULINGS } from './rulings'
-import { rowsOf } from './sellers'
+import { parseTable } from './sellers'
 import type { World } from './world'
 
 /**
@@ -68,7 +68,8 @@ finished            | STM32F103C8T6      | 10000  | 19  | 3  | 2102 | 2123 | tax
 
 /** The states of an order, and two of those that have kept their earlier number. */
 type Stage = StateName | 'disputed' | 'handled'
-const numberOf = (stage: Stage) => (stage === 'disputed' || stage === 'handled' ? earlierCode(stage) : codeOf(stage))
+const numberOf = (stage: Stage) =>
+  stage === 'disputed' || stage === 'handled' ? legacyStateCode(stage) : stateCode(stage)
 
 /** The state that each one comes from. */
 const FORMER: Partial<Record<Stage, Stage>> = {
@@ -105,7 +106,7 @@ const ADDRESSES: Record<number, string> = {
 const SHIPPED = ['bill', 'pack', 'label', 'chip', 'box', 'reel']
 
 export function seedOrders(world: World): void {
-  for (const [state, code = '', quantity, ago, days, seller, buyer, marks = ''] of rowsOf(FIRST)) {
+  for (const [state, code = '', quantity, ago, days, seller, buyer, marks = ''] of parseTable(FIRST)) {
     const has = (mark: string) => marks.split(' ').includes(mark)
     const at = Math.round(world.now() - Number(ago) * DAY)
     const pieces = Number(quantity) * (has('thousands') ? 1_000 : 1)
@@ -135,7 +136,7 @@ export function seedOrders(world: World): void {
     const { order } = trade
     if (has('dispute')) dispute(world, trade)
     if (has('refund')) {
-      takeBack(world, trade)
+      finishReturn(world, trade)
       trade.pictures.push({ p_group: 9, p_index: 1, url_pic: '/app/orders/paid.png' })
     }
     if (has('tax') && isReceived(order) && Number(seller) === 2102) askInvoice(world, trade, state === 'finished')
@@ -153,11 +154,11 @@ function quotationOf(
   at: number,
   given: { pieces: number; has_tax: number; day_delivery: number; qty_unit: number },
 ): KeptQuotation {
-  const { goods, parts } = world.part(market)
+  const { goods, parts } = world.data(market)
   const { no = 0, brand = '', pack = '', price = 10_000, path = [] } = parts.find((part) => part.code === code) ?? {}
   const { pieces, has_tax, day_delivery, qty_unit } = given
   const line = {
-    id: world.id(),
+    id: world.newId(),
     code,
     brand,
     goods_package: pack,
@@ -167,7 +168,7 @@ function quotationOf(
     flag_replace: 0,
   }
   const enquiry: KeptEnquiry = {
-    id: world.id(),
+    id: world.newId(),
     uid: 0,
     details: [line],
     desc_goods: '全新原装正品，整盘未拆封',
@@ -182,7 +183,7 @@ function quotationOf(
     type_buyer: 1,
   }
   const own = goods.find((one) => one.id_company === id_company && one.code_goods === code)
-  const listing = own ?? addListing(world, id_company, { ...line, stock: pieces * 3 })
+  const listing = own ?? addDraftListing(world, id_company, { ...line, stock: pieces * 3 })
   if (!own)
     // He had it on sale then, and has taken it off since.
     Object.assign(listing, {
@@ -191,13 +192,13 @@ function quotationOf(
       ltm_puton: at - 39 * DAY,
       url_pic: `/app/goods/${no}.png`,
       category_goods: path.map(({ val_catelog }) => val_catelog).join(':'),
-      prices: tiers(price, 1, false, false),
+      prices: priceTiersFor(price, 1, false, false),
       deliveries: [{ id_goods: listing.id, type_delivery: 1, day_delivery }],
     })
   listing.stock = Math.max(listing.stock, listing.stock_withhold + pieces * 2)
   const unit = qty_unit === 2 ? 1_000 : 1
   const quotation: KeptQuotation = {
-    id: world.id(),
+    id: world.newId(),
     id_enquiry: enquiry.id,
     id_enquiry_detail: line.id,
     id_goods: listing.id,
@@ -223,7 +224,7 @@ function quotationOf(
     seen: true,
     ignored: false,
   }
-  const kept = world.part(enquiries)
+  const kept = world.data(enquiries)
   kept.enquiries.push(enquiry)
   kept.quotations.push(quotation)
   return quotation
@@ -244,8 +245,8 @@ function agree(trade: Trade, answered: boolean): void {
 /** Somebody has complained, with photos. It is decided where the trade has ended or the platform has seen to it. */
 function dispute(world: World, trade: Trade): void {
   const { order, pictures, disputes, log } = trade
-  const type = log.some(is('disputedBySeller')) ? 2 : 1
-  const decided = isTerminated(order) || earlierState(order) === 'handled'
+  const type = log.some(isInState('disputedBySeller')) ? 2 : 1
+  const decided = isTerminated(order) || legacyState(order) === 'handled'
   order.flag_dispute = 1
   disputes.push({
     type,
@@ -255,7 +256,7 @@ function dispute(world: World, trade: Trade): void {
   })
   // Those that are there from the beginning can be looked at for some days.
   if (isDisputed(order)) examine(world, trade, 3 * DAY)
-  if (is('arbitrating')(order)) arbitrate(world, trade, 'buyer', 3 * DAY)
+  if (isInState('arbitrating')(order)) arbitrate(world, trade, 'buyer', 3 * DAY)
   if (isRuled(order)) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
   pictures.push(...photosOf(world, trade, [19 + type, 19 + type], ['label', 'chip'], type === 1))
 }
@@ -283,14 +284,14 @@ function bring(world: World, trade: Trade, state: Stage, ago: number, returned: 
     trade.pictures.push(...photosOf(world, trade, [11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
   if (way.includes('shipped')) trade.goods = 'gone' // long before today's stock was counted
   settleStock(world, trade)
-  letTimeRun(world, trade)
+  scheduleTimeout(world, trade)
 }
 
 /** The buyer has said what should stand on his invoice; it may have been delivered since. */
 function askInvoice(world: World, trade: Trade, delivered: boolean): void {
   if (Number(trade.order.details[0]!.has_tax) !== 1) return
   trade.tax = {
-    id: world.id(),
+    id: world.newId(),
     name_company: '深圳市海图智能设备有限公司',
     tel: '0755-86005168',
     tax_no: '91440300MA5FHT2101',
@@ -306,13 +307,13 @@ function askInvoice(world: World, trade: Trade, delivered: boolean): void {
 /** What had been paid before today. Money of trades that have ended has long gone on. */
 function bookMoney(world: World, trade: Trade, transfer: boolean): void {
   const { order, log } = trade
-  const paidAt = log.find(isMatching)?.ltm_create
+  const paidAt = log.find(isTransferPending)?.ltm_create
   if (!paidAt) return
   order.type_pay = transfer ? 1 : 2
   if (transfer) {
     order.money_verify = 23
     trade.pictures.push({ p_group: 0, p_index: 1, url_pic: '/app/orders/paid.png' })
-  } else if (is('arbitrating')(order) || isOpen(trade)) {
-    bookPaid(world, purchaseOf(trade), '00', paidAt)
+  } else if (isInState('arbitrating')(order) || isOpen(trade)) {
+    addPastPayment(world, purchaseOf(trade), '00', paidAt)
   }
 }

@@ -1,14 +1,22 @@
-import type { PurchaseRequest, SellerMessage } from '../../src/mall/seeking/seek'
+import type { PurchaseRequest, SellerMessage } from '../../src/mall/seeking/purchase_request'
 import type { Category } from '../../src/trade/listing/category'
-import type { Delivery, Listing, PriceTier } from '../../src/trade/listing/listing'
+import type { DeliveryTime, Listing, PriceTier } from '../../src/trade/listing/listing'
 import { isGold } from '../../src/trade/store/state'
 import type { Store, StorePicture } from '../../src/trade/store/store'
-import { AUCTION_CATALOGUE, CATALOGUE, FIRST_GOODS, REQUESTS, rowsOf, type Seller, SELLERS } from './sellers'
+import {
+  AUCTION_CATALOGUE,
+  CATALOGUE,
+  FIRST_GOODS,
+  parseTable,
+  PURCHASE_REQUESTS,
+  type Seller,
+  SELLERS,
+} from './sellers'
 import type { World } from './world'
 
 export interface Goods extends Listing {
   prices: PriceTier[]
-  deliveries: Delivery[]
+  deliveries: DeliveryTime[]
   is_top: boolean
   /** When it was last handed in for review. */
   ltm_submit?: number
@@ -17,13 +25,13 @@ export interface Goods extends Listing {
   ltm_refresh?: number
 }
 
-export interface Seek extends PurchaseRequest {
+export interface KeptPurchaseRequest extends PurchaseRequest {
   hot: number
 }
 
 const DAY = 86_400_000
 
-/** The marketplace's goods, stores and purchase requests, the same at every start: `world.part(market)`. */
+/** The marketplace's goods, stores and purchase requests, the same at every start: `world.data(market)`. */
 export function market(world: World) {
   const { categories, parts } = readCatalogue(CATALOGUE)
   const now = world.now()
@@ -101,7 +109,7 @@ function readCatalogue(text: string): { categories: Category[]; parts: Part[] } 
 }
 
 /** Chance that falls the same way every time. */
-export function dice(seed: number) {
+export function seededRandom(seed: number) {
   return (below: number): number => {
     seed = (seed + 0x6d2b79f5) | 0
     let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed)
@@ -111,7 +119,7 @@ export function dice(seed: number) {
 }
 
 function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller, now: number): Store {
-  const roll = dice(company_id)
+  const roll = seededRandom(company_id)
   return {
     id_company: company_id,
     name: company_name,
@@ -147,7 +155,7 @@ const labelsOf = ({ at_home, level }: Seller, categories: Category[]): Category[
 
 /** What a store has on offer: above all from the categories in which it is at home. */
 function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
-  const roll = dice(seller.company_id * 7)
+  const roll = seededRandom(seller.company_id * 7)
   const homes = seller.at_home.split(',')
   return parts.flatMap((part) => {
     const first = FIRST_GOODS[seller.company_id]?.[0] === part.code ? FIRST_GOODS[seller.company_id] : undefined
@@ -179,7 +187,7 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
       ltm_create: created,
       ltm_puton: created + DAY / 2,
       days_expire: 365,
-      prices: tiers(price, lot, isGold(seller) || (seller.level === 30 && !roll(2)), !first && !roll(12)),
+      prices: priceTiersFor(price, lot, isGold(seller) || (seller.level === 30 && !roll(2)), !first && !roll(12)),
       deliveries: [
         { id_goods: 0, type_delivery: 1, day_delivery: 1 + roll(7) },
         ...(isGold(seller) ? [{ id_goods: 0, type_delivery: 2 as const, day_delivery: 3 + roll(8) }] : []),
@@ -196,7 +204,7 @@ function pictureOf({ no, path, pack }: Part, stock: number): string {
 }
 
 /** Cheaper by quantity; some sellers also deliver from Hong Kong, some name no price before they are asked. */
-export function tiers(price: number, lot: number, abroad: boolean, none: boolean): PriceTier[] {
+export function priceTiersFor(price: number, lot: number, abroad: boolean, none: boolean): PriceTier[] {
   if (none) return []
   return [
     [1, 1.18],
@@ -204,19 +212,19 @@ export function tiers(price: number, lot: number, abroad: boolean, none: boolean
     [100, 1],
   ].map(([times, factor]) => ({
     quantity: lot * times!,
-    price_cn: even(price * factor!),
-    price_hk: abroad ? even((price * factor!) / 7.5) : 0,
+    price_cn: roundPrice(price * factor!),
+    price_hk: abroad ? roundPrice((price * factor!) / 7.5) : 0,
   }))
 }
 
 /** As a seller writes a price: the dearer the part, the fewer decimals. */
-export function even(price: number): number {
+export function roundPrice(price: number): number {
   const step = price > 5_000 ? 100 : price > 500 ? 10 : 1
   return Math.max(1, Math.round(price / step)) * step
 }
 
 /** What stores write to who looks for something. */
-export const ANSWERS = [
+export const REQUEST_ANSWERS = [
   '有现货，原装未拆封，可先寄样。',
   '库存充足，含税价可谈，请留联系方式。',
   '批次符合要求，今天下单明天发货。',
@@ -227,8 +235,8 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
   const now = world.now()
   const buyer = world.person('buyer')
   const messages = new Map<number, SellerMessage[]>()
-  const seeks = rowsOf(REQUESTS).map(
-    ([code = '', brand = '', pack = '', batch_no = '', amount = '', days = '', desc = ''], n): Seek => {
+  const seeks = parseTable(PURCHASE_REQUESTS).map(
+    ([code = '', brand = '', pack = '', batch_no = '', amount = '', days = '', desc = ''], n): KeptPurchaseRequest => {
       const id = 70_001 + n
       const mine = n % 3 === 1
       const state = mine ? ([2, 1, 2, -1, 2] as const)[(n - 1) / 3]! : 2
@@ -239,7 +247,7 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
         told.map((id_company, m) => ({
           id: 80_001 + n * 10 + m,
           id_company,
-          content: ANSWERS[(n + m) % ANSWERS.length]!,
+          content: REQUEST_ANSWERS[(n + m) % REQUEST_ANSWERS.length]!,
           ltm_create: now - (n + 1) * 5_000_000 + (m + 1) * 1_800_000,
           list: m ? [] : [{ id: 85_001 + n, content: '请报含税单价和交期。', ltm_create: now - n * 5_000_000 }],
         })),

@@ -1,19 +1,19 @@
-import type { Dispute, Order, OrderPicture, Ruling, StateLog, TaxRequest } from '../../src/trade/order/record'
-import { checkState, is, type Side } from '../../src/trade/order/state'
-import { piecesOf } from '../../src/trade/quotation/ladder'
+import type { Dispute, InvoiceDetails, Order, OrderPicture, Ruling, StateLog } from '../../src/trade/order/record'
+import { checkState, isInState, type Side } from '../../src/trade/order/state'
+import { piecesPerUnit } from '../../src/trade/quotation/price_tiers'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { enquiries, type KeptQuotation } from './enquiries'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
 
-/** An order with what the servers keep beside it. How it moves from state to state stands in `order_moves.ts`. */
+/** An order with what the servers keep beside it. How it moves from state to state stands in `order_transitions.ts`. */
 export interface Trade {
   order: Order
   /** Every state that it came into, the present one last. */
   log: StateLog[]
   pictures: OrderPicture[]
   bargain?: Bargain
-  tax?: TaxRequest
+  tax?: InvoiceDetails
   /** The latest one last. */
   disputes: Dispute[]
   ruling?: Ruling
@@ -25,11 +25,11 @@ export interface Trade {
   goods: 'free' | 'held' | 'gone'
 }
 
-/** All orders, the newest first: `world.part(trades)`. */
+/** All orders, the newest first: `world.data(trades)`. */
 export const trades = (): Trade[] => []
 
 export const tradeOf = (world: World, id_order: unknown): Trade | undefined =>
-  world.part(trades).find(({ order }) => order.id_order === String(id_order))
+  world.data(trades).find(({ order }) => order.id_order === String(id_order))
 
 /** On which side somebody stands in an order; none: it is not his business. */
 export function sideOf({ order }: Trade, person: Person): Side | undefined {
@@ -40,21 +40,21 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
 
 /** Whether the trade still goes on: who has one can neither close his account nor take back his deposit. */
 export const isOpen = ({ order }: Trade): boolean =>
-  checkState(order.state_order) && !is('finished', 'done', 'returned')(order)
+  checkState(order.state_order) && !isInState('finished', 'done', 'returned')(order)
 
 /** What paid orders hold of a quotation, in its unit. What was sent back is free again. */
-export const heldOf = (world: World, id_quotation: number): number =>
+export const heldQuantityOf = (world: World, id_quotation: number): number =>
   world
-    .part(trades)
+    .data(trades)
     .filter(({ order }) => order.details[0]!.id_quotation === id_quotation && checkState(order.state_order))
-    .filter(({ order }) => !is('unpaid', 'proposed', 'agreed', 'returned')(order))
+    .filter(({ order }) => !isInState('unpaid', 'proposed', 'agreed', 'returned')(order))
     .reduce((sum, { order }) => sum + order.details[0]!.quantity, 0)
 
 export const HOUR = 3_600_000
 export const DAY = 24 * HOUR
 const PAY_TIME = 48 * HOUR
 
-export interface Bought {
+export interface NewTrade {
   /** `holderOf(buyer)`. */
   buyer: number
   quotation: KeptQuotation
@@ -66,11 +66,11 @@ export interface Bought {
 }
 
 /** A new order, which is in no state yet: `move` puts it into its first one. */
-export function addTrade(world: World, bought: Bought, at = world.now()): Trade {
+export function addTrade(world: World, bought: NewTrade, at = world.now()): Trade {
   const { buyer, quotation, quantity, price, addr, id_division } = bought
-  const lines = world.part(enquiries).enquiries.flatMap(({ details }) => details)
+  const lines = world.data(enquiries).enquiries.flatMap(({ details }) => details)
   const wanted = Number(lines.find(({ id }) => id === quotation.id_enquiry_detail)?.count)
-  const all = (heldOf(world, quotation.id) + quantity) * piecesOf(quotation.qty_unit)
+  const all = (heldQuantityOf(world, quotation.id) + quantity) * piecesPerUnit(quotation.qty_unit)
   const order: Order = {
     id_order: numberOf(world, at),
     id_saler: quotation.id_company,
@@ -97,7 +97,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
     reason_return: '',
     details: [
       {
-        id: world.id(),
+        id: world.newId(),
         id_goods: quotation.id_goods,
         id_quotation: quotation.id,
         quantity,
@@ -108,7 +108,7 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
     ],
   }
   const trade: Trade = { order, log: [], pictures: [], disputes: [], unread: false, deleted: [], goods: 'free' }
-  const others = world.part(trades)
+  const others = world.data(trades)
   const place = others.findIndex((other) => other.order.ltm_create <= at)
   others.splice(place < 0 ? others.length : place, 0, trade)
   return trade
@@ -117,6 +117,6 @@ export function addTrade(world: World, bought: Bought, at = world.now()): Trade 
 /** The moment of its creation, and two digits that tell orders of the same second apart. */
 function numberOf(world: World, at: number): string {
   const second = new Date(at + 8 * HOUR).toISOString().replace(/\D/g, '').slice(0, 14)
-  const taken = world.part(trades).filter(({ order }) => order.id_order.startsWith(second)).length
+  const taken = world.data(trades).filter(({ order }) => order.id_order.startsWith(second)).length
   return second + String(taken + 16)
 }

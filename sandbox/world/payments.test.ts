@@ -1,17 +1,17 @@
 import { expect, test, vi } from 'vitest'
-import { confirm, transactionOf } from './bank'
-import { forfeit, paymentOf, payOrder, refundOrder, releaseOrder } from './payments'
-import { accountOf, type Card, move, outside, purseOf } from './purses'
+import { confirmTransaction, transactionOf } from './bank'
+import { forfeitDeposit, paymentOf, payOrder, payOutSeller, refundOrder } from './payments'
+import { accountOf, type Card, moneyOutsideAccounts, moveMoney, purseOf } from './purses'
 import { World } from './world'
 
 const [BUYER, SELLER] = [2101, 2102]
 
 function begin() {
   const world = new World()
-  const bank = world.part(outside)
+  const bank = world.data(moneyOutsideAccounts)
   const [buyer, seller] = [accountOf(world, BUYER), accountOf(world, SELLER)]
-  move(world, 500_000, [bank, 'cards'], [buyer, 'balance'])
-  move(world, 30_000, [bank, 'cards'], [seller, 'deposit'])
+  moveMoney(world, 500_000, [bank, 'cards'], [buyer, 'balance'])
+  moveMoney(world, 30_000, [bank, 'cards'], [seller, 'deposit'])
   purseOf(world, BUYER).cards.push({ bindingTxSN: 'C1', bankPhoneNumber: '138', status: '30' } as Card)
   const order = (id_order: number, amount: number) => ({ id_order, payer: BUYER, payee: SELLER, amount, serv_fee: 99 })
   const total = () => bank.cards + bank.platform + buyer.balance + seller.balance + seller.deposit + seller.frozenAmount
@@ -25,7 +25,7 @@ test('an order is paid once, and its money goes on to the seller less the fee', 
   expect(paid).toHaveBeenCalledOnce()
   expect(payOrder(world, order(1, 9_900), { paymentWay: '00' }, paid)).toContain('请勿重复支付')
   expect([buyer.balance, seller.frozenAmount]).toEqual([490_100, 9_900])
-  expect([releaseOrder(world, 1), releaseOrder(world, 1), refundOrder(world, 1)]).toEqual([true, false, false])
+  expect([payOutSeller(world, 1), payOutSeller(world, 1), refundOrder(world, 1)]).toEqual([true, false, false])
   expect([seller.balance, seller.frozenAmount, bank.platform]).toEqual([9_801, 0, 99])
   expect(total()).toBe(0)
 })
@@ -37,8 +37,8 @@ test('a card pays when its code has come, large amounts after a moment', () => {
   const entry = paymentOf(world, 2)!.entry
   const transaction = transactionOf(world, entry.id)!
   expect(entry.status).toBe('21')
-  expect(confirm(world, transaction, '000000')).toBe('短信验证码错误')
-  expect(confirm(world, transaction, world.codes[0]!.code)).toBe('')
+  expect(confirmTransaction(world, transaction, '000000')).toBe('短信验证码错误')
+  expect(confirmTransaction(world, transaction, world.codes[0]!.code)).toBe('')
   expect([entry.status, seller.frozenAmount]).toEqual(['20', 0])
   expect(payOrder(world, order(2, 200_000), { paymentWay: '00' }, paid)).toContain('请勿重复支付')
   world.setClock(world.now() + 5_000)
@@ -53,9 +53,9 @@ test('money goes back the way it came, and a deposit pays for what it covers', (
   expect([paymentOf(world, 3)!.entry.status, buyer.balance]).toEqual(['60', 450_000])
   world.setClock(world.now() + 6_000)
   expect([paymentOf(world, 3)!.entry.status, buyer.balance]).toEqual(['70', 470_000])
-  releaseOrder(world, 3)
+  payOutSeller(world, 3)
   expect([seller.balance, seller.frozenAmount]).toEqual([29_901, 0])
-  expect([forfeit(world, order(3, 25_000)), forfeit(world, order(3, 25_000))]).toEqual([true, false])
+  expect([forfeitDeposit(world, order(3, 25_000)), forfeitDeposit(world, order(3, 25_000))]).toEqual([true, false])
   expect([seller.deposit, buyer.balance]).toEqual([5_000, 495_000])
   expect(total()).toBe(0)
 })

@@ -1,6 +1,6 @@
 import type { Movement } from '../../src/wallet/statements/movement'
-import { begin, type Transaction } from './bank'
-import { accountOf, move, outside, purseOf } from './purses'
+import { startTransaction, type Transaction } from './bank'
+import { accountOf, moneyOutsideAccounts, moveMoney, purseOf } from './purses'
 import type { World } from './world'
 
 /** An order as it is paid. */
@@ -29,7 +29,7 @@ export const payments = (): Payment[] => []
 
 /** The last payment of an order. */
 export const paymentOf = (world: World, id_order: number | string): Payment | undefined =>
-  world.part(payments).find(({ entry }) => entry.type === 1 && entry.orderNo === String(id_order))
+  world.data(payments).find(({ entry }) => entry.type === 1 && entry.orderNo === String(id_order))
 
 /**
  * Pays an order into the seller's `frozenAmount`: "00" from the buyer's balance, "10" from a card, once its code has
@@ -53,20 +53,20 @@ export function payOrder(
   if (before?.status === '21') before.status = '50' // its code is good for nothing any more
 
   const entry = { ...entryOf(world, purchase), paymentWay, bindingTxSN: quick ? bindingTxSN : undefined }
-  world.part(payments).unshift({ payer, payee, entry })
+  world.data(payments).unshift({ payer, payee, entry })
   const settle = () => {
     const seller = accountOf(world, payee)
     const done = quick
-      ? move(world, amount, [world.part(outside), 'cards'], [seller, 'frozenAmount'])
-      : move(world, amount, [purse.account!, 'balance'], [seller, 'frozenAmount'])
+      ? moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [seller, 'frozenAmount'])
+      : moveMoney(world, amount, [purse.account!, 'balance'], [seller, 'frozenAmount'])
     if (done) paid()
     return done ? '' : '账户余额不足'
   }
-  return begin(world, { entry, card: quick ? card : undefined, settle })
+  return startTransaction(world, { entry, card: quick ? card : undefined, settle })
 }
 
 const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Movement => ({
-  id: world.id(),
+  id: world.newId(),
   createTime: world.now(),
   amount,
   splitAmount: amount - serv_fee,
@@ -77,18 +77,18 @@ const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Moveme
 })
 
 /** An order that had been paid before the sandbox began. Its buyer's purse is as it was left then. */
-export function bookPaid(world: World, purchase: Purchase, paymentWay: string, createTime: number): Payment {
+export function addPastPayment(world: World, purchase: Purchase, paymentWay: string, createTime: number): Payment {
   const { payer, payee, amount } = purchase
   const payment = { payer, payee, entry: { ...entryOf(world, purchase), paymentWay, createTime, status: '30' } }
-  move(world, amount, [world.part(outside), 'cards'], [accountOf(world, payee), 'frozenAmount'])
-  const all = world.part(payments)
+  moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [accountOf(world, payee), 'frozenAmount'])
+  const all = world.data(payments)
   const place = all.findIndex(({ entry }) => entry.createTime <= createTime)
   all.splice(place < 0 ? all.length : place, 0, payment)
   return payment
 }
 
 /** Lets the seller have what he has earned, less the platform's share. False when there was nothing to release. */
-export function releaseOrder(world: World, id_order: number | string): boolean {
+export function payOutSeller(world: World, id_order: number | string): boolean {
   const payment = paymentOf(world, id_order)
   if (!payment || payment.released || !isPaid(payment.entry)) return false
   payment.released = true
@@ -96,8 +96,8 @@ export function releaseOrder(world: World, id_order: number | string): boolean {
   const left = amount - (payment.refund?.amount ?? 0)
   const fee = Math.min(left, amount - splitAmount)
   const seller = accountOf(world, payment.payee)
-  move(world, fee, [seller, 'frozenAmount'], [world.part(outside), 'platform'])
-  return move(world, left - fee, [seller, 'frozenAmount'], [seller, 'balance'])
+  moveMoney(world, fee, [seller, 'frozenAmount'], [world.data(moneyOutsideAccounts), 'platform'])
+  return moveMoney(world, left - fee, [seller, 'frozenAmount'], [seller, 'balance'])
 }
 
 const isPaid = ({ status }: Movement) => ['30', '60', '70'].includes(String(status))
@@ -111,8 +111,11 @@ export function refundOrder(world: World, id_order: number | string, amount?: nu
   if (!payment || payment.released || payment.entry.status !== '30') return false
   const { entry, payer } = payment
   const back = amount ?? entry.amount
-  const bank = world.part(outside)
-  if (back > entry.amount || !move(world, back, [accountOf(world, payment.payee), 'frozenAmount'], [bank, 'cards']))
+  const bank = world.data(moneyOutsideAccounts)
+  if (
+    back > entry.amount ||
+    !moveMoney(world, back, [accountOf(world, payment.payee), 'frozenAmount'], [bank, 'cards'])
+  )
     return false
   const share = back === entry.amount ? entry.splitAmount! : back
   payment.refund = { amount: back, splitAmount: share, createTime: world.now() }
@@ -120,7 +123,7 @@ export function refundOrder(world: World, id_order: number | string, amount?: nu
   world.after(5_000, () => {
     entry.status = '70'
     payment.refund!.createTime = world.now()
-    if (entry.paymentWay === '00') move(world, back, [bank, 'cards'], [accountOf(world, payer), 'balance'])
+    if (entry.paymentWay === '00') moveMoney(world, back, [bank, 'cards'], [accountOf(world, payer), 'balance'])
   })
   return true
 }
@@ -129,8 +132,8 @@ export function refundOrder(world: World, id_order: number | string, amount?: nu
  * Takes from a seller's deposit what he owes for a broken order, into the buyer's balance. False when the deposit doesn't
  * cover it: both statements say so.
  */
-export function forfeit(world: World, { id_order, payer, payee, amount }: Omit<Purchase, 'serv_fee'>): boolean {
-  const done = move(world, amount, [accountOf(world, payee), 'deposit'], [accountOf(world, payer), 'balance'])
+export function forfeitDeposit(world: World, { id_order, payer, payee, amount }: Omit<Purchase, 'serv_fee'>): boolean {
+  const done = moveMoney(world, amount, [accountOf(world, payee), 'deposit'], [accountOf(world, payer), 'balance'])
   const entry: Movement = {
     ...entryOf(world, { id_order, payer, payee, amount, serv_fee: 0 }),
     type: 4,
@@ -140,6 +143,6 @@ export function forfeit(world: World, { id_order, payer, payee, amount }: Omit<P
     ...(done ? {} : { failedMsg: '保证金余额不足' }),
   }
   // The seller pays here.
-  world.part(payments).unshift({ payer: payee, payee: payer, entry })
+  world.data(payments).unshift({ payer: payee, payee: payer, entry })
   return done
 }

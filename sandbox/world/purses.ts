@@ -1,6 +1,6 @@
 import type { BankCard } from '../../src/common/bank/api'
 import type { Movement } from '../../src/wallet/statements/movement'
-import { type Coins, coinsOf } from './coins'
+import { type Coins, newCoins } from './coins'
 import type { Person, World } from './world'
 
 /** The partner bank's e-account, in fen. */
@@ -36,8 +36,8 @@ const purses = () => new Map<number, Purse>()
 export const holderOf = ({ company, user }: Person): number => company?.company_id ?? user.id
 
 export function purseOf(world: World, holder: number): Purse {
-  const all = world.part(purses)
-  const known = all.get(holder) ?? { coins: coinsOf(0), cards: [], topUps: [], withdrawals: [] }
+  const all = world.data(purses)
+  const known = all.get(holder) ?? { coins: newCoins(0), cards: [], topUps: [], withdrawals: [] }
   all.set(holder, known)
   if (!known.account && world.companies.has(holder)) {
     const userType = world.companies.get(holder)!.org_type === 2 ? '13' : '12'
@@ -54,19 +54,19 @@ export function accountOf(world: World, company: number): Account {
 }
 
 /** What lies outside the e-accounts: together with them it always adds up to nothing. */
-export const outside = () => ({ cards: 0, platform: 0 })
+export const moneyOutsideAccounts = () => ({ cards: 0, platform: 0 })
 
 type Place<Pocket extends string> = [Record<Pocket, number>, Pocket]
 
 /** The one way in which money moves: what leaves one place arrives at the other. False when there isn't enough. */
-export function move<From extends string, To extends string>(
+export function moveMoney<From extends string, To extends string>(
   world: World,
   fen: number,
   [from, pocket]: Place<From>,
   [to, other]: Place<To>,
 ): boolean {
   if (!Number.isSafeInteger(fen) || fen < 0) throw new Error(`${fen} is no amount of fen`)
-  const endless = (from as object) === world.part(outside)
+  const endless = (from as object) === world.data(moneyOutsideAccounts)
   if (!endless && from[pocket] < fen) return false
   from[pocket] -= fen
   to[other] += fen
@@ -79,8 +79,8 @@ export const LEAST_DEPOSIT = 500_000
 /** Money arrives from outside, as when an enterprise tops its account up on the PC site. */
 export function payIn(world: World, holder: number, pocket: 'balance' | 'deposit', amount: number): void {
   const { topUps, cards } = purseOf(world, holder)
-  move(world, amount, [world.part(outside), 'cards'], [accountOf(world, holder), pocket])
-  const id = world.id()
+  moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [accountOf(world, holder), pocket])
+  const id = world.newId()
   topUps.unshift({
     id,
     txSN: `CZ${id}`,

@@ -158,7 +158,7 @@ export const CATALOGUE = `
 `
 
 /** The cells of a table written as text. */
-export const rowsOf = (table: string): string[][] =>
+export const parseTable = (table: string): string[][] =>
   table
     .trim()
     .split('\n')
@@ -177,7 +177,7 @@ export interface Seller {
   desc_shop: string
 }
 
-export const SELLERS: Seller[] = rowsOf(`
+export const SELLERS: Seller[] = parseTable(`
 2102 | 深圳市澜朵微电子有限公司 | 40 | 1 | L0 | 单片机,电源管理,接口芯片 | ST、TI 现货，原装正品，当天发货，小批量可拆
 2111 | 上海屿麦电子科技有限公司 | 30 | 1 | Y1 | 电源管理,放大器与比较器 | 工业与汽车级电源芯片，可提供原厂出货证明
 2112 | 东莞市衡柚元件商行 | 1 | 2 | H2 | 二极管,三极管,电容 | 二三极管、阻容感整盘现货，支持自提
@@ -244,7 +244,7 @@ export const AUCTION_CATALOGUE = `
 `
 
 /** Purchase requests: part, maker, package, batch, pieces, days, words, and where they stand. */
-export const REQUESTS = `
+export const PURCHASE_REQUESTS = `
 STM32F407VGT6 | ST | LQFP-100 | 2300+ | 5000 | 7 | 只要原装，需提供原厂标签照片
 TPS5430DDAR | TI | HSOP-8 | 不限年份 | 12000 | 15 | 可分两批交货
 GRM188R71H104KA93D | muRata | 0603 | 2320+ | 400000 | 7 |
@@ -276,4 +276,6 @@ export const FIRST_GOODS: Record<number, [code: string, stock: number, batch_no:
 }
 
 /** Stores that the home recommends, in order. */
-export const RECOMMENDED = [2102, 2111, 2112, 2113, 2114, 2117, 2116, 2118, 2121, 2119, 2123, 2128, 2126, 2131, 2124]
+export const RECOMMENDED_STORES = [
+  2102, 2111, 2112, 2113, 2114, 2117, 2116, 2118, 2121, 2119, 2123, 2128, 2126, 2131, 2124,
+]

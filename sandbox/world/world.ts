@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import type { PushMessage } from '../../src/platform/push'
-import type { Answer } from '../../src/shell/server'
+import type { ApiResponse } from '../../src/shell/server'
 import type { User } from '../../src/shell/store'
 import { SELLERS } from './sellers'
 
@@ -32,7 +32,7 @@ export interface Person {
 }
 
 /** A code that was sent to a telephone or a mailbox. */
-export interface Code {
+export interface SentCode {
   to: string
   type: string
   code: string
@@ -174,7 +174,7 @@ export class World {
     ].map((known) => [known.company_id, known]),
   )
   readonly sessions = new Map<string, Person>()
-  readonly codes: Code[] = []
+  readonly codes: SentCode[] = []
   private readonly parts = new Map<unknown, unknown>()
   /** When somebody of a company, or who has none, last asked for anything. */
   private readonly seen = new Map<number, number>()
@@ -182,16 +182,16 @@ export class World {
   /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
   push: (to: number, message: PushMessage) => void = () => {}
   /** Lets somebody read a code who has neither the telephone nor the account. */
-  showCode: (code: Code) => void = () => {}
+  showCode: (code: SentCode) => void = () => {}
   /** Who listens on which WebSocket path. */
-  readonly lines = new Map<string, Set<Line>>()
+  readonly sockets = new Map<string, Set<Line>>()
   /** How long the bank knows of a payment before its order does, in ms. */
   bankLead = 3_000
   private skew = 0
   private count = 0
 
-  /** What a room keeps here, made when it is first asked for: `world.part(mall)`. */
-  part<T>(make: (world: World) => T): T {
+  /** What a room keeps here, made when it is first asked for: `world.data(mall)`. */
+  data<T>(make: (world: World) => T): T {
     if (!this.parts.has(make)) this.parts.set(make, make(this))
     return this.parts.get(make) as T
   }
@@ -238,12 +238,12 @@ export class World {
   }
 
   /** Says something to everybody who listens on a path. */
-  tell(path: string, message: object): void {
-    for (const line of this.lines.get(path) ?? []) line.send(JSON.stringify(message))
+  broadcast(path: string, message: object): void {
+    for (const line of this.sockets.get(path) ?? []) line.send(JSON.stringify(message))
   }
 
   /** A new number that no record has yet. */
-  id(): number {
+  newId(): number {
     return 90_000 + ++this.count
   }
 
@@ -255,7 +255,7 @@ export class World {
 
   /** A new account, reached by its telephone. */
   register(uphone: string, password: string, uname = ''): Person {
-    const id = this.id()
+    const id = this.newId()
     const person = { user: { id, uid: `K${id}`, uname, uphone, uemail: '', is_identify: 0 }, password, roles: [] }
     this.people.push(person)
     return person
@@ -269,20 +269,20 @@ export class World {
 
   /** Starts a session. The user key names the person for good and can start another one. */
   signIn(person: Person): { session: string; userkey: string } {
-    const session = `s${this.id()}${Math.random().toString(36).slice(2)}`
+    const session = `s${this.newId()}${Math.random().toString(36).slice(2)}`
     this.sessions.set(session, person)
     return { session, userkey: `key-${person.user.id}` }
   }
 
   /** Who asks, by the session in the cookie line. */
-  who(c: Context): Person | undefined {
+  personOf(c: Context): Person | undefined {
     const person = this.sessions.get(sessionOf(c.req.raw.headers))
     if (person) this.seen.set(person.company?.company_id ?? person.user.id, Date.now())
     return person
   }
 
   /** Whether somebody is at work there. Of a trade between two, the sandbox plays the side that nobody does. */
-  isPlayed(holder: number): boolean {
+  isActive(holder: number): boolean {
     return Date.now() - (this.seen.get(holder) ?? 0) < 5 * 60_000
   }
 
@@ -290,11 +290,11 @@ export class World {
    * Does what is somebody's turn once nobody is at work there, as soon as the other side waits for it: who plays alone and
    * leaves for a while finds everything as it was. It is looked at again until it is done, or no longer `open`.
    */
-  playFor(holder: number, other: number, ms: number, open: () => boolean, act: () => unknown): void {
+  actWhenInactive(holder: number, other: number, ms: number, open: () => boolean, act: () => unknown): void {
     this.after(ms, () => {
       if (!open()) return
-      if (!this.isPlayed(holder) && this.isPlayed(other)) act()
-      else this.playFor(holder, other, ms, open, act)
+      if (!this.isActive(holder) && this.isActive(other)) act()
+      else this.actWhenInactive(holder, other, ms, open, act)
     })
   }
 
@@ -304,7 +304,11 @@ export class World {
   }
 
   /** Without a `secret` one is drawn. That of the type "amount" is what arrives on an account, in yuan. */
-  sendCode(to: string, type: string, secret = String(100_000 + ((this.codes.length * 7919 + 4321) % 900_000))): Code {
+  sendCode(
+    to: string,
+    type: string,
+    secret = String(100_000 + ((this.codes.length * 7919 + 4321) % 900_000)),
+  ): SentCode {
     const code = { to, type, code: secret, at: this.now() }
     this.codes.unshift(code)
     this.showCode(code)
@@ -323,17 +327,17 @@ const sessionOf = (headers: Headers): string => /zolmek_zolmek=([^;]*)/.exec(coo
 
 /** The two kinds of answer; `beside` stands next to `res` where a payload belongs there. */
 export const ok = <T>(c: Context, data?: T, beside: object = {}): Response =>
-  c.json({ res: 's', msg: '', data, ...beside } satisfies Answer<T>)
-export const no = (c: Context, msg: string): Response => c.json({ res: 'f', msg } satisfies Answer)
+  c.json({ res: 's', msg: '', data, ...beside } satisfies ApiResponse<T>)
+export const refuseWith = (c: Context, msg: string): Response => c.json({ res: 'f', msg } satisfies ApiResponse)
 
 /** Goes on with the person who asks; others are refused. */
-export function signedIn(c: Context, world: World, run: (person: Person) => Response): Response {
-  const person = world.who(c)
-  return person ? run(person) : no(c, '请先登录')
+export function withSignedIn(c: Context, world: World, run: (person: Person) => Response): Response {
+  const person = world.personOf(c)
+  return person ? run(person) : refuseWith(c, '请先登录')
 }
 
 /** The fields of a request, whether they came as JSON or as a form. */
-export async function fieldsOf(c: Context): Promise<Record<string, unknown>> {
+export async function requestFieldsOf(c: Context): Promise<Record<string, unknown>> {
   const type = c.req.header('content-type') ?? ''
   try {
     return type.includes('json') ? await c.req.json() : ((await c.req.parseBody()) as Record<string, unknown>)

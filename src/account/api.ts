@@ -1,7 +1,7 @@
-import { orAdded, orArrived, rowsOf, tells } from '../shell/changes'
-import { type Answer, at, listOf, type Options, server } from '../shell/server'
-import { renewSession } from '../shell/user'
-import { askUser, unknown } from '../shell/who'
+import { extractRows, mapIfSuccess, verifyAddedIfLost, verifyIfLost } from '../shell/lost_responses'
+import { type ApiResponse, listOf, type RequestOptions, server, uri } from '../shell/server'
+import { renewSession } from '../shell/session'
+import { askSignedInUser, NOT_KNOWN } from '../shell/signed_in_user'
 
 /** One of a company's people, as `/member/list` tells. */
 export interface Member {
@@ -19,16 +19,16 @@ export interface Members {
   uid?: string
   members: Member[]
 }
-export async function askMembers(): Promise<Answer<Members> | undefined> {
-  const answer = await server.get<never, Partial<Members>>('/member/list')
-  const members = listOf(answer?.members).flatMap((member) =>
+export async function askMembers(): Promise<ApiResponse<Members> | undefined> {
+  const response = await server.get<never, Partial<Members>>('/member/list')
+  const members = listOf(response?.members).flatMap((member) =>
     member.uid ? { ...member, user_status: Number(member.user_status) } : [],
   )
-  return answer && { ...answer, data: { uid: answer.uid, members } }
+  return response && { ...response, data: { uid: response.uid, members } }
 }
 
 /** Nobody has to have a name: registration asks for none. */
-export const nameOf = ({ uname, uid }: Member): string => String(uname ?? '').trim() || String(uid)
+export const memberName = ({ uname, uid }: Member): string => String(uname ?? '').trim() || String(uid)
 
 /** A right that an administrator can grant. */
 export interface Permission {
@@ -44,8 +44,8 @@ const NOBODY = { header: 'none' } as const
 // ---- Signing in ----
 
 /** How often somebody has failed to sign in on this device. */
-export const askErrors = () =>
-  server.get<number>('/user/get/error/times', {}, { header: 'cookie', type: 'json', ofDevice: true })
+export const askFailedSignIns = () =>
+  server.get<number>('/user/get/error/times', {}, { header: 'cookie', type: 'json', sessionIndependent: true })
 /** `valid_code` is read from the picture, once somebody has failed. */
 export const signIn = (account: string, password: string, valid_code?: string) =>
   server.post<string>('/user/login', { account, password, valid_code }, NOBODY)
@@ -64,26 +64,26 @@ type NewPassword = {
 }
 /** An account that is there can't be made again. */
 export const register = (account: NewPassword) =>
-  orArrived(
+  verifyIfLost(
     server.post('/user/register', account),
-    async () => tells(await askRegistered(account.mobile), (there) => there === '1'),
+    async () => mapIfSuccess(await askRegistered(account.mobile), (there) => there === '1'),
     undefined,
-    { same: `register ${account.mobile}` },
+    { changeKey: `register ${account.mobile}` },
   )
 
 /** Ends the session. The profile does it by a GET, as the servers have it. */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
-export const logoutHere = () => server.get('/user/logout')
+export const logoutFromSettings = () => server.get('/user/logout')
 
 /** Under which name the push service knows the user's device. */
-export const askDevice = () => server.get<{ cid?: string }>('/getui/get')
-export const tellDevice = (cid: string) => server.post('/getui/add/update', { cid })
+export const askPushClientId = () => server.get<{ cid?: string }>('/getui/get')
+export const savePushClientId = (cid: string) => server.post('/getui/add/update', { cid })
 
 // ---- Codes ----
 
 /** Whether somebody is registered with a number: "1" yes, "0" no. "2" is free too, but only to register with. */
-export const askRegistered = (phone: string, options: Options = NOBODY) =>
-  server.get<string>(at`/user/mobile/exist/${phone}`, {}, options)
+export const askRegistered = (phone: string, options: RequestOptions = NOBODY) =>
+  server.get<string>(uri`/user/mobile/exist/${phone}`, {}, options)
 
 type Sent = { time?: number }
 /** Has a code sent to a number that the user has typed. It is good for this purpose alone. */
@@ -93,14 +93,14 @@ export const sendSms = (
   header: 'cookie' | 'ajax' = 'cookie',
 ) => server.post<never, Sent>('/user/send/sms/codes', { phone, type }, { header, ...FORM })
 /** The same to the bound number, which the servers know. */
-export const sendOwnSms = (type: 'pay' | 'phone' | 'email' | 'removeuser', header: 'cookie' | 'ajax' = 'ajax') =>
+export const sendOwnSmsCode = (type: 'pay' | 'phone' | 'email' | 'removeuser', header: 'cookie' | 'ajax' = 'ajax') =>
   server.post<never, Sent>('/user/send/reset/sms', { type }, { header, ...FORM })
-export const checkOwnSms = (type: 'phone' | 'email', code: string) =>
-  server.post(at`/user/valid/reset/sms?${new URLSearchParams({ type, code })}`, undefined, AJAX)
+export const checkOwnSmsCode = (type: 'phone' | 'email', code: string) =>
+  server.post(uri`/user/valid/reset/sms?${new URLSearchParams({ type, code })}`, undefined, AJAX)
 
-export const sendMail = (email: string) => server.get(at`/member/send/${email}/index`)
+export const sendBindingMail = (email: string) => server.get(uri`/member/send/${email}/index`)
 export const sendResetMail = (email: string) =>
-  server.get(at`/user/reset/psw/send/${email}/index`, {}, { header: 'cookie', ...FORM })
+  server.get(uri`/user/reset/psw/send/${email}/index`, {}, { header: 'cookie', ...FORM })
 
 // ---- Passwords ----
 
@@ -113,34 +113,34 @@ export const resetPasswordBySms = (account: NewPassword) => server.post('/user/r
 export const checkResetMail = (email: string, validCode: string) =>
   server.post<never, { uid?: string }>('/user/reset/psw/email/valid', { email, validCode })
 export const askSecurityQuestion = (account: string) =>
-  server.get(at`/user/reset/psw/security/get/question?account=${account}`, {}, NOBODY)
+  server.get(uri`/user/reset/psw/security/get/question?account=${account}`, {}, NOBODY)
 export const setPayPassword = (sms_code: string, pay_password: string) =>
   server.post('/member/paysetup', { sms_code, pay_password })
 
 // ---- Oneself ----
 
-export const rename = (uname: string) =>
-  orArrived(server.post<string>('/member/update/name', { uname }), async () => {
-    const user = await askUser()
-    return user !== unknown && user?.uname === uname && uname
+export const changeUserName = (uname: string) =>
+  verifyIfLost(server.post<string>('/member/update/name', { uname }), async () => {
+    const user = await askSignedInUser()
+    return user !== NOT_KNOWN && user?.uname === uname && uname
   })
 /** Whether the user has this number or address by now. */
 async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolean> {
-  const user = await askUser()
-  return user !== unknown && !!value && user?.[kind] === value
+  const user = await askSignedInUser()
+  return user !== NOT_KNOWN && !!value && user?.[kind] === value
 }
 /** A first number is bound, a bound one changed. */
 export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
-  orArrived(server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX), () =>
+  verifyIfLost(server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX), () =>
     isBound('uphone', mobile),
   )
 export const bindEmail = (email: string, validCode: string, first: boolean) =>
-  orArrived(server.post(first ? '/member/bindedit/email' : '/member/reset/email', { email, validCode }), () =>
+  verifyIfLost(server.post(first ? '/member/bindedit/email' : '/member/reset/email', { email, validCode }), () =>
     isBound('uemail', email),
   )
 /** The answer is the account as it is now, merged or not. */
 export const mergeAccount = (mobile: string, sms_code: string) =>
-  orArrived(
+  verifyIfLost(
     server.post<{ uphone?: string }>('/member/combine/user', { mobile, sms_code }, AJAX),
     async () => (await isBound('uphone', mobile)) && { uphone: mobile },
   )
@@ -148,40 +148,40 @@ export const sendRemovalMail = () =>
   server.get<never, Sent>('/user/remove/user/send/email', {}, { header: 'ajax', ...FORM })
 /** Once it is gone, nobody gets into it any more. */
 export const removeAccount = (smsCode: string, feedBack: string) =>
-  orArrived(
+  verifyIfLost(
     server.post('/user/remove', { smsCode, feedBack }),
-    async () => (await askUser()) === null && !(await renewSession()),
+    async () => (await askSignedInUser()) === null && !(await renewSession()),
   )
 
 // ---- The company's people ----
 
-export async function askPermissions(): Promise<Answer<Permission[]> | undefined> {
-  const answer = await server.get<never, { roles?: Permission[] }>('/manager/all/roles')
-  return answer && { ...answer, data: listOf(answer.roles) }
+export async function askPermissions(): Promise<ApiResponse<Permission[]> | undefined> {
+  const response = await server.get<never, { roles?: Permission[] }>('/manager/all/roles')
+  return response && { ...response, data: listOf(response.roles) }
 }
-export const grant = (uid: string, ids_permission: Permission['role_id'][]) =>
-  orArrived(server.post('/manager/edit/member', { ids_permission, uid }), async () => {
+export const setPermissions = (uid: string, ids_permission: Permission['role_id'][]) =>
+  verifyIfLost(server.post('/manager/edit/member', { ids_permission, uid }), async () => {
     const now = (await memberOf(uid))?.ids_permission
     return now && String(now.map(Number).sort()) === String(ids_permission.map(Number).sort())
   })
 export const removeMember = (uid: string) =>
-  orArrived(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
+  verifyIfLost(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
 /** Who has no account yet gets one with this name and password. The invited stand among the members at once. */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
-  orAdded(
-    server.post(at`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
+  verifyAddedIfLost(
+    server.post(uri`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
     {
-      alike: 'member', // who has an account bears a name that nobody knows here
-      ask: () => rowsOf(askMembers(), (data) => data?.members.map(({ uid, uname }) => ({ id: uid, uname }))),
-      isIt: ({ uname }) => !invited.uname || uname === invited.uname,
+      duplicateKey: 'member', // who has an account bears a name that nobody knows here
+      ask: () => extractRows(askMembers(), (data) => data?.members.map(({ uid, uname }) => ({ id: uid, uname }))),
+      matches: ({ uname }) => !invited.uname || uname === invited.uname,
     },
-    { same: `invite ${invited.account}` },
+    { changeKey: `invite ${invited.account}` },
   )
 
 /** One of them; `null` when there is none, nothing when nobody tells. */
 async function memberOf(uid: string): Promise<Member | null | undefined> {
-  const answer = await askMembers()
-  return answer?.res === 's'
-    ? (answer.data!.members.find((member) => String(member.uid) === String(uid)) ?? null)
+  const response = await askMembers()
+  return response?.res === 's'
+    ? (response.data!.members.find((member) => String(member.uid) === String(uid)) ?? null)
     : undefined
 }

@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/pages/personal/login': { title: '登录', view: () => import('./login.vue') },
@@ -31,4 +31,4 @@ export const screens = {
   '/subPages/views/personal/yssz': { title: '隐私设置', view: () => import('./yssz.vue') },
   '/subPages/views/personal/register': { title: '注册', view: () => import('./register.vue') },
   '/subPages/views/personal/register_way': { title: '注册成功', view: () => import('./register_way.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

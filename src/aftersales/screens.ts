@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleAuction/pages/ic_goods_jieyong/request_invoice_seller': {
@@ -35,4 +35,4 @@ export const screens = {
   },
   '/moduleIC/pages/goods/return_price_seller': { title: '退货款', view: () => import('./return_price.vue') },
   '/moduleIC/pages/goods/return_end_seller': { title: '退货结束', view: () => import('./return_end.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

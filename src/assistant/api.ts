@@ -1,10 +1,10 @@
-import { orAdded, orArrived, tells } from '../shell/changes'
-import { aiServer, type Answer } from '../shell/server'
-import type { UserAnswer } from '../shell/store'
+import { mapIfSuccess, verifyAddedIfLost, verifyIfLost } from '../shell/lost_responses'
+import { aiServer, type ApiResponse } from '../shell/server'
+import type { UserResponse } from '../shell/store'
 import type { BeanEntry, BeanInvoice, BeanPlan, NewInvoice } from './beans/beans'
-import { filePath } from './chat/api'
+import { aiFilePath } from './chat/api'
 import { chat } from './chat/chat'
-import { recordsOf } from './chat/read'
+import { onlyObjects } from './chat/normalize'
 import type { Agent, Balance } from './chat/records'
 import type { Correction, NewCorrection } from './reference/correction'
 
@@ -12,9 +12,9 @@ import type { Correction, NewCorrection } from './reference/correction'
 // (`chat/`). `ask…` only reads; everything else changes something.
 
 /** Whom the assistant's service knows. */
-export const askAiUser = () => aiServer.get<never, UserAnswer>('/get/user')
+export const askAiUser = () => aiServer.get<never, UserResponse>('/get/user')
 /** The agents that answer, with what a question costs. */
-export const askAgents = () => aiServer.get<never, Agent[]>('/api/get/all')
+export const askAgentCosts = () => aiServer.get<never, Agent[]>('/api/get/all')
 
 // ---- Beans ----
 
@@ -23,24 +23,24 @@ interface Beans {
   freeTimes: number
 }
 /** Reads the beans and free questions that are left. What could not be asked stays as it was. */
-export async function askBeans(): Promise<Answer<Beans> | undefined> {
-  const answer = await aiServer.get<never, Balance>('/balance/get')
-  if (!answer || answer.res === 'f') return answer && { ...answer, data: undefined }
-  const data = { balance: Number(answer.balance) || 0, freeTimes: Number(answer.freeTimes) || 0 }
+export async function askBeans(): Promise<ApiResponse<Beans> | undefined> {
+  const response = await aiServer.get<never, Balance>('/balance/get')
+  if (!response || response.res === 'f') return response && { ...response, data: undefined }
+  const data = { balance: Number(response.balance) || 0, freeTimes: Number(response.freeTimes) || 0 }
   Object.assign(chat, data)
   return { res: 's', data }
 }
 /** With how many free questions a new user begins. */
-export const askMostFree = () => aiServer.get('/balance/free/max') as Promise<number | undefined>
+export const askMaxFreeQuestions = () => aiServer.get('/balance/free/max') as Promise<number | undefined>
 
 /** Without `data` there are none. */
-const listed = <T>(answer: Answer<T[]> | undefined): Answer<T[]> | undefined =>
-  answer && answer.res !== 'f' ? { ...answer, res: 's', data: recordsOf(answer.data) } : answer
+const listed = <T>(response: ApiResponse<T[]> | undefined): ApiResponse<T[]> | undefined =>
+  response && response.res !== 'f' ? { ...response, res: 's', data: onlyObjects(response.data) } : response
 
 /** The plans of one type. */
-export async function askBeanPlans(type: BeanPlan['type']): Promise<Answer<BeanPlan[]> | undefined> {
-  const answer = listed(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
-  return answer && { ...answer, data: answer.data?.filter((plan) => Number(plan.type) === type) }
+export async function askBeanPlans(type: BeanPlan['type']): Promise<ApiResponse<BeanPlan[]> | undefined> {
+  const response = listed(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
+  return response && { ...response, data: response.data?.filter((plan) => Number(plan.type) === type) }
 }
 /** Its codes can come as texts: what was bought would read as used. */
 const withCodes = (entry: BeanEntry): BeanEntry => ({
@@ -49,46 +49,46 @@ const withCodes = (entry: BeanEntry): BeanEntry => ({
   taxState: Number(entry.taxState),
 })
 /** All that has come and gone, in a bare list. */
-export async function askLog(): Promise<Answer<BeanEntry[]> | undefined> {
-  const answer = await aiServer.get<never, BeanEntry[]>('/balance/logs')
-  return Array.isArray(answer)
-    ? { res: 's', data: recordsOf(answer).map(withCodes) }
-    : answer && { ...(answer as Answer), res: 'f', data: undefined }
+export async function askBeanLog(): Promise<ApiResponse<BeanEntry[]> | undefined> {
+  const response = await aiServer.get<never, BeanEntry[]>('/balance/logs')
+  return Array.isArray(response)
+    ? { res: 's', data: onlyObjects(response).map(withCodes) }
+    : response && { ...(response as ApiResponse), res: 'f', data: undefined }
 }
 
 export const askInvoices = async () => listed(await aiServer.get<BeanInvoice[]>('/tax/list'))
 export const requestInvoice = (invoice: NewInvoice) =>
-  orArrived(aiServer.post('/tax/create', { ...invoice }), async () =>
-    tells(await askLog(), (log) => !!log!.find(({ id }) => String(id) === invoice.balanceLogId)?.taxState),
+  verifyIfLost(aiServer.post('/tax/create', { ...invoice }), async () =>
+    mapIfSuccess(await askBeanLog(), (log) => !!log!.find(({ id }) => String(id) === invoice.balanceLogId)?.taxState),
   )
 
 // ---- Documents ----
 
 /** The whole of one, as markdown. */
-export const askDocument = async (url: string): Promise<Answer<string> | undefined> => {
-  const data = await aiServer.text(filePath(url))
+export const askDocument = async (url: string): Promise<ApiResponse<string> | undefined> => {
+  const data = await aiServer.text(aiFilePath(url))
   return data === undefined ? undefined : { res: 's', data: data || undefined }
 }
 
 /** What the user has found wrong in a document, or in one of its attachments. */
-export async function askCorrections(file_id = '', paragraph_id = ''): Promise<Answer<Correction[]> | undefined> {
+export async function askCorrections(file_id = '', paragraph_id = ''): Promise<ApiResponse<Correction[]> | undefined> {
   const query = { file_id, paragraph_id }
-  const answer = await aiServer.get<{ data?: Correction[] }>('/agent/get/document/annotation', query)
-  return answer && { ...answer, data: answer.res === 's' ? recordsOf(answer.data?.data) : undefined }
+  const response = await aiServer.get<{ data?: Correction[] }>('/agent/get/document/annotation', query)
+  return response && { ...response, data: response.res === 's' ? onlyObjects(response.data?.data) : undefined }
 }
 /** `earlier` are those that there were before. */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
-  orAdded(aiServer.post('/agent/document/annotation', { ...correction }), {
-    alike: `correction ${correction.file_id} ${correction.paragraph_id} ${correction.raw_content}`,
-    before: earlier,
+  verifyAddedIfLost(aiServer.post('/agent/document/annotation', { ...correction }), {
+    duplicateKey: `correction ${correction.file_id} ${correction.paragraph_id} ${correction.raw_content}`,
+    rowsBefore: earlier,
     ask: () => askCorrections(correction.file_id, correction.paragraph_id),
-    isIt: ({ raw_content }) => raw_content === correction.raw_content,
+    matches: ({ raw_content }) => raw_content === correction.raw_content,
   })
 export const deleteCorrection = (
   id: number,
   { file_id, paragraph_id }: Pick<NewCorrection, 'file_id' | 'paragraph_id'>,
 ) =>
-  orArrived(aiServer.post('/agent/del/doc/annontation', { id_annontation: id }), async () => {
+  verifyIfLost(aiServer.post('/agent/del/doc/annontation', { id_annontation: id }), async () => {
     const left = (await askCorrections(file_id, paragraph_id))?.data
     return !!left && !left.some((one) => one.id === id)
   })

@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 import Agent from './agent.vue'
 
 export const screens = {
@@ -8,4 +8,4 @@ export const screens = {
   '/subPages/views/aiQA/applyInvoice': { title: '申请开票', view: () => import('./applyInvoice.vue') },
   '/subPages/views/aiQA/invoiceList': { title: '我的发票', refresh: true, view: () => import('./invoiceList.vue') },
   '/subPages/views/aiQA/referenceDetail': { title: '参考资料', view: () => import('./referenceDetail.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

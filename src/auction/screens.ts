@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleAuction/pages/ceshi/a': { title: '', view: () => import('./a.vue') },
@@ -40,4 +40,4 @@ export const screens = {
   '/moduleAuction/pages/cart/cart': { title: '购物车', view: () => import('./cart.vue') },
   '/moduleAuction/pages/publish/publish_goods': { title: '竞买发布', view: () => import('./publish_goods.vue') },
   '/moduleAuction/pages/publish/publish_time': { title: '上架时间', view: () => import('./publish_time.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

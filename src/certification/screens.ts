@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleAuction/pages/cert/cert_apply_process': { title: '企业认证', view: () => import('./cert_apply_process.vue') },
@@ -8,4 +8,4 @@ export const screens = {
     view: () => import('./cert_apply_process_company.vue'),
   },
   '/moduleAuction/pages/cert/feedback': { title: '用户反馈', refresh: true, view: () => import('./feedback.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

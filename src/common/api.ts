@@ -6,7 +6,7 @@ import { server } from '../shell/server'
 /** The picture that guards a search, as base64. */
 export const askCaptcha = () => server.text('/get/validcode')
 /** The names of packages that hold a text. */
-export const askPackages = (pack: string) => server.list<string>('/goodsic/packages', { pack })
+export const askPackageNames = (pack: string) => server.list<string>('/goodsic/packages', { pack })
 /** What names and texts may not hold, as it was written by hand. */
 export const askForbiddenWords = () => server.text(settings.forbiddenWords)
 export const askMessageCount = () => server.get('/biz/msg/count', {}, { type: 'json' })

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { picture } from '../platform/picture'
-import { collie_compressS, target } from './collie'
+import { collie_compressS, targetSize } from './collie'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -15,12 +15,12 @@ test.each([
   [5, 300, 500, [769, 769]],
   [0, 4000, 3000, [4000, 3000]],
 ])('mode %i makes of %i × %i: %j', (mode, width, height, size) => {
-  expect(target(mode, width, height)).toEqual(size)
+  expect(targetSize(mode, width, height)).toEqual(size)
 })
 
 test('a picture that the device can not draw goes out as it is, up to its limit', async () => {
   vi.spyOn(picture, 'read').mockResolvedValue({ naturalWidth: 800, naturalHeight: 600, src: '' } as HTMLImageElement)
-  vi.spyOn(picture, 'draw').mockResolvedValue(undefined)
+  vi.spyOn(picture, 'cropAndResize').mockResolvedValue(undefined)
   const fits = new File([new Uint8Array(2_048_000)], 'a.jpg')
   const large = new File([new Uint8Array(2_048_001)], 'b.jpg')
   expect(await collie_compressS(2, fits)).toEqual({ res: 's', data: fits })
@@ -29,7 +29,7 @@ test('a picture that the device can not draw goes out as it is, up to its limit'
 
 test('a square is cut from the middle, and not squeezed', async () => {
   vi.spyOn(picture, 'read').mockResolvedValue({ naturalWidth: 900, naturalHeight: 600, src: '' } as HTMLImageElement)
-  const draw = vi.spyOn(picture, 'draw').mockResolvedValue(undefined)
+  const draw = vi.spyOn(picture, 'cropAndResize').mockResolvedValue(undefined)
   await collie_compressS(5, new File([], 'a.jpg'))
   expect(draw.mock.calls[0]!.slice(1)).toEqual([{ x: 150, y: 0, width: 600, height: 600 }, 769, 769])
 })

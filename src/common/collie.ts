@@ -1,6 +1,6 @@
 import { files } from '../platform/files'
 import { picture } from '../platform/picture'
-import { toast } from '../shell/over'
+import { toast } from '../shell/dialogs'
 
 /** A picture made ready for its upload, or why it can't be. */
 export type Collie = { res: 's'; data: File } | { res: 'f'; msg: string }
@@ -15,7 +15,7 @@ const MAX_SIZE = 2_048_000
  * Mode 2 keeps the proportions, with a longer side of at most 768 px; 1 and 5 cut a square from the middle; any other keeps the size.
  */
 export async function collie_compress(mode: number): Promise<Collie | undefined> {
-  const [file] = await files.pictures()
+  const [file] = await files.pickPictures()
   return file && collie_compressS(mode, file)
 }
 
@@ -24,8 +24,8 @@ export async function collie_compressS(mode: number, file: File): Promise<Collie
   const image = await picture.read(file)
   if (!image) return void toast('图片无法读取')
   const { naturalWidth: width, naturalHeight: height } = image
-  const size = target(mode, width, height)
-  const data = await picture.draw(image, middle(width, height, ...size), ...size)
+  const size = targetSize(mode, width, height)
+  const data = await picture.cropAndResize(image, middle(width, height, ...size), ...size)
   URL.revokeObjectURL(image.src)
   if (data) return { res: 's', data }
   return file.size > MAX_SIZE ? { res: 'f', msg: '请上传小于2M的图片' } : { res: 's', data: file }
@@ -48,7 +48,7 @@ function middle(width: number, height: number, toWidth: number, toHeight: number
 }
 
 /** Width and height that a mode gives to a picture. */
-export function target(mode: number, width: number, height: number): [number, number] {
+export function targetSize(mode: number, width: number, height: number): [number, number] {
   const side = Math.min(Math.max(width, height), LONGEST)
   if (mode === 1) return [side, side]
   if (mode === 2)

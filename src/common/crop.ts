@@ -1,5 +1,5 @@
 /** The crop box, as insets from the edges of the picture on screen. */
-export interface Cut {
+export interface CropBox {
   cutL: number
   cutT: number
   cutR: number
@@ -12,14 +12,14 @@ export type Edges = 'L' | 'T' | 'R' | 'B' | 'LT' | 'RT' | 'LB' | 'RB'
 const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
 
 /** Where a picture of these proportions stands in a square, as large as it goes. */
-export function fit(innerAspectRadio: number, side: number) {
+export function fitIntoSquare(innerAspectRadio: number, side: number) {
   const cropperW = Math.min(side, side * innerAspectRadio)
   const cropperH = Math.min(side, side / innerAspectRadio)
   return { cropperW, cropperH, cropperL: Math.ceil((side - cropperW) / 2), cropperT: Math.ceil((side - cropperH) / 2) }
 }
 
 /** The box at first: a margin all around, or a band across an upright picture. */
-export function firstCut(innerAspectRadio: number, side: number): Cut {
+export function initialCropBox(innerAspectRadio: number, side: number): CropBox {
   if (innerAspectRadio < 1) {
     const cut = Math.ceil((side - 100) / 2)
     return { cutL: 0, cutT: cut, cutR: 0, cutB: cut }
@@ -29,14 +29,21 @@ export function firstCut(innerAspectRadio: number, side: number): Cut {
 }
 
 /** The whole box moved, as far as the picture reaches. */
-export function moved({ cutL, cutT, cutR, cutB }: Cut, dx: number, dy: number): Cut {
+export function moveCropBox({ cutL, cutT, cutR, cutB }: CropBox, dx: number, dy: number): CropBox {
   const x = between(-cutL, dx, cutR)
   const y = between(-cutT, dy, cutB)
   return { cutL: cutL + x, cutT: cutT + y, cutR: cutR - x, cutB: cutB - y }
 }
 
 /** Some edges moved, between the picture's border and the edge opposite. */
-export function stretched(cut: Cut, edges: Edges, dx: number, dy: number, width: number, height: number): Cut {
+export function resizeCropBox(
+  cut: CropBox,
+  edges: Edges,
+  dx: number,
+  dy: number,
+  width: number,
+  height: number,
+): CropBox {
   const { cutL, cutT, cutR, cutB } = cut
   return {
     cutL: edges.includes('L') ? between(0, cutL + dx, width - cutR) : cutL,

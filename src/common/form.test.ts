@@ -7,21 +7,21 @@ const COUNT = { hint: '数量？', fits: /^[1-9]\d*$/, wrong: '正整数' }
 test('a wrong text gives way to what is wrong with it, and is not sent without it unseen', async () => {
   const value = reactive({ code: '', count: '007', note: '' })
   const rules = { code: { hint: '型号', missing: '型号？', fits: /^.{2,40}$/ }, count: COUNT }
-  const form = useForm(value, rules, { empties: true, whenLeft: true })
+  const form = useForm(value, rules, { clearWrongText: true, checkOnBlur: true })
   expect(form.field('code')).toMatchObject({ placeholder: '型号', wrong: '' })
 
   form.field('count').onLeft()
   value.code = 'AB'
   expect(form.check()).toBe(false) // the tap that left the count
-  expect([value.count, form.wrong('count'), form.wrong('code')]).toEqual(['', '正整数', ''])
+  expect([value.count, form.errorOf('count'), form.errorOf('code')]).toEqual(['', '正整数', ''])
   expect(form.check()).toBe(true) // nobody has to give one
 
   value.code = ''
   expect(form.check()).toBe(false)
-  expect(form.wrong('code')).toBe('型号？')
+  expect(form.errorOf('code')).toBe('型号？')
   value.code = 'A'
   await nextTick()
-  expect(form.wrong('code')).toBe('') // answered, though not yet right
+  expect(form.errorOf('code')).toBe('') // answered, though not yet right
 })
 
 test('a mark under its text stays until the text is right, whichever field that takes', async () => {
@@ -31,16 +31,16 @@ test('a mark under its text stays until the text is right, whichever field that 
     phone: { missing: '手机？', fits: /^\d+$/, wrong: '数字' },
     again: { missing: '确认？', also: (again: string) => again !== value.pwd && '不一致' },
   })
-  const form = useForm(value, rules, { tell: (words) => told.push(words) })
+  const form = useForm(value, rules, { showError: (words) => told.push(words) })
   expect(form.check('phone')).toBe(true)
-  form.say('phone', '已注册')
+  form.setError('phone', '已注册')
   expect(told.splice(0)).toEqual(['已注册'])
   expect(form.check()).toBe(false)
-  expect([told, form.wrong('again')]).toEqual([['已注册'], '不一致'])
+  expect([told, form.errorOf('again')]).toEqual([['已注册'], '不一致'])
 
   value.pwd = 'abd'
   await nextTick()
-  expect([form.wrong('phone'), form.wrong('again')]).toEqual(['已注册', ''])
+  expect([form.errorOf('phone'), form.errorOf('again')]).toEqual(['已注册', ''])
   value.phone = '2'
   await nextTick()
   expect(form.check()).toBe(true)
@@ -48,6 +48,6 @@ test('a mark under its text stays until the text is right, whichever field that 
 
 test('a check that ends at the first fault marks no other', () => {
   const value = reactive({ a: undefined as string | undefined, b: '' })
-  const form = useForm(value, { a: { missing: 'a？' }, b: { missing: 'b？' } }, { firstOnly: true })
-  expect([form.check(), form.wrong('a'), form.wrong('b')]).toEqual([false, 'a？', ''])
+  const form = useForm(value, { a: { missing: 'a？' }, b: { missing: 'b？' } }, { stopAtFirstError: true })
+  expect([form.check(), form.errorOf('a'), form.errorOf('b')]).toEqual([false, 'a？', ''])
 })

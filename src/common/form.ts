@@ -7,8 +7,8 @@ import {
   toValue,
   watch,
 } from 'vue'
-import { useOnce } from '../shell/guards'
 import { useScreen } from '../shell/navigation'
+import { useTapAction } from '../shell/tap_action'
 
 /** What a field must hold, and what the user reads when it doesn't. */
 export interface Rule<Value = string> {
@@ -28,31 +28,31 @@ export type Rules<Values> = { [Name in keyof Values]?: Rule<Values[Name]> }
 
 interface Options {
   /** Fields are checked when they are left, not on sending alone. */
-  whenLeft?: boolean
+  checkOnBlur?: boolean
   /** Wrong text is taken out, and what is said of it stands in the empty box. Otherwise it stands under the text. */
-  empties?: boolean
+  clearWrongText?: boolean
   /** The check ends at the first fault. Otherwise all are marked. */
-  firstOnly?: boolean
-  /** Tells the first fault elsewhere too, on sending: `toast`, `tell`, `(words) => screen.banner(words)`. */
-  tell?: (words: string) => unknown
+  stopAtFirstError?: boolean
+  /** Tells the first fault elsewhere too, on sending: `toast`, `showError`, `(words) => screen.showBanner(words)`. */
+  showError?: (words: string) => unknown
 }
 
 /**
  * Values under their rules. What is wrong is marked at its field, and the first of it comes into view.
  *
  *     const value = reactive({ code: '', count: '' })
- *     const form = useForm(value, { code: { hint: '请输入型号', missing: '请输入型号' } }, { whenLeft: true })
- *     const publish = form.send(async () => { … })
+ *     const form = useForm(value, { code: { hint: '请输入型号', missing: '请输入型号' } }, { checkOnBlur: true })
+ *     const publish = form.handleSubmit(async () => { … })
  *
  *     <Field label="型号" v-bind="form.field('code')" />
- *     <button :disabled="publish.busy" @click="publish">发布</button>
+ *     <button :disabled="publish.loadingText" @click="publish">发布</button>
  *
  * Rules that change with what was chosen or loaded come from a function.
  */
 export function useForm<Values extends object>(
   value: Values,
   rules: MaybeRefOrGetter<Rules<NoInfer<Values>>>,
-  { whenLeft, empties, firstOnly, tell }: Options = {},
+  { checkOnBlur, clearWrongText, stopAtFirstError, showError }: Options = {},
 ) {
   type Name = keyof Values & string
   const screen = hasInjectionContext() ? useScreen() : undefined
@@ -78,7 +78,7 @@ export function useForm<Values extends object>(
   /** Checks a field and marks it: what is wrong with it. */
   function mark(name: Name): string {
     const words = judge(name)
-    if (words && empties && !isEmpty(value[name])) {
+    if (words && clearWrongText && !isEmpty(value[name])) {
       value[name] = '' as Values[Name]
       emptied.add(name)
     }
@@ -92,25 +92,25 @@ export function useForm<Values extends object>(
     for (const [name, { of }] of marks) if (isEmpty(of) ? !isEmpty(value[name]) : !judge(name)) marks.delete(name)
   })
 
-  const wrong = (name: Name): string => marks.get(name)?.words ?? ''
+  const errorOf = (name: Name): string => marks.get(name)?.words ?? ''
 
   /** Whether all fields, or those named, are right. */
   function check(...names: Name[]): boolean {
     if (!names.length) names = Object.keys(toValue(rules)) as Name[]
     const faulty = (name: Name) => (emptied.has(name) && isEmpty(value[name])) || mark(name)
-    const first = firstOnly ? names.find(faulty) : names.filter(faulty)[0]
+    const first = stopAtFirstError ? names.find(faulty) : names.filter(faulty)[0]
     emptied.clear()
     if (!first) return true
-    tell?.(wrong(first))
+    showError?.(errorOf(first))
     void reveal(parts.get(first))
     return false
   }
 
   return {
     check,
-    wrong,
+    errorOf,
     /** Says of what a field holds now what no rule can know. */
-    say(name: Name, words: string): void {
+    setError(name: Name, words: string): void {
       known.set(name, { words, of: value[name] })
       check(name)
     },
@@ -119,13 +119,13 @@ export function useForm<Values extends object>(
       modelValue: value[name],
       'onUpdate:modelValue': (given?: Values[N]) => void (value[name] = given!),
       placeholder: toValue(rules)[name]?.hint,
-      wrong: wrong(name),
-      onLeft: () => void (whenLeft && mark(name)),
+      wrong: errorOf(name),
+      onLeft: () => void (checkOnBlur && mark(name)),
       ref: (part: Part) => void parts.set(name, part),
     }),
     /** What the form's button does: once at a time, and only when all is right. */
-    send: (run: () => Promise<unknown>) =>
-      useOnce(async () => {
+    handleSubmit: (run: () => Promise<unknown>) =>
+      useTapAction(async () => {
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the keyboard gives way
         if (!check()) return
         screen?.frame?.cmfToastHide() // what was wrong before is no longer

@@ -1,7 +1,7 @@
 import { device } from '../platform/device'
 
 /** For the element around a text from outside: its links open outside the app. */
-export function followLink(event: MouseEvent): void {
+export function openLinkOutside(event: MouseEvent): void {
   const link = (event.target as Element).closest('a')
   if (!link) return
   event.preventDefault()

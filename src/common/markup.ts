@@ -10,7 +10,7 @@ const PLAIN = ['align', 'alt', 'colspan', 'height', 'nowrap', 'rowspan', 'start'
  * The one gate through which markup from outside enters a page: words, tables and pictures, without scripts, styles,
  * forms or frames. Links lead to web addresses only, pictures may also be held in the text itself.
  */
-export const clean = (markup: string): string =>
+export const sanitizeMarkup = (markup: string): string =>
   DOMPurify.sanitize(markup, {
     ALLOWED_TAGS: TAGS.split(' '),
     ALLOWED_ATTR: ['href', 'src', ...PLAIN],

@@ -5,10 +5,10 @@ import {
   lineTotal,
   money_unit,
   moneyText,
-  plainAmount,
+  normalizeAmount,
   toThousand,
   toThousandfen,
-  yuan,
+  yuanText,
 } from './money'
 
 test.each([
@@ -27,8 +27,8 @@ test.each([
   [lineTotal(0.0123, 1_000), 12.3],
   [lineTotal(1.2345, 7), 8.64],
   [lineTotal(1.15, 1), 1.15],
-  [yuan(100.3), '100.30'],
-  [yuan(1.005), '1.01'],
+  [yuanText(100.3), '100.30'],
+  [yuanText(1.005), '1.01'],
   [toThousand(1_234_567), '1,234.567'],
   [toThousand(1_234_567, 2), '1,234.57'],
   [toThousand(125, 2), '0.13'],
@@ -72,4 +72,4 @@ test.each([
   ['.', '.'],
   ['元', '元'],
   ['', ''],
-])('an amount written "%s" is "%s"', (text, amount) => expect(plainAmount(text)).toBe(amount))
+])('an amount written "%s" is "%s"', (text, amount) => expect(normalizeAmount(text)).toBe(amount))

@@ -36,7 +36,7 @@ export const $counter = {
  * An amount or a quantity as people write it, in plain digits: "￥1,200.5元" is "1200.5", and "7。36" is "7.36". What can't be
  * read stays as it stands, for its field to refuse: it must never become 0 by `Number(…) || 0`.
  */
-export function plainAmount(text: string): string {
+export function normalizeAmount(text: string): string {
   const [, sign = '', whole = '', rest = ''] =
     /^(?:¥|(?:HK|NT)?\$)?(-?)(\d{1,3}(?:,\d{3})+|\d*)(?:[.。](\d*))?[元个]?$/.exec(
       text.normalize('NFKC').replace(/\s/g, ''),
@@ -49,7 +49,7 @@ export const lineTotal = (price: number, quantity: number): number =>
   $counter.handlePoint($counter.handleNum(price * quantity, 10_000), 100)
 
 /** An amount in yuan with both its decimals: 12 is "12.00". */
-export const yuan = (amount?: number | string | null): string => $counter.numToFixed(amount, 1, 2).toFixed(2)
+export const yuanText = (amount?: number | string | null): string => $counter.numToFixed(amount, 1, 2).toFixed(2)
 
 /** Grouped in threes with a fixed number of decimals; nothing at all is the number 0. */
 function grouped(amount: number, decimals: number): string | 0 {
@@ -87,7 +87,7 @@ const UNITS = {
 
 export type Amount = number | string | null | undefined
 
-export interface Written {
+export interface MoneyFormat {
   unit: keyof typeof UNITS
   /** How many decimals stand in any case, if only as zeros. None that says something is left out. */
   decimals?: number
@@ -96,7 +96,7 @@ export interface Written {
 }
 
 /** An amount as it is read, in yuan. "-" stands for one that is not known, which is something else than 0. */
-export function moneyText(amount: Amount, { unit, decimals, grouped: inThrees }: Written): string {
+export function moneyText(amount: Amount, { unit, decimals, grouped: inThrees }: MoneyFormat): string {
   if (amount === null || amount === undefined || amount === '' || Number.isNaN(Number(amount))) return '-'
   const { divisor, exact, always } = UNITS[unit]
   const value = $counter.numToFixed(amount, divisor, exact)

@@ -26,7 +26,7 @@ export const parseLargeArray = (list: string | undefined): string[] =>
     .filter(Boolean)
 
 /** The words that names and texts may not hold. An unreadable list lets every text pass. */
-export async function forbiddenWords(): Promise<string[]> {
+export async function loadForbiddenWords(): Promise<string[]> {
   const text = await askForbiddenWords()
   return parseLargeArray(text?.split('forbiddenWord =')[1]?.trim())
 }

@@ -1,4 +1,4 @@
-import { running } from '../shell/clock'
+import { monotonicNow } from '../shell/monotonic_clock'
 
 const two = (value: number) => String(value).padStart(2, '0')
 
@@ -6,11 +6,11 @@ const two = (value: number) => String(value).padStart(2, '0')
 let diff: number | undefined
 
 export function setServerTime(server_time: number | undefined): void {
-  if (server_time && server_time > 0) diff = server_time - running()
+  if (server_time && server_time > 0) diff = server_time - monotonicNow()
 }
 
 /** The servers' present time, against which deadlines run. */
-export const s_time = (): number => (diff === undefined ? Date.now() : running() + diff)
+export const s_time = (): number => (diff === undefined ? Date.now() : monotonicNow() + diff)
 
 /** What is left of a time, from its largest unit on; nothing once it is over. */
 export function changeTime(ms: number): string {

@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleIC/pages/list/enquiry_list': { title: '我的询价', view: () => import('./enquiry_list.vue') },
@@ -10,4 +10,4 @@ export const screens = {
   '/moduleIC/pages/goods/a_price': { title: '商品报价', view: () => import('./a_price.vue') },
   '/moduleIC/pages/goods/a_xy': { title: '交易协议', view: () => import('./a_xy.vue') },
   '/moduleIC/pages/goods/have_stock': { title: '绑定库存', view: () => import('./have_stock.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

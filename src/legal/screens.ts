@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleAuction/pages/ic_goods_jieyong/settled_statement': {
@@ -13,4 +13,4 @@ export const screens = {
   '/subPages/views/personal/statement': { title: '隐私声明', view: () => import('./statement.vue') },
   '/subPages/views/personal/protocol': { title: '用户协议', view: () => import('./protocol.vue') },
   '/subPages/views/personal/gw_statement': { title: '挂网声明', view: () => import('./gw_statement.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleIC/pages/list/store_seller': { title: '店铺详情', view: () => import('./store_seller.vue') },
@@ -19,4 +19,4 @@ export const screens = {
   '/moduleIC/pages/goods/publish_list': { title: '商品管理', view: () => import('./publish_list.vue') },
   '/moduleIC/pages/goods/category_choose': { title: 'IC元器件选择分类', view: () => import('./category_choose.vue') },
   '/moduleIC/pages/goods/buy_label': { title: '购买店铺标签', view: () => import('./buy_label.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -1,10 +1,10 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 /** In the order in which a buyer gets to them: so their code is fetched. */
 export const screens = {
   '/pages/ic_index/ic_components': { title: 'IC元器件商城', view: () => import('./ic_components.vue') },
-  '/subPages/views/category/search_item': { title: '搜索内容', near: true, view: () => import('./search_item.vue') },
-  '/moduleIC/pages/list/ic_search': { title: 'IC搜索结果页', near: true, view: () => import('./ic_search.vue') },
+  '/subPages/views/category/search_item': { title: '搜索内容', preload: true, view: () => import('./search_item.vue') },
+  '/moduleIC/pages/list/ic_search': { title: 'IC搜索结果页', preload: true, view: () => import('./ic_search.vue') },
   '/moduleIC/pages/list/ic_search_cate': { title: 'IC分类搜索结果页', view: () => import('./ic_search_cate.vue') },
   '/moduleIC/pages/goods/goods_details': { title: '商品详情', view: () => import('./goods_details.vue') },
   '/moduleIC/pages/goods/preview': { title: '商城分类标签标价明细表', view: () => import('./preview.vue') },
@@ -13,4 +13,4 @@ export const screens = {
   '/moduleIC/pages/seek/seek_list_self': { title: '我发布的求购', view: () => import('./seek_list_self.vue') },
   '/moduleIC/pages/seek/seek_publish': { title: '发布求购', view: () => import('./seek_publish.vue') },
   '/subPages/views/category/category': { title: '商品分类', refresh: true, view: () => import('./category.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleAuction/pages/ic_goods_jieyong/add_address': {
@@ -19,4 +19,4 @@ export const screens = {
   '/moduleIC/pages/goods/receive_payment_seller': { title: '收款', view: () => import('./receive_payment_seller.vue') },
   '/moduleIC/pages/goods/end_order_seller': { title: '交易结束', view: () => import('./end_order_seller.vue') },
   '/subPages/views/personal/shipping_address': { title: '收货地址', view: () => import('./shipping_address.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

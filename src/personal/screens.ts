@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/pages/personal/personal': { title: '个人资料', view: () => import('./personal.vue') },
@@ -12,4 +12,4 @@ export const screens = {
   '/subPages/views/personal/want_complain': { title: '我要投诉', view: () => import('./want_complain.vue') },
   '/subPages/views/contactUs/contactUs': { title: '联系我们', view: () => import('./contactUs.vue') },
   '/subPages/views/publish/publish': { title: '商品发布', view: () => import('./publish.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -42,7 +42,7 @@ export const device = {
   },
 
   /** The number on the app's icon. The shells clear it themselves: iOS would ask for notifications first. */
-  async badge(count: number): Promise<void> {
+  async setBadge(count: number): Promise<void> {
     if (!shell) return void navigator.setAppBadge?.(count).catch(() => {})
     if (!count) return
     const { Badge } = await import('@capawesome/capacitor-badge')

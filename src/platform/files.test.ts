@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { files, nameOf } from './files'
+import { fileNameOf, files } from './files'
 
 test.each([
   ['https://files.example/a/%E8%A7%84%E6%A0%BC%E4%B9%A6.pdf?v=1/2', '规格书.pdf'],
@@ -7,7 +7,7 @@ test.each([
   ['https://files.example/a/100%.pdf', '100%.pdf'],
   ['https://files.example/a/', 'file'],
 ])('the file at %s is called %s', (url, name) => {
-  expect(nameOf(url)).toBe(name)
+  expect(fileNameOf(url)).toBe(name)
 })
 
 test('a file host that never answers is given up after a minute', async () => {

@@ -1,11 +1,11 @@
 import { device } from './device'
-import { inTime } from './http'
-import { sayRefused } from './permission'
+import { withTimeout } from './http'
+import { showPermissionRefused } from './permission'
 
 /** Pictures and documents of the device. Everything chosen is a `File`, whatever it came from. */
 export const files = {
   /** Lets the user choose pictures; none when he thinks better of it. */
-  async pictures(most = 1, from: 'any' | 'camera' | 'album' = 'any'): Promise<File[]> {
+  async pickPictures(most = 1, from: 'any' | 'camera' | 'album' = 'any'): Promise<File[]> {
     if (!device.native) return choose({ accept: 'image/*', multiple: most > 1, camera: from === 'camera' }, most)
     const { Camera, CameraResultType, CameraSource } = await import('@capacitor/camera')
     try {
@@ -24,12 +24,12 @@ export const files = {
       })
       return [await fetched(photo.webPath!, photo.format)]
     } catch (error) {
-      if (/denied/.test(String(error))) sayRefused()
+      if (/denied/.test(String(error))) showPermissionRefused()
       return []
     }
   },
 
-  async document(accept: string): Promise<File | undefined> {
+  async pickDocument(accept: string): Promise<File | undefined> {
     return (await choose({ accept }, 1))[0]
   },
 
@@ -53,8 +53,8 @@ export const files = {
 
   /** Fetches a file for the moment, and tells where it lies. */
   async download(url: string): Promise<string | undefined> {
-    if (device.native) return intoFolder('Cache', nameOf(url), url)
-    const blob = await inTime(async (signal) => {
+    if (device.native) return intoFolder('Cache', fileNameOf(url), url)
+    const blob = await withTimeout(async (signal) => {
       const answer = await fetch(url, { credentials: 'omit', signal })
       return answer.ok ? answer.blob() : undefined
     })
@@ -62,7 +62,7 @@ export const files = {
   },
 
   /** Keeps a file on the device, a browser in its download folder, and tells where it lies. */
-  async save(url: string, name = nameOf(url)): Promise<string | undefined> {
+  async save(url: string, name = fileNameOf(url)): Promise<string | undefined> {
     if (device.native) return intoFolder('Documents', name, url)
     const address = await files.download(url)
     if (address) Object.assign(document.createElement('a'), { href: address, download: name }).click()
@@ -71,7 +71,7 @@ export const files = {
 }
 
 /** The name that an address gives to its file. It comes from outside and must not lead into another folder. */
-export function nameOf(url: string): string {
+export function fileNameOf(url: string): string {
   const last = /([^/?#]*)([?#].*)?$/.exec(url)![1]!
   try {
     return decodeURIComponent(last).replace(/[/\\]/g, '_') || 'file'
@@ -87,7 +87,7 @@ async function fetched(path: string, format: string): Promise<File> {
 
 async function intoFolder(folder: 'Cache' | 'Documents', path: string, url: string): Promise<string | undefined> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  return inTime(async () => {
+  return withTimeout(async () => {
     const whole = new URL(url).href // encoded, as iOS wants it
     return (await Filesystem.downloadFile({ url: whole, path, directory: Directory[folder] })).path
   })

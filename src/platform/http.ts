@@ -15,7 +15,7 @@ export interface HttpResponse {
 const LIMIT = 60_000
 
 /** What has not come within a minute, or failed, is `undefined`. */
-export async function inTime<T>(fetch: (limit: AbortSignal) => Promise<T>): Promise<T | undefined> {
+export async function withTimeout<T>(fetch: (limit: AbortSignal) => Promise<T>): Promise<T | undefined> {
   const limit = new AbortController()
   const late = new Promise<undefined>((done) => limit.signal.addEventListener('abort', () => done(undefined)))
   const timer = setTimeout(() => limit.abort(), LIMIT)
@@ -31,7 +31,7 @@ export async function inTime<T>(fetch: (limit: AbortSignal) => Promise<T>): Prom
 export const http = {
   /** Sends one request. */
   send: (request: HttpRequest): Promise<HttpResponse | undefined> =>
-    inTime((limit) => (device.native ? fromShell(request) : fromBrowser(request, limit))),
+    withTimeout((limit) => (device.native ? fromShell(request) : fromBrowser(request, limit))),
 }
 
 async function fromBrowser({ method, url, headers, body }: HttpRequest, signal: AbortSignal): Promise<HttpResponse> {

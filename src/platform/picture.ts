@@ -14,7 +14,7 @@ export const picture = {
   },
 
   /** A part of a picture, in its own pixels, stretched to a new size. Nothing where the device can't do it. */
-  async draw(
+  async cropAndResize(
     image: HTMLImageElement,
     part: { x: number; y: number; width: number; height: number },
     width: number,

@@ -1,6 +1,6 @@
-import { onSandbox } from '../settings'
+import { isOnSandbox } from '../settings'
 import { device } from './device'
-import { reportUnheard, showNotice } from './stand_in'
+import { resendPaidReports, showNotice } from './sandbox_services'
 import { storage } from './storage'
 
 export interface PushMessage {
@@ -18,7 +18,7 @@ let tapped: Tapped = () => {}
 export const push = {
   async listen(received: (message: PushMessage) => void, onTap: Tapped): Promise<void> {
     tapped = onTap
-    if (!device.native) return onSandbox ? fromSandbox(received) : undefined
+    if (!device.native) return isOnSandbox ? fromSandbox(received) : undefined
 
     const { PushNotifications } = await import('@capacitor/push-notifications')
     const { LocalNotifications } = await import('@capacitor/local-notifications')
@@ -46,7 +46,7 @@ export const push = {
 
   /** The name under which the push service knows this installation; empty when it gives none. */
   async clientId(): Promise<string> {
-    if (!device.native) return onSandbox ? 'sandbox-browser' : ''
+    if (!device.native) return isOnSandbox ? 'sandbox-browser' : ''
     const { PushNotifications } = await import('@capacitor/push-notifications')
     // iOS shows no message before the user has been asked, and asks him by itself, once.
     if (device.kind === 'ios') await PushNotifications.requestPermissions().catch(() => {})
@@ -85,7 +85,7 @@ function payloadOf(data: unknown): { type?: string } {
 }
 
 function fromSandbox(received: (message: PushMessage) => void): void {
-  reportUnheard()
+  resendPaidReports()
   const line = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/sandbox/events`)
   line.onmessage = ({ data }) => {
     const { to, ...message } = JSON.parse(data)

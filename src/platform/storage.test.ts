@@ -22,7 +22,7 @@ beforeEach(() => void vi.stubGlobal('localStorage', (shared = new Texts())))
 /** A page in a window; with the texts of an earlier one that window has been loaded anew. */
 async function page(own = new Texts()) {
   vi.resetModules()
-  const { ofWindow, storage } = await import('./storage')
+  const { windowStorage, storage } = await import('./storage')
   const inside = <T>(run: () => T): T => {
     vi.stubGlobal('sessionStorage', own)
     return run()
@@ -30,10 +30,10 @@ async function page(own = new Texts()) {
   return {
     own,
     storage,
-    get: (key: string) => inside(() => ofWindow.get(key)),
-    set: (key: string, value: string) => inside(() => ofWindow.set(key, value)),
-    remove: (key: string) => inside(() => ofWindow.remove(key)),
-    clear: () => inside(() => ofWindow.clear()),
+    get: (key: string) => inside(() => windowStorage.get(key)),
+    set: (key: string, value: string) => inside(() => windowStorage.set(key, value)),
+    remove: (key: string) => inside(() => windowStorage.remove(key)),
+    clear: () => inside(() => windowStorage.clear()),
   }
 }
 

@@ -83,7 +83,7 @@ const left = (): string[] => storage.get(LEFT).split(' ').filter(Boolean)
  * Texts of this window, which are there when its page is loaded anew, whatever other windows write meanwhile. They lie among
  * the shared ones too, for a window that has none of its own.
  */
-export const ofWindow = {
+export const windowStorage = {
   get: (key: string): string => own.get(key) || storage.get(key),
 
   set(key: string, value: string): void {
@@ -96,7 +96,7 @@ export const ofWindow = {
 
   /** What another window has left under the same key stays. */
   remove(key: string): void {
-    if (storage.get(key) === ofWindow.get(key)) storage.remove(key)
+    if (storage.get(key) === windowStorage.get(key)) storage.remove(key)
     own.remove(key)
   },
 

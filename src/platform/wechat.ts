@@ -1,6 +1,6 @@
-import { onSandbox, settings } from '../settings'
+import { isOnSandbox, settings } from '../settings'
 import { device } from './device'
-import { askOutcome, reportPaid } from './stand_in'
+import { chooseOutcome, reportPaid } from './sandbox_services'
 
 export interface WechatUser {
   unionid: string
@@ -12,12 +12,12 @@ interface WechatPlugin {
   signIn(): Promise<WechatUser>
   /** Opens WeChat Pay with what the server's prepay answer gave. */
   pay(order: Record<string, string | number>): Promise<void>
-  share(shared: Shared): Promise<void>
-  shareProgram(card: ProgramCard): Promise<void>
+  share(shared: SharedContent): Promise<void>
+  shareProgram(card: MiniProgramCard): Promise<void>
 }
 
 /** A card in a chat that opens a mini program; who can't open it is led to the web page. */
-export interface ProgramCard {
+export interface MiniProgramCard {
   title: string
   picture: string
   /** The page within the mini program. */
@@ -29,7 +29,7 @@ export interface ProgramCard {
 }
 
 /** Words, or a picture by its address. */
-export interface Shared {
+export interface SharedContent {
   text?: string
   picture?: string
   to: 'chat' | 'moments' | 'favourites'
@@ -39,7 +39,7 @@ export interface Shared {
 export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
   /** Whether it can be spoken to from here. */
   async available() {
-    if (!device.native) return onSandbox
+    if (!device.native) return isOnSandbox
     const { Capacitor } = await import('@capacitor/core')
     return Capacitor.isPluginAvailable(settings.wechatPlugin)
   },
@@ -51,14 +51,14 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
     }),
   async pay(order) {
     await ask('微信支付', (plugin) => Promise.race([plugin.pay(order), left(30)]), undefined)
-    if (onSandbox && !device.native) await reportPaid(String(order.prepayid))
+    if (isOnSandbox && !device.native) await reportPaid(String(order.prepayid))
   },
   share: (shared) => ask('微信分享', (plugin) => plugin.share(shared), undefined),
   shareProgram: (card) => ask('微信分享', (plugin) => plugin.shareProgram(card), undefined),
 }
 
 /** What is thrown when nobody knows what has happened there. */
-export const NO_WORD = '微信没有回应'
+export const NO_RESPONSE = '微信没有回应'
 
 /**
  * Who comes back from WeChat without a word has left it there: it never answers then. Fails when he has been here for so
@@ -70,7 +70,7 @@ function left(patience: number): Promise<never> {
     const watch = setInterval(() => {
       if (document.visibilityState === 'hidden' || ++seconds < patience) return
       clearInterval(watch)
-      fail(new Error(NO_WORD))
+      fail(new Error(NO_RESPONSE))
     }, 1_000)
   })
 }
@@ -82,8 +82,8 @@ async function ask<T>(what: string, run: (plugin: WechatPlugin) => Promise<T>, p
       throw { errMsg: error.message, ...error } // an error's message is lost when it is written out
     })
   }
-  if (!onSandbox) throw { errMsg: '当前环境不支持微信' }
-  const outcome = await askOutcome(what)
+  if (!isOnSandbox) throw { errMsg: '当前环境不支持微信' }
+  const outcome = await chooseOutcome(what)
   if (outcome !== 'ok') throw { errMsg: outcome === 'cancel' ? '用户取消' : '微信返回失败' }
   return played
 }

@@ -1,10 +1,10 @@
-import { orAdded, orArrived, rowsOf } from '../shell/changes'
-import { type Answer, at, insist, listOf, server } from '../shell/server'
-import { type Known, known } from '../shell/who'
-import type { Found, Id, Prospect, ProspectDetail } from './companies/company'
-import type { GroupMail, Industry, RegionFilter } from './companies/hand_over'
-import type { DayCount, IndustryCount } from './mail_centre/figures'
-import type { Recipient, Task } from './mail_centre/sent_mails'
+import { extractRows, verifyAddedIfLost, verifyIfLost } from '../shell/lost_responses'
+import { type ApiResponse, listOf, retryOnce, server, uri } from '../shell/server'
+import { type OrNotKnown, readOrNotKnown } from '../shell/signed_in_user'
+import type { FoundProspect, Id, Prospect, ProspectDetail } from './companies/company'
+import type { GroupMail, Industry, RegionFilter } from './companies/mail_recipients'
+import type { DayCount, IndustryCount } from './mail_centre/mail_counts'
+import type { MailRecord, Recipient } from './mail_centre/sent_mails'
 import type { Letter, Template } from './mails/templates'
 import type { Plan } from './plans/plans'
 import type { PricePoint, SearchCount } from './price_index/index_figures'
@@ -27,20 +27,20 @@ interface Paging {
 // ---- Companies ----
 
 export const askProspects = (query: { name: string } & Industry & RegionFilter & Paging) =>
-  server.post<Page<Found>>('/epc/search', { ...query })
+  server.post<Page<FoundProspect>>('/epc/search', { ...query })
 /** All that is known of a company, for its own screen. */
-export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(at`/epc/detail/${id}`)
+export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(uri`/epc/detail/${id}`)
 /** What the mail screens and the favourites show of it. */
-export const askProspect = (id: Id) => server.post<Prospect>(at`/epc/store/detail/${id}`)
+export const askProspect = (id: Id) => server.post<Prospect>(uri`/epc/store/detail/${id}`)
 
 /** How many addresses a mail to this company goes to, each of which is paid. */
-export async function askAddresses(id: Id): Promise<Known<number>> {
-  const answer = await insist(() => server.post<number>(at`/epc/get/${id}`))
-  return known(answer?.res === 's' ? answer : undefined, ({ data }) => Number(data) || 0)
+export async function askEmailCount(id: Id): Promise<OrNotKnown<number>> {
+  const response = await retryOnce(() => server.post<number>(uri`/epc/get/${id}`))
+  return readOrNotKnown(response?.res === 's' ? response : undefined, ({ data }) => Number(data) || 0)
 }
 
 /** The industries, or with an id those below one. */
-export const askIndustries = (above: Id = 0) => server.list<{ id: Id; name: string }>(at`/anon/epc/get/prods/${above}`)
+export const askIndustries = (above: Id = 0) => server.list<{ id: Id; name: string }>(uri`/anon/epc/get/prods/${above}`)
 
 /** As the servers list them: the company itself is asked for once it is shown. */
 interface Kept {
@@ -51,35 +51,35 @@ interface Kept {
 export const askFavourites = (size: number) => server.get<Page<Kept>>('/epc/store/list', { page: 1, size })
 
 /** Whether the user keeps this company among his favourites. */
-export async function askFavourite(id: Id): Promise<Known<boolean>> {
-  const answer = await server.get(at`/epc/get/store/${id}`)
-  return known(answer?.res === 's' ? answer : undefined, ({ data }) => !!data)
+export async function askIsFavourite(id: Id): Promise<OrNotKnown<boolean>> {
+  const response = await server.get(uri`/epc/get/store/${id}`)
+  return readOrNotKnown(response?.res === 's' ? response : undefined, ({ data }) => !!data)
 }
 /** Keeps a company among the favourites, or takes it out. */
-export const keepFavourite = (id: Id, on: boolean) =>
-  orArrived(
-    server.post(on ? at`/epc/store/${id}` : at`/epc/cancel/store/${id}`),
-    async () => (await askFavourite(id)) === on,
+export const setFavourite = (id: Id, on: boolean) =>
+  verifyIfLost(
+    server.post(on ? uri`/epc/store/${id}` : uri`/epc/cancel/store/${id}`),
+    async () => (await askIsFavourite(id)) === on,
   )
 
 // ---- Templates of mails ----
 
 export const askTemplates = () => server.list<Template>('/epcmail/templates')
-export const askTemplate = (id: Id) => server.get<Template | null>(at`/epcmail/template/${id}`)
+export const askTemplate = (id: Id) => server.get<Template | null>(uri`/epcmail/template/${id}`)
 
 const saysSame = (one: Partial<Letter> | null | undefined, { subject, body }: Letter) =>
   one?.subject === subject && one.body === body
 
 export const addTemplate = (letter: Letter) =>
-  orArrived(server.post('/epcmail/add/template', { ...letter }), async () =>
+  verifyIfLost(server.post('/epcmail/add/template', { ...letter }), async () =>
     (await askTemplates())?.data?.some((one) => saysSame(one, letter)),
   )
 export const changeTemplate = (template: Template) =>
-  orArrived(server.post('/epcmail/update/template', { ...template }), async () =>
+  verifyIfLost(server.post('/epcmail/update/template', { ...template }), async () =>
     saysSame((await askTemplate(template.id))?.data, template),
   )
 export const deleteTemplate = (id: Id) =>
-  orArrived(server.get(at`/epcmail/del/template/${id}`), async () => {
+  verifyIfLost(server.get(uri`/epcmail/del/template/${id}`), async () => {
     const left = (await askTemplates())?.data
     return !!left && !left.some((one) => String(one.id) === String(id))
   })
@@ -88,60 +88,60 @@ export const deleteTemplate = (id: Id) =>
 
 /** Those since a time, of an industry, or in which somebody has shown interest. Newest first. */
 export const askMails = (query: { ltm_create: number; has_click: 0 | 1; prod: string } & Paging) =>
-  server.post<Page<Task>>('/epcmail/mail', { ...query })
-export const askMail = (id: Id) => server.get<Letter | null>(at`/epcmail/mail/${id}`)
+  server.post<Page<MailRecord>>('/epcmail/mail', { ...query })
+export const askMail = (id: Id) => server.get<Letter | null>(uri`/epcmail/mail/${id}`)
 /** The companies that a mail to many went to. */
 export const askRecipients = (id_mail: Id) =>
   server.post<Page<Omit<Recipient, 'id'>>>('/epcmail/logs', { currentPage: 1, pageSize: 500, id_mail })
 /** Whom the servers suggest for the next mail, and when each had his last one. */
-export const askSuggested = () => server.list<{ id_company: Id; ltm_update: number }>('/epcmail/logs/forsend')
+export const askSuggestedRecipients = () => server.list<{ id_company: Id; ltm_update: number }>('/epcmail/logs/forsend')
 
 const MANY = 500
 const mailsSince = (ltm_create: number) =>
-  askMails({ ltm_create, has_click: 0, prod: '', currentPage: 1, pageSize: MANY }).then((answer) => answer?.data)
+  askMails({ ltm_create, has_click: 0, prod: '', currentPage: 1, pageSize: MANY }).then((response) => response?.data)
 
-export const deleteMail = ({ id_task, ltm_create }: Task) =>
-  orArrived(server.post(at`/epcmail/mail/${id_task}`), async () => {
+export const deleteMail = ({ id_task, ltm_create }: MailRecord) =>
+  verifyIfLost(server.post(uri`/epcmail/mail/${id_task}`), async () => {
     const { list, totalCount } = (await mailsSince(ltm_create - 1)) ?? {}
     return !!list && Number(totalCount) <= MANY && !list.some((mail) => String(mail.id_task) === String(id_task))
   })
 
 const askLastMails = () =>
-  rowsOf(askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 10 }), (data) =>
+  extractRows(askMails({ ltm_create: 0, has_click: 0, prod: '', currentPage: 1, pageSize: 10 }), (data) =>
     listOf(data?.list).map((mail) => ({ ...mail, id: mail.id_task })),
   )
 
 /** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
 function send(
   how: '1' | '2' | 'random',
-  { letter, anew }: Paid,
+  { letter, confirmResend }: PaidMail,
   to: object,
-  isIt: (mail: Task) => boolean,
-): Promise<Answer | undefined> {
+  isIt: (mail: MailRecord) => boolean,
+): Promise<ApiResponse | undefined> {
   const { subject, body } = letter
-  return orAdded(
-    server.post(at`/epcmail/send/mail/${how}`, { subject, body, ...to }),
+  return verifyAddedIfLost(
+    server.post(uri`/epcmail/send/mail/${how}`, { subject, body, ...to }),
     {
-      alike: `mail ${subject} ${body}`,
+      duplicateKey: `mail ${subject} ${body}`,
       ask: askLastMails,
-      async isIt(mail) {
+      async matches(mail) {
         if (!isIt(mail)) return false
         const told = await askMail(mail.id_task)
         return told?.res === 's' ? saysSame(told.data, { subject, body }) : undefined
       },
     },
-    { anew },
+    { confirmResend },
   )
 }
-/** A mail that costs money. `anew`: see `orArrived`. */
-export interface Paid {
+/** A mail that costs money. `confirmResend`: see `verifyIfLost`. */
+export interface PaidMail {
   letter: Letter
-  anew: () => Promise<boolean>
+  confirmResend: () => Promise<boolean>
 }
 
-export const sendToCompanies = (mail: Paid, to: { companyIds: Id[]; prod?: string }) =>
+export const sendToCompanies = (mail: PaidMail, to: { companyIds: Id[]; prod?: string }) =>
   send('1', mail, to, (sent) => !Number(sent.id_company_recv) && Number(sent.total_company) === to.companyIds.length)
-export const sendToContacts = (mail: Paid, id_company_recv: string, ids_contact: Id[]) =>
+export const sendToContacts = (mail: PaidMail, id_company_recv: string, ids_contact: Id[]) =>
   send(
     '2',
     mail,
@@ -149,7 +149,10 @@ export const sendToContacts = (mail: Paid, id_company_recv: string, ids_contact:
     (sent) => String(sent.id_company_recv) === id_company_recv,
   )
 /** The servers draw so many companies. */
-export const sendToDrawn = (mail: Paid, { num, youxian, prod_1, prod_2, ...region }: Omit<GroupMail, 'list'>) => {
+export const sendToRandomCompanies = (
+  mail: PaidMail,
+  { num, youxian, prod_1, prod_2, ...region }: Omit<GroupMail, 'list'>,
+) => {
   const { state_1, state_2, id_division } = region
   const where = state_1 ? { state_1 } : state_2 ? { state_2 } : { id_division }
   return send(
@@ -161,41 +164,43 @@ export const sendToDrawn = (mail: Paid, { num, youxian, prod_1, prod_2, ...regio
 }
 
 /** For each member of a company a list, or one's own. */
-export interface Counts<Count> {
+export interface CountsByMember<Count> {
   list?: Count[][]
   selfList?: Count[]
 }
 /** How many mails went out each day, and for each industry. Who isn't an administrator can ask for his `own` alone. */
-export const askDayCounts = (own: boolean, from: number, to: number) =>
-  server.get<Counts<DayCount>>(own ? at`/epcmail/count/day/user/${from}/${to}` : at`/epcmail/count/day/${from}/${to}`)
-export const askIndustryCounts = (own: boolean) =>
-  server.get<Counts<IndustryCount>>(own ? '/epcmail/count/prod/user/' : '/epcmail/count/prod/')
+export const askMailCountsByDay = (own: boolean, from: number, to: number) =>
+  server.get<CountsByMember<DayCount>>(
+    own ? uri`/epcmail/count/day/user/${from}/${to}` : uri`/epcmail/count/day/${from}/${to}`,
+  )
+export const askMailCountsByIndustry = (own: boolean) =>
+  server.get<CountsByMember<IndustryCount>>(own ? '/epcmail/count/prod/user/' : '/epcmail/count/prod/')
 
 // ---- Plans ----
 
 /** Whether prospecting is open to somebody of the company, or to who is signed in. */
-export const askIdentity = (uid?: Id) =>
-  server.get(uid === undefined ? '/epcorder/identity' : at`/epcorder/identity/${uid}`)
+export const askProspectingAccess = (uid?: Id) =>
+  server.get(uid === undefined ? '/epcorder/identity' : uri`/epcorder/identity/${uid}`)
 
 export const askPriceIndexPlans = () => server.list<Plan>('/icpq/order/metas')
 export const askProspectingPlans = () => server.list<Plan>('/epcorder/prices')
 
 /** Whether the customer service is at the plan made to measure that was asked for last. */
-export async function askCustomPlan(): Promise<Answer<boolean> | undefined> {
-  const answer = await server.post<{ state: number }[] | null>('/epcorder/customizes')
-  return answer && { ...answer, data: Number(listOf(answer.data).at(-1)?.state) === 1 }
+export async function askCustomPlan(): Promise<ApiResponse<boolean> | undefined> {
+  const response = await server.post<{ state: number }[] | null>('/epcorder/customizes')
+  return response && { ...response, data: Number(listOf(response.data).at(-1)?.state) === 1 }
 }
 export const requestCustomPlan = (plan: object) =>
-  orArrived(server.post('/epcorder/add/customize', { ...plan }), async () => (await askCustomPlan())?.data)
+  verifyIfLost(server.post('/epcorder/add/customize', { ...plan }), async () => (await askCustomPlan())?.data)
 
 // ---- Prices ----
 
 /** Each is what suppliers asked for one part number. */
-export const askPrices = (query: { code: string } & Paging) =>
+export const askPriceRecords = (query: { code: string } & Paging) =>
   server.post<Page<PriceRecord[]>>('/icpq/search', { ...query })
 /** What lies between them, in 1/1,000 yuan. */
 export const askMiddlePrice = (code: string) => server.post<number>('/icpq/middle/price', String(code))
-export const askPrice = (id: string) => server.get<PriceRecord | null>('/icpq/getbyid', { id })
+export const askPriceRecord = (id: string) => server.get<PriceRecord | null>('/icpq/getbyid', { id })
 
 export const askSearchCounts = (code: string, days: number) =>
   server.list<SearchCount>('/icpq/amount/query/list', { code, days, type: 'DAY' })

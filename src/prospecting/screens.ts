@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleIC/pages/expand/code_search': { title: '价格指数', view: () => import('./code_search.vue') },
@@ -21,4 +21,4 @@ export const screens = {
   '/subPages/views/ai_personal/buy_took': { title: '购买拓客套餐', view: () => import('./buy_took.vue') },
   '/subPages/views/ai_personal/took_set_meal': { title: '定制拓客套餐', view: () => import('./took_set_meal.vue') },
   '/subPages/views/modelChart/modelChart': { title: '价格指数详情', view: () => import('./modelChart.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -1,20 +1,20 @@
 import { attribution } from '../platform/attribution'
-import { carrier } from '../platform/carrier'
+import { carrierSignIn } from '../platform/carrier_sign_in'
 import { device } from '../platform/device'
-import { dragByMouse } from '../platform/mouse'
+import { dragByMouse } from '../platform/mouse_drag'
 import { push, type PushMessage } from '../platform/push'
 import { storage } from '../platform/storage'
 import { settings } from '../settings'
-import { watchSleep } from './clock'
-import { configured } from './configuration'
-import { listenToKeys } from './keyboard'
-import { closeFormer, closeSignIn, open, screens, showAgain, tellNews } from './navigation'
-import { ask, decline } from './over'
-import type { Plain } from './routes'
+import { handleDesktopKeys } from './desktop_keys'
+import { cancelDialogs, showConfirm } from './dialogs'
+import { addSleepToClock } from './monotonic_clock'
+import { closeOtherUsersScreens, closeSignIn, notifyScreens, openScreen, refreshTopScreen, screens } from './navigation'
+import { ensureConfigLoaded } from './remote_config'
+import type { PathWithoutQuery } from './routes'
 import { server } from './server'
-import { clearSession, restoreSession, sessionTurn } from './store'
-import { renewSession } from './user'
-import { getuser } from './who'
+import { renewSession } from './session'
+import { getuser } from './signed_in_user'
+import { clearSession, restoreSession, sessionNumber } from './store'
 
 /** 1 when the dotted version `a` is newer than `b`, -1 when it is older, 0 when they are the same. */
 export function compareVersions(a: string, b: string): 1 | 0 | -1 {
@@ -36,8 +36,8 @@ async function checkAppUpdate(): Promise<void> {
 
 /** Asks whether to fetch the newer version from the app store. */
 export async function offerUpdate(): Promise<void> {
-  if (await ask({ text: '检测到当前版本有更新，是否前往更新!', ofApp: true }))
-    await device.openUrl(new URL(settings.storePage, location.href).href)
+  if (await showConfirm({ text: '检测到当前版本有更新，是否前往更新!', outlivesScreen: true }))
+    await device.openUrl(new URL(settings.appStorePage, location.href).href)
 }
 
 /** Once per installation, whatever the answer and even when the app is closed before it. */
@@ -45,17 +45,17 @@ async function check_tzkq_qz(): Promise<void> {
   if (storage.get('choosed_tzkq97')) return
   storage.set('choosed_tzkq97', 'true')
   if (device.kind !== 'android' || !storage.get('choosed_tzkq97')) return // what can't be kept would be asked at every start
-  const allowed = await ask({
+  const allowed = await showConfirm({
     title: '"Kalvo"想给您发送通知',
     text: '"通知"可能包括提醒、声音和图标标记。这些可在"设置"中配置',
     confirm: '允许',
     cancel: '不允许',
-    ofApp: true,
+    outlivesScreen: true,
   })
   if (allowed) await push.openSettings()
 }
 
-const PUSHED: Record<string, Plain> = {
+const PUSHED: Record<string, PathWithoutQuery> = {
   ENQUIRY: '/moduleIC/pages/list/offer_list',
   QUOTATION: '/moduleIC/pages/list/enquiry_list',
   ORDER: '/moduleIC/pages/list/seller_order_list',
@@ -66,21 +66,21 @@ const screenFor = (type: string | undefined) => (type && Object.hasOwn(PUSHED, t
 export function push_jump(type: string | undefined): void {
   const path = screenFor(type)
   if (!path) return
-  decline()
-  open(path)
+  cancelDialogs()
+  openScreen(path)
 }
 
 /** Android leaves every message to the app; iOS shows its own and passes on only those without a text. */
 function received(message: PushMessage): void {
-  tellNews(screenFor(message.payload?.type))
+  notifyScreens(screenFor(message.payload?.type))
   if (device.kind === 'ios' && message.shown) return
   void push.notify(message)
-  if (device.kind !== 'ios') void device.badge(1)
+  if (device.kind !== 'ios') void device.setBadge(1)
 }
 
 /** The launch, and each return to the foreground. Ends when it is clear who is there. */
 function resume(): Promise<unknown> {
-  void device.badge(0)
+  void device.setBadge(0)
   return renewSession()
 }
 
@@ -90,7 +90,7 @@ const PATIENCE = 3_000
 async function comeBack(): Promise<void> {
   restoreSession() // at the start this came first of all
   await Promise.race([resume(), new Promise((done) => setTimeout(done, PATIENCE))])
-  showAgain()
+  refreshTopScreen()
 }
 
 /** Another window has signed in. Who only has his session renewed keeps the form in which he changes his account. */
@@ -103,8 +103,8 @@ async function followSignIn(): Promise<void> {
 function followSignOut(): void {
   clearSession()
   const top = screens.top()
-  closeFormer()
-  if (top === screens.top()) showAgain()
+  closeOtherUsersScreens()
+  if (top === screens.top()) refreshTopScreen()
 }
 
 const USER_REFRESH = 1_500_000
@@ -112,18 +112,20 @@ const USER_REFRESH = 1_500_000
 /** Once per process, when the first screen stands. Nothing here waits for an answer before the next step starts. */
 export function launch(): void {
   void checkAppUpdate()
-  void carrier.prefetch()
+  void carrierSignIn.prefetch()
   void attribution.start()
-  void configured()
+  void ensureConfigLoaded()
   void check_tzkq_qz()
   setInterval(() => void getuser(), USER_REFRESH)
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
   storage.watch('userId', (id) => id && void followSignIn())
-  if (!sessionTurn()) void resume() // an address may have led straight to the sign-in, which left the session
-  watchSleep()
+  if (!sessionNumber()) void resume() // an address may have led straight to the sign-in, which left the session
+  addSleepToClock()
   device.onResume(comeBack)
-  addEventListener('online', () => [...screens.roots(), ...screens.over()].forEach((screen) => screen.emit('online')))
+  addEventListener('online', () =>
+    [...screens.roots(), ...screens.aboveTab()].forEach((screen) => screen.emit('online')),
+  )
   dragByMouse()
-  listenToKeys()
+  handleDesktopKeys()
 }

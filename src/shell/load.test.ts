@@ -1,29 +1,33 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, effectScope, nextTick, ref } from 'vue'
-import { watchSleep } from './clock'
-import { useBack, useCountdown, useOnce, usePages } from './guards'
-import { useLoad, useLookUp } from './load'
-import { open, type Screen, screenKey, screens } from './navigation'
-import { register, TABS } from './registry'
-import type { Answer } from './server'
+import { useCloseOnBack } from './close_on_back'
+import { useLoad } from './load'
+import { addSleepToClock } from './monotonic_clock'
+import { openScreen, type Screen, screenKey, screens } from './navigation'
+import { usePagedList } from './paged_list'
+import { useRetry } from './retry'
+import { registerRoutes, TABS } from './route_registry'
+import type { ApiResponse } from './server'
+import { useTapAction } from './tap_action'
+import { useCountdown } from './timers'
 
 vi.stubGlobal('history', { pushState: () => {} })
 const A = '/moduleIC/pages/list/enquiry_list'
 const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
-register(Object.fromEntries([TABS.mall, A, B].map((path) => [path, { title: '', view }])), TABS.mall)
+registerRoutes(Object.fromEntries([TABS.mall, A, B].map((path) => [path, { title: '', view }])), TABS.mall)
 
 /** What a component does in its setup, on a screen that has just been opened. */
 function on<T>(path: typeof A | typeof B, setup: () => T): T & { screen: Screen } {
-  open(path)
+  openScreen(path)
   const screen = screens.top()!
   const made = createApp({})
     .provide(screenKey, screen)
     .runWithContext(() => effectScope().run(setup))
-  screen.ready()
+  screen.markBuilt()
   return Object.assign(made as object, { screen }) as T & { screen: Screen }
 }
-beforeEach(() => open(TABS.mall))
+beforeEach(() => openScreen(TABS.mall))
 
 const later = <T>() => {
   let answer!: (value: T) => void
@@ -32,7 +36,7 @@ const later = <T>() => {
 }
 
 test('data stay where they stand, and what is refused is told there', async () => {
-  const answers: (Answer<string[]> | undefined)[] = [
+  const answers: (ApiResponse<string[]> | undefined)[] = [
     undefined,
     { res: 'f', msg: '没有权限' },
     { res: 's', data: ['a'] },
@@ -44,7 +48,7 @@ test('data stay where they stand, and what is refused is told there', async () =
   const seen: unknown[] = []
   while (true) {
     await load.load()
-    seen.push([load.data, load.face.state, load.why, load.screen.told?.mes])
+    seen.push([load.data, load.placeholder.state, load.error, load.screen.lastMessage?.mes])
     if (!answers.length) break
   }
   expect(seen).toEqual([
@@ -58,19 +62,19 @@ test('data stay where they stand, and what is refused is told there', async () =
 
 test('a lost answer is asked for again by itself, as long as somebody looks', async () => {
   vi.useFakeTimers()
-  const ask = vi.fn(async (): Promise<Answer<string> | undefined> => undefined)
+  const ask = vi.fn(async (): Promise<ApiResponse<string> | undefined> => undefined)
   const load = on(A, () => useLoad(ask))
   await load.load()
   const before = ask.mock.calls.length
-  open(B)
-  screens.top()!.ready()
+  openScreen(B)
+  screens.top()!.markBuilt()
   await vi.advanceTimersByTimeAsync(4_000)
-  expect([ask.mock.calls.length, load.face.state]).toEqual([before, 'failed'])
+  expect([ask.mock.calls.length, load.placeholder.state]).toEqual([before, 'failed'])
   screens.top()!.back() // it is read again as it comes back
   await vi.advanceTimersByTimeAsync(0)
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
-  expect([load.data, load.why, ask.mock.calls.length]).toEqual(['there', '', before + 2])
+  expect([load.data, load.error, ask.mock.calls.length]).toEqual(['there', '', before + 2])
 
   // It isn't given up, and the network's return is the moment to ask.
   ask.mockResolvedValue(undefined)
@@ -84,7 +88,7 @@ test('a lost answer is asked for again by itself, as long as somebody looks', as
 })
 
 test('what hangs when the network returns is asked for beside the first, and whichever answers first counts', async () => {
-  const asked: ReturnType<typeof later<Answer<string> | undefined>>[] = []
+  const asked: ReturnType<typeof later<ApiResponse<string> | undefined>>[] = []
   const ask = () => (asked.push(later()), asked.at(-1)!.promise)
   const load = on(A, () => useLoad(ask))
   await nextTick()
@@ -92,7 +96,7 @@ test('what hangs when the network returns is asked for beside the first, and whi
   expect(asked).toHaveLength(2)
   asked[0]!.answer(undefined) // the line that was dead breaks at last
   await nextTick()
-  expect(load.face.state).toBe('loading')
+  expect(load.placeholder.state).toBe('loading')
   asked[1]!.answer({ res: 's', data: 'second' })
   await vi.waitFor(() => expect(load.data).toBe('second'))
 
@@ -106,7 +110,7 @@ test('what hangs when the network returns is asked for beside the first, and whi
   await nextTick()
   expect([load.data, asked.length]).toEqual(['first', 4])
 
-  const row = on(A, () => ({ lookUp: useLookUp() }))
+  const row = on(A, () => ({ lookUp: useRetry() }))
   const found = row.lookUp(ask)
   row.screen.emit('online')
   asked[5]!.answer({ res: 's', data: 'its name' })
@@ -114,24 +118,24 @@ test('what hangs when the network returns is asked for beside the first, and whi
 })
 
 test('one cause that refuses several loads is told once, and not beside a face that says it', async () => {
-  const no = async (): Promise<Answer<string>> => ({ res: 'f', msg: '暂停服务' })
-  const two = on(A, () => [useLoad(no, { tell: 'banner' }), useLoad(no, { tell: 'banner' })] as const)
-  const said = vi.spyOn(two.screen, 'banner')
+  const no = async (): Promise<ApiResponse<string>> => ({ res: 'f', msg: '暂停服务' })
+  const two = on(A, () => [useLoad(no, { reportErrorTo: 'banner' }), useLoad(no, { reportErrorTo: 'banner' })] as const)
+  const said = vi.spyOn(two.screen, 'showBanner')
   await Promise.all([two[0].load(), two[1].load()])
   expect(said).toHaveBeenCalledTimes(1)
-  two.screen.unsay(two.screen.told)
-  two.screen.faceSays('暂停服务')
+  two.screen.clearMessage(two.screen.lastMessage)
+  two.screen.placeholderShows('暂停服务')
   await two[0].load()
   expect(said).toHaveBeenCalledTimes(1)
 })
 
 test('what a row needs is looked up until an answer comes, while its screen is in front and there is a network', async () => {
   vi.useFakeTimers()
-  const ask = vi.fn(async (): Promise<Answer<string> | undefined> => undefined)
-  const { lookUp } = on(A, () => ({ lookUp: useLookUp() }))
+  const ask = vi.fn(async (): Promise<ApiResponse<string> | undefined> => undefined)
+  const { lookUp } = on(A, () => ({ lookUp: useRetry() }))
   const found = lookUp(ask)
-  open(B)
-  screens.top()!.ready()
+  openScreen(B)
+  screens.top()!.markBuilt()
   await vi.advanceTimersByTimeAsync(9_000)
   screens.top()!.back()
   vi.stubGlobal('navigator', { onLine: false })
@@ -147,9 +151,9 @@ test('what a row needs is looked up until an answer comes, while its screen is i
 test('so is a page of a list, and it joins those that stand', async () => {
   vi.useFakeTimers()
   const pages = [{ rows: [1], last: false }, undefined, { rows: [2], last: true }]
-  const list = on(A, () => usePages<number>(async () => pages.shift()))
+  const list = on(A, () => usePagedList<number>(async () => pages.shift()))
   await list.reload()
-  await list.more()
+  await list.loadMore()
   expect([list.rows.value, list.state.value]).toEqual([[1], 'stuck'])
   await vi.advanceTimersByTimeAsync(3_000)
   expect([list.rows.value, list.state.value]).toEqual([[1, 2], 'end'])
@@ -162,18 +166,22 @@ test('a refused page is asked for again by hand alone', async () => {
     { res: 'f' as const, msg: '暂停服务' },
     { rows: [2], last: true },
   ]
-  const list = on(A, () => usePages<number>(async () => pages.shift()))
+  const list = on(A, () => usePagedList<number>(async () => pages.shift()))
   await list.reload()
-  await list.more()
+  await list.loadMore()
   list.screen.emit('bottom')
   await nextTick()
   expect(pages).toHaveLength(1)
-  await list.more()
+  await list.loadMore()
   expect([list.rows.value, list.state.value]).toEqual([[1, 2], 'end'])
 })
 
 test('only the latest of two loads counts, and one that comes after the end counts for nothing', async () => {
-  const [first, second, third] = [later<Answer<string>>(), later<Answer<string>>(), later<Answer<string>>()]
+  const [first, second, third] = [
+    later<ApiResponse<string>>(),
+    later<ApiResponse<string>>(),
+    later<ApiResponse<string>>(),
+  ]
   const asked = [first, second, third]
   const load = on(A, () => useLoad(() => asked.shift()!.promise))
   const again = load.load()
@@ -192,16 +200,16 @@ test('only the latest of two loads counts, and one that comes after the end coun
 test.each([
   ['who stays', () => {}, true],
   ['who leaves the screen', (screen: Screen) => screen.back(), false],
-  ['who goes on to another', () => (open(B), screens.top()!.ready()), false],
+  ['who goes on to another', () => (openScreen(B), screens.top()!.markBuilt()), false],
   ['who closes the sheet in which he tapped', (_: Screen, sheet: { value: boolean }) => (sheet.value = false), false],
   ['who opens another sheet', (_: Screen, __: unknown, other: { value: boolean }) => (other.value = true), true],
 ])('a tap goes on for %s: %#', async (_, does, goesOn) => {
   const [answer, sheet, other, changed] = [later<void>(), ref(true), ref(false), vi.fn()]
   const { screen, tap } = on(A, () => {
-    useBack(sheet, false)
-    useBack(other, false)
-    const tap = useOnce(async () => {
-      await screens.top()!.here(answer.promise)
+    useCloseOnBack(sheet, false)
+    useCloseOnBack(other, false)
+    const tap = useTapAction(async () => {
+      await screens.top()!.ifStillHere(answer.promise)
       changed()
     })
     return { tap }
@@ -216,9 +224,11 @@ test.each([
 
 test('a new try takes away its own last error, and an unread refusal is told on the screen that follows', async () => {
   const hidden = vi.fn()
-  const { screen, tap } = on(A, () => ({ tap: useOnce(async () => void screens.top()!.took(answers.shift())) }))
+  const { screen, tap } = on(A, () => ({
+    tap: useTapAction(async () => void screens.top()!.checkSuccess(answers.shift())),
+  }))
   screen.frame = { cmfToast: () => {}, cmfToastHide: hidden }
-  const answers: Answer[] = [{ res: 'f', msg: '密码错误' }, { res: 's' }, { res: 'f', msg: '订单已发货' }]
+  const answers: ApiResponse[] = [{ res: 'f', msg: '密码错误' }, { res: 's' }, { res: 'f', msg: '订单已发货' }]
   await tap()
   expect(hidden).not.toHaveBeenCalled()
   await tap()
@@ -226,15 +236,15 @@ test('a new try takes away its own last error, and an unread refusal is told on 
   await tap()
   screen.replace(B)
   const next = screens.top()!
-  next.ready()
-  expect([next.route.path, next.told?.mes]).toEqual([B, '订单已发货'])
+  next.markBuilt()
+  expect([next.route.path, next.lastMessage?.mes]).toEqual([B, '订单已发货'])
 })
 
 test('a countdown loses a second each second, whatever the clock says, and runs on while the phone sleeps', async () => {
   vi.useFakeTimers()
   const page = Object.assign(new EventTarget(), { hidden: false })
   vi.stubGlobal('document', page)
-  watchSleep()
+  addSleepToClock()
   const { left, start } = on(A, useCountdown)
   start(60)
   const leave = (hidden: boolean) => (

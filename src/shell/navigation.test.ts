@@ -1,29 +1,37 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { ofWindow } from '../platform/storage'
-import { type Kept, open, openScreens, reopen, type Screen, screens, systemBack } from './navigation'
-import { ask, decline, over, settle, tell } from './over'
-import { register, registerSoon, TABS } from './registry'
+import { windowStorage } from '../platform/storage'
+import { answerDialog, cancelDialogs, dialogs, showAlert, showConfirm } from './dialogs'
+import {
+  openScreen,
+  restoreStack,
+  type SavedScreen,
+  type Screen,
+  screens,
+  serializeStack,
+  systemBack,
+} from './navigation'
+import { registerRoutes, setScreensLoader, TABS } from './route_registry'
 import type { Path, QueryOf } from './routes'
-import { leaveSession, setUser, takeOverSession } from './store'
+import { setUser, startSession, suspendSession } from './store'
 
 vi.stubGlobal('history', { pushState: () => {} })
 const A = '/moduleIC/pages/list/enquiry_list'
 const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
 const routes: Path[] = [...Object.values(TABS), A, B, '/pages/personal/login']
-register(Object.fromEntries(routes.map((path) => [path, { title: '', view }])), TABS.mall)
+registerRoutes(Object.fromEntries(routes.map((path) => [path, { title: '', view }])), TABS.mall)
 
-const all = () => [...screens.roots(), ...screens.over()]
+const all = () => [...screens.roots(), ...screens.aboveTab()]
 const paths = () => all().map(({ route }) => route.path)
 /** The screen that has just been opened, as soon as its view stands. */
 function stand(): Screen {
   const screen = screens.top()!
-  screen.ready()
+  screen.markBuilt()
   return screen
 }
 function go<P extends Path>(path: P, ...query: QueryOf<P>): Screen {
-  open(path, ...query)
+  openScreen(path, ...query)
   return stand()
 }
 
@@ -34,7 +42,7 @@ test('a route can lie on the stack several times, and a covered screen gives way
   const second = go(B)
   const third = go(A, { code: 'third' })
   first.replace(B, { code: undefined, type: 0 })
-  expect(screens.over().map(({ route, given }) => [route.path, given])).toEqual([
+  expect(screens.aboveTab().map(({ route, rawQuery }) => [route.path, rawQuery])).toEqual([
     [B, { type: '0' }],
     [B, {}],
     [A, { code: 'third' }],
@@ -63,11 +71,11 @@ test('screens hear that they are covered, shown again and closed, and their time
 })
 
 test('two quick taps open one screen, and a way back opens it anew', () => {
-  open(A)
-  open(A)
+  openScreen(A)
+  openScreen(A)
   expect(paths()).toEqual([TABS.mall, A])
   stand().back()
-  open(A)
+  openScreen(A)
   expect(paths()).toEqual([TABS.mall, A])
 })
 
@@ -103,9 +111,9 @@ test("what one part of a screen gets wrong, and an indicator that stays, never h
     throw new Error('wrong')
   })
   screen.on('hide', () => heard.push('hide'))
-  over.busy = '登录中'
+  dialogs.loadingText = '登录中'
   systemBack()
-  expect(over.busy).toBe('')
+  expect(dialogs.loadingText).toBe('')
   expect(screens.top()).toBe(screen)
   systemBack()
   expect(paths()).toEqual([TABS.mall])
@@ -115,34 +123,34 @@ test("what one part of a screen gets wrong, and an indicator that stays, never h
 
 test('who has gone on to another screen is not asked there what the former one wanted to know', async () => {
   const screen = go(A)
-  const asked = screen.ask('是否确认报价')
-  expect(over.questions).toHaveLength(1)
+  const asked = screen.showConfirm('是否确认报价')
+  expect(dialogs.questions).toHaveLength(1)
   systemBack()
   expect(await asked).toBe(false)
   screen.back()
-  expect(await screen.ask('是否确认报价')).toBe(false)
-  expect(over.questions).toEqual([])
-  void ask({ text: '是否前往更新', ofApp: true })
-  expect([decline(), over.questions.length]).toEqual([false, 1])
-  settle(false)
+  expect(await screen.showConfirm('是否确认报价')).toBe(false)
+  expect(dialogs.questions).toEqual([])
+  void showConfirm({ text: '是否前往更新', outlivesScreen: true })
+  expect([cancelDialogs(), dialogs.questions.length]).toEqual([false, 1])
+  answerDialog(false)
 })
 
 test('nothing of a screen comes up over what the user has gone on to', () => {
   const screen = go(A)
-  const [told, say] = [vi.fn(), vi.fn()]
+  const [told, show] = [vi.fn(), vi.fn()]
   screen.frame = { cmfToast: told, cmfToastHide: () => {} }
-  over.busy = '加载中'
+  dialogs.loadingText = '加载中'
   const next = go(B)
   screen.open(A)
   expect(screens.top()).toBe(next)
-  expect(over.busy).toBe('')
-  screen.took({ res: 'f', msg: '库存不足' }, { say })
-  expect(say).not.toHaveBeenCalled()
+  expect(dialogs.loadingText).toBe('')
+  screen.checkSuccess({ res: 'f', msg: '库存不足' }, { show })
+  expect(show).not.toHaveBeenCalled()
   expect(told).toHaveBeenCalledWith(expect.objectContaining({ mes: '库存不足' }))
 })
 
 test("the system's back closes what can only be confirmed, as its button does", async () => {
-  const read = tell('请输入3-10位字符')
+  const read = showAlert('请输入3-10位字符')
   systemBack()
   expect(await read).toBe(true)
 })
@@ -151,10 +159,10 @@ test('what is opened before its room is known waits for it', async () => {
   const late = '/moduleIC/pages/goods/preview'
   let known = () => {}
   const coming = new Promise<void>((done) => (known = done))
-  registerSoon(() => coming)
-  open(late)
+  setScreensLoader(() => coming)
+  openScreen(late)
   expect(paths()).not.toContain(late)
-  register({ [late]: { title: '', view } }, TABS.mall)
+  registerRoutes({ [late]: { title: '', view } }, TABS.mall)
   known()
   await vi.waitFor(() => expect(paths()).toContain(late))
 })
@@ -162,11 +170,11 @@ test('what is opened before its room is known waits for it', async () => {
 test('who signs in finds nothing of somebody else, but returns to the screen that has asked him to', async () => {
   const LOGIN = '/pages/personal/login'
   const signIn = (id: number) => {
-    takeOverSession({ data: 'session', msg: `key of ${id}` })
+    startSession({ data: 'session', msg: `key of ${id}` })
     setUser({ user: { id, uname: '' } })
   }
-  const given = () => screens.over().map(({ route, query }) => [route.path, (query as { code: string }).code])
-  const here = (): Kept[] => JSON.parse(JSON.stringify(openScreens()))
+  const given = () => screens.aboveTab().map(({ route, query }) => [route.path, (query as { code: string }).code])
+  const here = (): SavedScreen[] => JSON.parse(JSON.stringify(serializeStack()))
   go(A, { code: 'of nobody' })
   go(LOGIN)
   signIn(1)
@@ -175,36 +183,36 @@ test('who signs in finds nothing of somebody else, but returns to the screen tha
 
   go(A, { code: 'statement' })
   const asks = go(A, { code: 'asks' })
-  ofWindow.set('chosen', 'by the first')
+  windowStorage.set('chosen', 'by the first')
   go(LOGIN)
-  leaveSession()
+  suspendSession()
   signIn(1) // the same user again
-  expect(ofWindow.get('chosen')).toBe('by the first')
+  expect(windowStorage.get('chosen')).toBe('by the first')
   setUser({ user: { id: 7, uname: '' } }) // no sign-in has brought him
-  expect(screens.over()).toContain(asks)
+  expect(screens.aboveTab()).toContain(asks)
   const former = here()
 
   signIn(2)
   screens.top()!.back()
   expect(given()).toEqual([[A, 'asks']])
   expect(screens.top()).not.toBe(asks)
-  expect(ofWindow.get('chosen')).toBe('')
+  expect(windowStorage.get('chosen')).toBe('')
 
   // The page is loaded anew after a sign-in in another window.
   const own = here()
   go(TABS.mall)
-  ofWindow.set('chosen', 'by the first')
-  reopen(former)
-  expect([given(), ofWindow.get('chosen')]).toEqual([[], ''])
-  reopen(own)
-  expect([given(), screens.top()!.reopened]).toEqual([[[A, 'asks']], true])
+  windowStorage.set('chosen', 'by the first')
+  restoreStack(former)
+  expect([given(), windowStorage.get('chosen')]).toEqual([[], ''])
+  restoreStack(own)
+  expect([given(), screens.top()!.isRestored]).toEqual([[[A, 'asks']], true])
 })
 
 test('a page that is loaded anew opens its screens again, but no form that has just been sent', () => {
   go(A, { code: 'list' })
   go(B).state.done = true
-  const kept: Kept[] = JSON.parse(JSON.stringify(openScreens()))
+  const kept: SavedScreen[] = JSON.parse(JSON.stringify(serializeStack()))
   go(TABS.mall)
-  reopen(kept)
+  restoreStack(kept)
   expect(paths()).toEqual([TABS.mall, A])
 })

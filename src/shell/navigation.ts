@@ -8,14 +8,14 @@ import {
   shallowReactive,
   watch,
 } from 'vue'
-import { ofWindow } from '../platform/storage'
-import { awaited, forget, isTouched } from './meant'
-import { over, settle } from './over'
-import { afterPaint, painting } from './painting'
-import { allKnown, type Route, routeOf, TABS } from './registry'
-import type { Path, Plain, QueryOf, Received } from './routes'
-import { Speaking } from './speaking'
-import { owner } from './store'
+import { windowStorage } from '../platform/storage'
+import { afterPaint, startWaitingForPaint } from './after_paint'
+import { answerDialog, dialogs } from './dialogs'
+import { type Route, routeOf, TABS, whenAllRegistered } from './route_registry'
+import type { Path, PathWithoutQuery, QueryOf, ReceivedQuery } from './routes'
+import { ScreenMessages } from './screen_messages'
+import { windowUserId } from './store'
+import { asUserAction, isUserTouching, resetTapGuard } from './tap_guard'
 
 /**
  * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
@@ -44,16 +44,16 @@ interface Events {
 }
 
 /** So close to its end, in pixels, a page has arrived there. */
-export const NEAR = 60
+export const NEAR_BOTTOM = 60
 
-/** Thrown where a tap ends because its user has left, and caught by its `useOnce`: nobody else ever sees it. */
-export const LEFT = Symbol('the user has left the place of his tap')
+/** Thrown where a tap ends because its user has left, and caught by its `useTapAction`: nobody else ever sees it. */
+export const USER_LEFT = Symbol('the user has left the place of his tap')
 
 /** Code that has arrived. A screen whose code is at hand stands within the frame of its tap. */
 const views = new Map<Route, Component>()
 
-export async function fetchView(route: Route): Promise<Component> {
-  const { default: view } = await awaited(route.view())
+export async function loadScreenComponent(route: Route): Promise<Component> {
+  const { default: view } = await asUserAction(route.view())
   views.set(route, markRaw(view))
   return view
 }
@@ -71,7 +71,7 @@ function surviving<T>(run: () => T): T | undefined {
 }
 
 /** `Q` is what its query holds, for who names its path: `useScreen('/pages/aiQA/agent')`. */
-export class Screen<Q = unknown> extends Speaking {
+export class Screen<Q = unknown> extends ScreenMessages {
   private readonly handlers: Handlers = {
     show: new Set(),
     enter: new Set(),
@@ -107,21 +107,21 @@ export class Screen<Q = unknown> extends Speaking {
   readonly query: Q
 
   /** The page has been loaded anew, and what this screen sent when it was first opened has been sent. */
-  readonly reopened: boolean
+  readonly isRestored: boolean
   /** Whose it is. */
-  owner = owner.value
+  owner = windowUserId.value
 
   constructor(
     readonly route: Route,
-    readonly given: Query,
+    readonly rawQuery: Query,
     /** It keeps that when the page is loaded anew, and is the same screen to its user. */
     readonly id = 0,
   ) {
     super()
-    this.reopened = !!id
+    this.isRestored = !!id
     this.id ||= Math.random()
     markRaw(this)
-    this.query = new Proxy(given, { get: (texts, key: string) => texts[key] ?? '' }) as Q
+    this.query = new Proxy(rawQuery, { get: (texts, key: string) => texts[key] ?? '' }) as Q
     this.state.view = views.get(route)
     this.loaded = this.state.view ? Promise.resolve() : this.load()
   }
@@ -129,8 +129,8 @@ export class Screen<Q = unknown> extends Speaking {
   async load(): Promise<void> {
     this.state.failed = false
     try {
-      const view = await fetchView(this.route)
-      painting()
+      const view = await loadScreenComponent(this.route)
+      startWaitingForPaint()
       this.state.view = view
     } catch {
       this.state.failed = true
@@ -142,7 +142,7 @@ export class Screen<Q = unknown> extends Speaking {
    * gone on to: what this screen was waiting for comes after he has left.
    */
   open<P extends Path>(path: P, ...query: QueryOf<P>): void {
-    if (screens.top() === this) open(path, ...query)
+    if (screens.top() === this) openScreen(path, ...query)
   }
 
   /** Puts another screen into this one's place, wherever in the stack that is. */
@@ -150,13 +150,13 @@ export class Screen<Q = unknown> extends Speaking {
     const route = routeOf(path)
     const place = stack.indexOf(this)
     if (!route || place < 0) return
-    if (route.tab) return switchTab(route)
+    if (route.isTab) return switchTab(route)
     const next = new Screen(route, textOf(query))
-    this.leaveWord(next)
+    this.handOverError(next)
     stack.splice(place, 1, next)
     roots.delete(this.route.path)
-    this.end()
-    settleStack()
+    this.destroy()
+    updateTopScreen()
   }
 
   /** Closes this screen, and with `steps` those below it too. The only screen left gives way to the mall. */
@@ -165,12 +165,12 @@ export class Screen<Q = unknown> extends Speaking {
     if (place < 0) return
     if (stack.length === 1) return switchTab(routeOf(TABS.mall)!)
     const from = Math.max(1, place - steps + 1)
-    for (const screen of stack.splice(from, place - from + 1)) screen.end()
-    settleStack()
+    for (const screen of stack.splice(from, place - from + 1)) screen.destroy()
+    updateTopScreen()
   }
 
   /** Leaves for a list: the one that lies below, as it was left, or else a new one in this screen's place. */
-  backTo(path: Plain): void {
+  backTo(path: PathWithoutQuery): void {
     if (this.below?.route.path === path) this.back()
     else this.replace(path)
   }
@@ -181,12 +181,12 @@ export class Screen<Q = unknown> extends Speaking {
   }
 
   /** Whether nothing lies below. */
-  get alone(): boolean {
+  get isAlone(): boolean {
     return stack[0] === this
   }
 
-  protected outlived(): void {
-    showAgain()
+  protected onLateSuccess(): void {
+    refreshTopScreen()
   }
 
   /** Gives a function that ends it. */
@@ -203,24 +203,24 @@ export class Screen<Q = unknown> extends Speaking {
     return [...this.handlers[event]].map((run) => surviving(run))
   }
 
-  scrolled(top: number): void {
+  emitScroll(top: number): void {
     for (const run of this.handlers.scroll) surviving(() => run(top))
   }
 
   /** Whether the screen answered the system's back by itself. */
-  answersBack(): boolean {
+  handleBack(): boolean {
     return [...this.handlers.back].reverse().some((run) => surviving(run))
   }
 
   /**
-   * Waits with the user, within `useOnce`. What stands behind it happens only when he is still there: on this screen, and
+   * Waits with the user, within `useTapAction`. What stands behind it happens only when he is still there: on this screen, and
    * in the sheet that lay over it. A sheet that the tap itself has closed before doesn't count.
    */
-  async here<T>(work: Promise<T>): Promise<T> {
+  async ifStillHere<T>(work: Promise<T>): Promise<T> {
     await nextTick() // a sheet that closes with the tap has closed by then
     const open = [...this.handlers.back]
     const result = await work
-    if (!this.state.shown || open.some((handler) => !this.handlers.back.has(handler))) throw LEFT
+    if (!this.state.shown || open.some((handler) => !this.handlers.back.has(handler))) throw USER_LEFT
     return result
   }
 
@@ -257,7 +257,7 @@ export class Screen<Q = unknown> extends Speaking {
   }
 
   /** A pause in which its user reads that what he has come for is sent, before the screen closes. */
-  done(ms: number): Promise<void> {
+  pauseOnSuccess(ms: number): Promise<void> {
     this.state.done = true
     return this.wait(ms)
   }
@@ -268,7 +268,7 @@ export class Screen<Q = unknown> extends Speaking {
   }
 
   /** What stands beside the page, and so above all that lies over it, goes here. */
-  get place(): HTMLElement | undefined {
+  get overlayTarget(): HTMLElement | undefined {
     return this.page?.parentElement ?? undefined
   }
 
@@ -276,27 +276,27 @@ export class Screen<Q = unknown> extends Speaking {
    * Rows have come or gone. Where they leave room in a high window, nobody scrolls to their end: it has been reached. Long
    * lists are as high as their rows only when these have been painted.
    */
-  async grown(): Promise<void> {
-    painting()
+  async checkBottom(): Promise<void> {
+    startWaitingForPaint()
     await afterPaint()
     if (!this.state.shown) {
       const off: () => void = this.on('show', () => {
         off()
-        void this.grown()
+        void this.checkBottom()
       })
       return
     }
     const { scrollHeight = 0, clientHeight = 0 } = this.page ?? {}
-    if (clientHeight && scrollHeight <= clientHeight + NEAR) this.emit('bottom')
+    if (clientHeight && scrollHeight <= clientHeight + NEAR_BOTTOM) this.emit('bottom')
   }
 
   /**
    * For rows that come by themselves above others: what the user has before him stays where it is. Only at the top of a list
    * that nobody touches they come into sight.
    */
-  async still(change: () => unknown): Promise<void> {
+  async keepScrollPosition(change: () => unknown): Promise<void> {
     const { page } = this
-    const rows = page && (page.scrollTop || isTouched()) ? [...page.querySelectorAll('article')] : []
+    const rows = page && (page.scrollTop || isUserTouching()) ? [...page.querySelectorAll('article')] : []
     const topOf = (row: Element) => row.getBoundingClientRect().top
     const row = rows.findLast(
       (one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false && topOf(one) < innerHeight / 2,
@@ -312,12 +312,12 @@ export class Screen<Q = unknown> extends Speaking {
   }
 
   /** Called by the view once the screen's component stands. */
-  ready(): void {
+  markBuilt(): void {
     this.built = true
-    settleStack()
+    updateTopScreen()
   }
 
-  end(): void {
+  destroy(): void {
     if (this.closed) return
     if (this.state.shown) this.emit('hide')
     this.state.shown = false
@@ -335,10 +335,10 @@ const roots = shallowReactive(new Map<string, Screen>())
 export const screens = {
   roots: (): Screen[] => [...roots.values()],
   /** What lies over the tab, in the order in which it is drawn. */
-  over: (): Screen[] => stack.filter((screen) => !screen.route.tab),
+  aboveTab: (): Screen[] => stack.filter((screen) => !screen.route.isTab),
   top: (): Screen | undefined => stack.at(-1),
   /** The tab that the user is on. */
-  home: (): Path | undefined => stack[0]?.route.home,
+  currentTab: (): Path | undefined => stack[0]?.route.homeTab,
 }
 
 const textOf = (given?: unknown): Query =>
@@ -348,17 +348,17 @@ const textOf = (given?: unknown): Query =>
 
 let last: { screen: Screen; address: string; time: number } | undefined
 
-export function open<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
+export function openScreen<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
   const route = routeOf(path)
   if (route) return openRoute(route, textOf(query))
-  void allKnown().then(() => {
+  void whenAllRegistered().then(() => {
     const known = routeOf(path)
     if (known) openRoute(known, textOf(query))
   })
 }
 
 function openRoute(route: Route, query: Query): void {
-  if (route.tab) return switchTab(route, query)
+  if (route.isTab) return switchTab(route, query)
   // The second of two quick taps means the screen that the first one has just opened.
   const address = `${route.path}?${JSON.stringify(query)}`
   const time = Date.now()
@@ -366,7 +366,7 @@ function openRoute(route: Route, query: Query): void {
   const screen = new Screen(route, query)
   last = { screen, address, time }
   stack.push(screen)
-  settleStack()
+  updateTopScreen()
 }
 
 function switchTab(route: Route, query: Query = {}): void {
@@ -375,12 +375,12 @@ function switchTab(route: Route, query: Query = {}): void {
   if (root.state.failed) void root.load() // the network may be back
   roots.set(route.path, root)
   const gone = stack.splice(0, stack.length, root)
-  for (const screen of gone) if (!screen.route.tab) screen.end()
-  settleStack()
+  for (const screen of gone) if (!screen.route.isTab) screen.destroy()
+  updateTopScreen()
 }
 
 /** Builds a tab, once its code is there, before the user has come to it. It starts nothing until it is shown. */
-export function buildAhead(path: string): void {
+export function prebuildTab(path: string): void {
   const route = routeOf(path)!
   if (roots.has(path) || !views.has(route)) return
   const root = new Screen(route, {})
@@ -389,31 +389,31 @@ export function buildAhead(path: string): void {
 }
 
 /** Tells the screen that is covered now, and the one that is on top. Either may move on at once. */
-function settleStack(): void {
-  painting()
+function updateTopScreen(): void {
+  startWaitingForPaint()
   for (const screen of [...roots.values(), ...stack]) {
     if (!screen.state.shown || screen === screens.top()) continue
     screen.state.shown = false
-    over.busy = '' // it would keep him from what has opened
+    dialogs.loadingText = '' // it would keep him from what has opened
     screen.emit('hide')
   }
   const top = screens.top()
   if (top?.built && !top.state.shown) {
     top.state.shown = true
-    if (top.route.tab) top.state.opened = Date.now()
+    if (top.route.isTab) top.state.opened = Date.now()
     top.emit('enter')
     top.emit('show')
   }
 }
 
 /** The screen on top is there already, and shows itself once more. */
-export function showAgain(): void {
+export function refreshTopScreen(): void {
   const top = screens.top()
   if (top?.state.shown) top.emit('show')
 }
 
 /** Something has come for the screens of this path, wherever they lie, and perhaps for what the user looks at. */
-export function tellNews(path?: Path): void {
+export function notifyScreens(path?: Path): void {
   for (const screen of stack) if (screen.route.path === path || screen === screens.top()) screen.emit('news')
 }
 
@@ -424,7 +424,7 @@ export const screenKey: InjectionKey<Screen> = Symbol('screen')
  * `useScreen('/moduleIC/pages/goods/ship_seller').query.id`.
  */
 export function useScreen(): Screen
-export function useScreen<P extends Path>(...paths: P[]): Screen<Received<P>>
+export function useScreen<P extends Path>(...paths: P[]): Screen<ReceivedQuery<P>>
 export function useScreen(...paths: Path[]): Screen {
   const screen = inject(screenKey)!
   if (paths.length && !paths.includes(screen.route.path)) throw new Error(`${screen.route.path} is not ${paths}`)
@@ -433,36 +433,36 @@ export function useScreen(...paths: Path[]): Screen {
 
 /** The system's back: first for what lies over the screen, then for the screen's own answer, then it closes. */
 export function systemBack(): boolean {
-  forget()
+  resetTapGuard()
   last = undefined // who has gone back in between opens a screen anew
-  const question = over.questions[0]
+  const question = dialogs.questions[0]
   if (question) {
-    if (!question.stays) settle(question.cancel === false) // what can only be confirmed has been read
+    if (!question.ignoresBack) answerDialog(question.cancel === false) // what can only be confirmed has been read
     return true
   }
   // Whoever waits may wait elsewhere. The work goes on, and its control stays closed until it ends.
-  if (over.busy) {
-    over.busy = ''
+  if (dialogs.loadingText) {
+    dialogs.loadingText = ''
     return true
   }
   const top = screens.top()
-  if (!top || top.answersBack()) return true
-  if (top.route.tab) return false
+  if (!top || top.handleBack()) return true
+  if (top.route.isTab) return false
   top.back()
   return true
 }
 
 /** The screens from the bottom up, in the form in which they can be kept and opened again. */
-export const openScreens = (): Kept[] =>
-  stack.map(({ id, owner, state: { opened, done }, route: { path }, given }) => ({
+export const serializeStack = (): SavedScreen[] =>
+  stack.map(({ id, owner, state: { opened, done }, route: { path }, rawQuery }) => ({
     id,
     opened,
     owner,
     done,
     path,
-    query: given,
+    query: rawQuery,
   }))
-export interface Kept {
+export interface SavedScreen {
   id: number
   opened?: number
   owner: string
@@ -472,18 +472,18 @@ export interface Kept {
 }
 
 /** What somebody has opened is nobody else's; what was opened while nobody was signed in is everybody's. */
-const isForeign = (screen: Pick<Screen, 'owner'>): boolean => !!screen.owner && screen.owner !== owner.value
+const isForeign = (screen: Pick<Screen, 'owner'>): boolean => !!screen.owner && screen.owner !== windowUserId.value
 
 /** Lays the screens of an earlier page on each other again, unless somebody else has signed in since. */
-export function reopen(kept: Kept[]): boolean {
-  if (kept.some(isForeign)) ofWindow.clear()
+export function restoreStack(kept: SavedScreen[]): boolean {
+  if (kept.some(isForeign)) windowStorage.clear()
   for (const screen of kept) {
     const route = routeOf(screen.path)
-    if (!route || screen.done || (isForeign(screen) && !route.tab)) continue
-    if (SIGN_IN.includes(route.path) && !screen.owner && owner.value) continue // he has signed in in another window since
+    if (!route || screen.done || (isForeign(screen) && !route.isTab)) continue
+    if (SIGN_IN.includes(route.path) && !screen.owner && windowUserId.value) continue // he has signed in in another window since
     const again = new Screen(route, screen.query, screen.id)
     again.state.opened = screen.opened ?? Date.now()
-    if (route.tab) roots.set(again.route.path, again)
+    if (route.isTab) roots.set(again.route.path, again)
     stack.push(again)
   }
   return stack.length > 0
@@ -498,40 +498,40 @@ const SIGN_IN: Path[] = [
 ]
 
 /** Closes what was opened for somebody else. Only the screen that has asked for a sign-in is built anew, for who comes back. */
-export function closeFormer(): void {
+export function closeOtherUsersScreens(): void {
   const open = stack.filter(({ route }) => !SIGN_IN.includes(route.path))
-  for (const screen of open.filter((screen) => !screen.route.tab && isForeign(screen))) {
+  for (const screen of open.filter((screen) => !screen.route.isTab && isForeign(screen))) {
     const asked = screen === open.at(-1) && screen !== screens.top()
     // It sends nothing again; but with the same id its view would stay.
-    const anew = asked ? [new Screen(screen.route, screen.given, Math.random())] : []
+    const anew = asked ? [new Screen(screen.route, screen.rawQuery, Math.random())] : []
     stack.splice(stack.indexOf(screen), 1, ...anew)
-    screen.end()
+    screen.destroy()
   }
-  for (const screen of stack) screen.owner = owner.value
-  if (stack.length) settleStack()
-  else if (open.length) switchTab(routeOf(open[0]!.route.home)!)
+  for (const screen of stack) screen.owner = windowUserId.value
+  if (stack.length) updateTopScreen()
+  else if (open.length) switchTab(routeOf(open[0]!.route.homeTab)!)
 }
-watch(owner, (id) => id && closeFormer(), { flush: 'sync' })
+watch(windowUserId, (id) => id && closeOtherUsersScreens(), { flush: 'sync' })
 
 /** Somebody has signed in, here or in another window: he goes on with what asked him to, or else in the mall. */
 export function closeSignIn(): void {
   for (const screen of stack.filter(({ route }) => SIGN_IN.includes(route.path))) {
     stack.splice(stack.indexOf(screen), 1)
-    screen.end()
+    screen.destroy()
   }
-  if (stack.length) settleStack()
+  if (stack.length) updateTopScreen()
   else switchTab(routeOf(TABS.mall)!)
 }
 
 /** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
-export function openAddress(address: string): boolean {
-  forget()
+export function openDeepLink(address: string): boolean {
+  resetTapGuard()
   const [path, query] = address.split(/\?(.*)/s)
   const route = path ? routeOf(path) : undefined
   if (!route) return false
   const given = Object.fromEntries(new URLSearchParams(query))
-  if (route.tab) switchTab(route, given)
-  else if (!screens.top()) switchTab(routeOf(route.home)!)
-  if (!route.tab) openRoute(route, given)
+  if (route.isTab) switchTab(route, given)
+  else if (!screens.top()) switchTab(routeOf(route.homeTab)!)
+  if (!route.isTab) openRoute(route, given)
   return true
 }

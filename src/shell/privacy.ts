@@ -1,19 +1,19 @@
 import { watch } from 'vue'
 import { device } from '../platform/device'
 import { storage } from '../platform/storage'
-import { open, screens } from './navigation'
-import { ask } from './over'
-import { allKnown } from './registry'
-import type { Plain } from './routes'
+import { showConfirm } from './dialogs'
+import { openScreen, screens } from './navigation'
+import { whenAllRegistered } from './route_registry'
+import type { PathWithoutQuery } from './routes'
 
 const AGREED = 'privacy_agreed'
 
 /** Android's stores want a user asked before the app tells anybody of him. Whether he has agreed; who doesn't, leaves. */
-export async function privacyAgreed(): Promise<boolean> {
+export async function requireConsent(): Promise<boolean> {
   while (!storage.get(AGREED)) {
-    let wanted: Plain | undefined
-    const read = (path: Plain) => () => void (wanted = path)
-    const agreed = await ask({
+    let wanted: PathWithoutQuery | undefined
+    const read = (path: PathWithoutQuery) => () => void (wanted = path)
+    const agreed = await showConfirm({
       title: '用户协议和隐私声明',
       text: '请先阅读《用户服务协议》和《隐私声明》，了解我们如何收集、使用和保护您的信息。同意后即可开始使用Kalvo。',
       links: {
@@ -34,9 +34,9 @@ export async function privacyAgreed(): Promise<boolean> {
 }
 
 /** Opens a screen, and waits until something else is on top. */
-async function visit(path: Plain): Promise<void> {
-  await allKnown()
-  open(path)
+async function visit(path: PathWithoutQuery): Promise<void> {
+  await whenAllRegistered()
+  openScreen(path)
   await new Promise<void>((done) => {
     const stop = watch(screens.top, () => {
       stop()

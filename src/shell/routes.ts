@@ -280,9 +280,9 @@ type SearchKind =
 
 export type Path = keyof Routes
 /** The screens that open without a query. */
-export type Plain = { [P in Path]: Record<never, never> extends Routes[P] ? P : never }[Path]
+export type PathWithoutQuery = { [P in Path]: Record<never, never> extends Routes[P] ? P : never }[Path]
 /** What stands behind the path in `open` and `replace`. Of a wrong path the compiler says so, not that its query is missing. */
-export type QueryOf<P extends Path> = [P] extends [Plain]
+export type QueryOf<P extends Path> = [P] extends [PathWithoutQuery]
   ? [query?: Every<P>]
   : [Path] extends [P]
     ? [query?: Every<P>]
@@ -295,6 +295,6 @@ type Every<P extends Path> = (P extends Path ? (query: Routes[P]) => void : neve
 type KeyOf<Q> = Q extends unknown ? (string extends keyof Q ? never : keyof Q) : never
 type ValueOf<Q, K> = Q extends unknown ? (K extends keyof Q ? NonNullable<Q[K]> : never) : never
 /** What the screen itself finds in its query: texts. One that wasn't given is empty. */
-export type Received<P extends Path> = {
+export type ReceivedQuery<P extends Path> = {
   readonly [K in KeyOf<Routes[P]> & string]: `${ValueOf<Routes[P], K> & Value}` | ''
 }

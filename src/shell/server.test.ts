@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { http } from '../platform/http'
 import { storage } from '../platform/storage'
-import { at, handleResponseData, listOf, reasonOf, server } from './server'
-import { enterSession, logout, restoreSession, setUser, takeOverSession } from './store'
-import { askCompany, unknown } from './who'
+import { errorTextOf, handleResponseData, listOf, server, uri } from './server'
+import { askOwnCompany, NOT_KNOWN } from './signed_in_user'
+import { logout, restoreSession, saveSession, setUser, startSession } from './store'
 
 const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
 afterEach(() => void vi.restoreAllMocks())
@@ -11,7 +11,7 @@ afterEach(() => void vi.restoreAllMocks())
 test('what goes out with a request: the header set by name, and values encoded once', async () => {
   const send = answers('{"res":"s"}')
   await server.get('/a', { code: 'A+B 1%', none: undefined })
-  enterSession({ data: 'id', msg: 'key' })
+  saveSession({ data: 'id', msg: 'key' })
   await server.post('/b', { phone: '+86 1' }, { header: 'cookie', type: 'form' })
   await server.post('/c', { n: 1 })
   expect(send.mock.calls.map(([request]) => ({ ...request, url: request.url.replace(/^.*localhost/, '') }))).toEqual([
@@ -76,7 +76,7 @@ test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./use
   'an id that leads elsewhere asks for nothing: %j',
   async (id) => {
     const send = answers('{"res":"s"}')
-    expect(await server.post(at`/hot/${id}`)).toBeUndefined()
+    expect(await server.post(uri`/hot/${id}`)).toBeUndefined()
     expect(await server.get(`/a//b/c.d..e/f%2F..`, { code: 'A/../B' })).toBeDefined()
     expect(send).toHaveBeenCalledTimes(1)
   },
@@ -84,7 +84,7 @@ test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./use
 
 test('what is put into an address stays one value there', () => {
   expect(
-    at`/a/${'1?b=#%2F'}/${'甲\ud83d@x.cn'}/${{ asIs: 'user/recharge' }}?${new URLSearchParams({ c: '乙 1' })}`,
+    uri`/a/${'1?b=#%2F'}/${'甲\ud83d@x.cn'}/${{ asIs: 'user/recharge' }}?${new URLSearchParams({ c: '乙 1' })}`,
   ).toBe('/a/1%3Fb%3D%23%252F/%E7%94%B2%EF%BF%BD@x.cn/user/recharge?c=%E4%B9%99+1')
 })
 
@@ -94,7 +94,7 @@ test('an answer that was asked under a former session counts for nothing', async
     vi.spyOn(storage, 'get').mockReturnValue('2') // in another window
     restoreSession()
   }
-  for (const change of [logout, () => takeOverSession({ data: 'other', msg: 'key' }), elsewhere]) {
+  for (const change of [logout, () => startSession({ data: 'other', msg: 'key' }), elsewhere]) {
     answers('{"user":{"uname":"甲"}}')
     const asked = server.get('/get/user')
     const file = server.text('/config')
@@ -127,8 +127,8 @@ test.each([
   ['<html>', undefined, '请检查网络后重试'],
 ])('%s is %s for people: %s', async (text, res, why) => {
   answers(text)
-  const answer = await server.get('/a')
-  expect([answer?.res, reasonOf(answer)]).toEqual([res, why])
+  const response = await server.get('/a')
+  expect([response?.res, errorTextOf(response)]).toEqual([res, why])
 })
 
 test.each([
@@ -137,8 +137,8 @@ test.each([
   ['{"res":"s","company":{"company_id":7}}', { company_id: 7 }],
   ['{"response_status":"NO_ROLE","message":"您没有权限查看"}', null],
   ['{"res":"f","msg":"系统繁忙"}', null],
-  ['<html>', unknown],
+  ['<html>', NOT_KNOWN],
 ])('a company, none, or nobody knows: %s', async (text, company) => {
   answers(text)
-  expect(await askCompany()).toEqual(company)
+  expect(await askOwnCompany()).toEqual(company)
 })

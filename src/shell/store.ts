@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { attribution } from '../platform/attribution'
-import { ofWindow, storage } from '../platform/storage'
-import type { Role } from './who'
+import { storage, windowStorage } from '../platform/storage'
+import type { Role } from './signed_in_user'
 
 export interface User {
   id?: string | number
@@ -9,40 +9,40 @@ export interface User {
   uname: string
   uphone?: string
   uemail?: string
-  /** Read it with `certifiedAs`. */
+  /** Read it with `certificationKind`. */
   is_identify?: number
 }
 
 /** Two codings are about: one knows only companies (2), the other people (3, 4) and companies (5). */
-export function certifiedAs(user: User | null | undefined): 'company' | 'person' | undefined {
+export function certificationKind(user: User | null | undefined): 'company' | 'person' | undefined {
   const level = user?.is_identify ?? 0
   return [2, 5].includes(level) ? 'company' : [3, 4].includes(level) ? 'person' : undefined
 }
 
-export interface UserAnswer {
+export interface UserResponse {
   user?: User | null
   id_company?: string | number
 }
 
 /** The answer of every sign-in: the session id in `data`, the user key in `msg`. */
-export interface LoginAnswer {
+export interface LoginResponse {
   data?: string
   msg?: string
 }
 
 /** The header of nearly every request. `userkey` is not sent at all until it has been set once. */
-export interface Head {
+export interface SessionHeader {
   Cookie: string
   'X-Requested-With': string
   userkey?: string
 }
 
 const LINE = 'zolmek_zolmek='
-const nobody = (): UserAnswer => ({ user: { uname: '' } })
+const nobody = (): UserResponse => ({ user: { uname: '' } })
 
 /** What outlives single screens. `hasLogin` proves nothing: who must know asks `/get/user`. */
 export const store = reactive({
-  head: { Cookie: '', 'X-Requested-With': 'XMLHttpRequest' } as Head,
+  head: { Cookie: '', 'X-Requested-With': 'XMLHttpRequest' } as SessionHeader,
   hasLogin: false,
   user: nobody(),
   roles: [] as Role[],
@@ -54,7 +54,7 @@ export const store = reactive({
 
 /** Counts the sessions. An answer that was asked under an earlier one changes nothing. */
 let turn = 0
-export const sessionTurn = () => turn
+export const sessionNumber = () => turn
 
 export function setCookie(line: string): void {
   store.head.Cookie = line
@@ -65,22 +65,22 @@ export function setCookie(line: string): void {
  * To whom this window belongs, with its screens and what they leave for each other; to nobody after a sign-out. Only another
  * user key makes it somebody else's: with the same one `/get/user` can answer odd ids.
  */
-export const owner = ref('')
+export const windowUserId = ref('')
 let ownKey: string | undefined
 
 function belongTo(id: string): void {
-  if (owner.value && owner.value !== id) ofWindow.clear()
-  owner.value = id
+  if (windowUserId.value && windowUserId.value !== id) windowStorage.clear()
+  windowUserId.value = id
   ownKey = store.head.userkey
 }
 
-export function setUser(answer: UserAnswer): void {
-  store.user = answer
+export function setUser(response: UserResponse): void {
+  store.user = response
   store.hasLogin = true
-  if (!answer.user) return
-  const id = String(answer.user.id ?? '')
+  if (!response.user) return
+  const id = String(response.user.id ?? '')
   storage.set('userId', id)
-  if (id && (!owner.value || ownKey !== store.head.userkey)) belongTo(id)
+  if (id && (!windowUserId.value || ownKey !== store.head.userkey)) belongTo(id)
 }
 
 /** What was known of somebody never stands beside the next one's. */
@@ -97,12 +97,12 @@ export function restoreSession(): void {
   if (!userkey) return
   store.head.userkey = userkey
   if (!id || userkey === ownKey) return
-  if (owner.value && owner.value !== id) forgetUser() // another window has signed in as somebody else
+  if (windowUserId.value && windowUserId.value !== id) forgetUser() // another window has signed in as somebody else
   belongTo(id)
 }
 
 /** Enters the session of a login answer, whether a sign-in gave it or a silent renewal. */
-export function enterSession({ data, msg }: LoginAnswer): void {
+export function saveSession({ data, msg }: LoginResponse): void {
   storage.set('Cookie', LINE + (data ?? ''))
   storage.set('userkey', msg ?? '')
   setCookie(LINE + (data ?? ''))
@@ -110,15 +110,15 @@ export function enterSession({ data, msg }: LoginAnswer): void {
 }
 
 /** After a sign-in by the user: the session is a new one, and the attribution service hears of it. */
-export function takeOverSession(answer: LoginAnswer): void {
+export function startSession(response: LoginResponse): void {
   forgetUser()
   void attribution.send('authorization')
   storage.set('userId', '') // nobody knows yet who it is
-  enterSession(answer)
+  saveSession(response)
 }
 
 /** The sign-in screen opens: the session is left here, while the user key stays and can renew it. */
-export function leaveSession(): void {
+export function suspendSession(): void {
   turn++
   storage.set('Cookie', LINE)
   setCookie('')

@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleIC/pages/list/store_index': { title: '开通店铺', view: () => import('./store_index.vue') },
@@ -17,4 +17,4 @@ export const screens = {
   },
   '/moduleIC/pages/list/store_deposit_pay': { title: '充值店铺保证金', view: () => import('./store_deposit_pay.vue') },
   '/moduleIC/pages/little_group/my_coupon': { title: '我的优惠券', view: () => import('./my_coupon.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -1,9 +1,9 @@
 import { type BankResult, CREATED, WANTS_CODE } from '../common/bank/result'
-import { orAdded, orArrived } from '../shell/changes'
-import { type Answer, at, listOf, server } from '../shell/server'
-import { askCompany, unknown } from '../shell/who'
-import { arrived } from '../trade/payment/paid'
-import { badgeOf, type CoinEntry, type CoinPlan } from './coins/coins'
+import { verifyAddedIfLost, verifyIfLost } from '../shell/lost_responses'
+import { type ApiResponse, listOf, server, uri } from '../shell/server'
+import { askOwnCompany, NOT_KNOWN } from '../shell/signed_in_user'
+import { deliverPendingPurchases } from '../trade/payment/payment_delivery'
+import { coinBadge, type CoinEntry, type CoinPlan } from './coins/coins'
 import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
 // What is asked about money. `ask…` only reads; everything else changes something.
@@ -23,21 +23,21 @@ export interface Account {
 const amount = (given: unknown) => Number(given) || 0
 
 /** The e-account of who is signed in; without `data` he has none. */
-export async function askAccount(): Promise<Answer<Account | null> | undefined> {
-  const answer = await server.get<Partial<Account> | null>('/zjpay/eaccount')
-  const { balance, deposit, frozenAmount, userType } = answer?.data ?? {}
+export async function askAccount(): Promise<ApiResponse<Account | null> | undefined> {
+  const response = await server.get<Partial<Account> | null>('/zjpay/eaccount')
+  const { balance, deposit, frozenAmount, userType } = response?.data ?? {}
   const account = {
     balance: amount(balance),
     deposit: amount(deposit),
     frozenAmount: amount(frozenAmount),
     userType: String(userType ?? ''),
   }
-  return answer && { ...answer, data: answer.data && account }
+  return response && { ...response, data: response.data && account }
 }
 
 /** The whole deposit goes into the balance. */
 export const releaseDeposit = () =>
-  orArrived(server.post<BankResult>('/zjpay/unfreeze/deposit'), async () => {
+  verifyIfLost(server.post<BankResult>('/zjpay/unfreeze/deposit'), async () => {
     const account = (await askAccount())?.data
     return account?.deposit === 0 && { deposit: 0 }
   })
@@ -47,7 +47,7 @@ export const releaseDeposit = () =>
  * still waits for one will do.
  */
 export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
-  orArrived(
+  verifyIfLost(
     server.post<BankResult>('/zjpay/deposit', {
       paymentWay: '10',
       ePaymentWay: '10',
@@ -71,7 +71,7 @@ export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number
   )
 export const confirmTopUp = (txSN: string, smsCode: string) =>
   server.post<BankResult>('/zjpay/deposit/sms', { txSN, smsCode })
-export const askTopUp = (txSN: string) => server.post<BankResult>(at`/zjpay/query/dw/${txSN}/4641`)
+export const askTopUp = (txSN: string) => server.post<BankResult>(uri`/zjpay/query/dw/${txSN}/4641`)
 
 // ---- Statements ----
 
@@ -94,32 +94,32 @@ export function askMovements(log_index: number, query: MovementQuery) {
   return server.post<{ totalPage?: number; list?: Movement[] }>(path, { ...query, type })
 }
 /** What has been given back of a payment. */
-export const askGivenBack = (id: Movement['id']) =>
-  server.post<{ amount: number; splitAmount: number; createTime: number }>(at`/zjpay/refund/${id}`)
+export const askPaymentRefund = (id: Movement['id']) =>
+  server.post<{ amount: number; splitAmount: number; createTime: number }>(uri`/zjpay/refund/${id}`)
 
 /** The newest of a kind, however far behind the phone's clock is. */
-async function askLatest(log_index: number): Promise<Answer<Movement[]> | undefined> {
+async function askLatest(log_index: number): Promise<ApiResponse<Movement[]> | undefined> {
   const query = { currentPage: 1, pageSize: 10, ltmStart: 0, ltmEnd: Date.UTC(2100, 0) }
-  const answer = await askMovements(log_index, query)
-  return answer && { ...answer, data: answer.res === 's' ? listOf(answer.data?.list) : undefined }
+  const response = await askMovements(log_index, query)
+  return response && { ...response, data: response.res === 's' ? listOf(response.data?.list) : undefined }
 }
 export const askWithdrawals = () => askLatest(WITHDRAWAL)
-/** `before` are the newest until then, where they are known. `anew`: see `orArrived`. */
+/** `rowsBefore` are the newest until then, where they are known. `confirmResend`: see `verifyIfLost`. */
 export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
-  before: Movement[] | undefined,
-  anew: () => Promise<boolean>,
+  rowsBefore: Movement[] | undefined,
+  confirmResend: () => Promise<boolean>,
 ) =>
-  orAdded(
+  verifyAddedIfLost(
     server.post<BankResult>('/zjpay/withdraw', { amount, arrivalType: '10', bindingTxSN }),
     {
-      alike: `withdrawal ${amount} ${bindingTxSN}`,
-      before,
+      duplicateKey: `withdrawal ${amount} ${bindingTxSN}`,
+      rowsBefore,
       ask: askWithdrawals,
-      isIt: ({ amount: paid, servFee = 0, bindingTxSN: to = bindingTxSN }) =>
+      matches: ({ amount: paid, servFee = 0, bindingTxSN: to = bindingTxSN }) =>
         Number(paid) + Number(servFee) === amount && to === bindingTxSN,
     },
-    { anew },
+    { confirmResend },
   )
 
 // ---- Kalvo币, in 1/1,000 yuan ----
@@ -132,8 +132,9 @@ export interface CoinBalance {
 
 /** The coins of a company, which its members spend, and those of a person. What he has paid for is in them. */
 export const askCompanyCoins = () =>
-  arrived('companyCoins').then(() => server.get<CoinBalance>('/company/balance/check'))
-export const askOwnCoins = () => arrived('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
+  deliverPendingPurchases('companyCoins').then(() => server.get<CoinBalance>('/company/balance/check'))
+export const askOwnCoins = () =>
+  deliverPendingPurchases('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
 
 /** No direction is asked for before the user has chosen one. */
 export interface CoinQuery {
@@ -144,23 +145,23 @@ export interface CoinQuery {
   ltm_end: number | ''
 }
 export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
-  server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(at`/${of}/balance/logs`, { ...query })
+  server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(uri`/${of}/balance/logs`, { ...query })
 
 /** What the company has paid for refreshes lately. The log tells the sums, and not for which listings. */
-export async function askRefreshesPaid(): Promise<Answer<CoinEntry[]> | undefined> {
+export async function askRefreshPayments(): Promise<ApiResponse<CoinEntry[]> | undefined> {
   const query = { currentPage: 1, pageSize: 15, type_change: 2, ltm_start: '', ltm_end: '' } as const
   const log = await askCoinLog('company', query)
-  const refreshes = () => listOf(log?.data?.list).filter(({ val_desc }) => badgeOf(val_desc) === '刷')
+  const refreshes = () => listOf(log?.data?.list).filter(({ val_desc }) => coinBadge(val_desc) === '刷')
   return log && { ...log, data: log.res === 's' ? refreshes() : undefined }
 }
 
 /** What coins can be bought, for a company or for oneself. */
 export const askCoinPlans = (company: boolean) =>
-  server.list<CoinPlan>(at`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
+  server.list<CoinPlan>(uri`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
 
 /** Gives all of one's own coins to the company; `had` is how many there were. */
-export const mergeCoins = (had: number | undefined) =>
-  orArrived(server.put('/user/balance/combine'), async () => {
+export const moveCoinsToCompany = (had: number | undefined) =>
+  verifyIfLost(server.put('/user/balance/combine'), async () => {
     const left = await askOwnCoins()
     return !!had && left?.res === 's' && !Number(left.data?.money)
   })
@@ -168,7 +169,7 @@ export const mergeCoins = (had: number | undefined) =>
 // ---- The former bank ----
 
 /** 1 a person, 2 his company. */
-export type Owner = 1 | 2
+export type CardOwner = 1 | 2
 
 /** A card is bound by an application that somebody reviews. */
 export interface CardApplication {
@@ -176,26 +177,31 @@ export interface CardApplication {
   acct_status: number
   failure_msg?: string
 }
-export const askCardApplication = (owner: Owner) =>
-  server.get<CardApplication | null>(at`/bind/bank/processing/${owner}`)
-export const applyForCard = (application: Record<string, unknown> & { owner_type: Owner }) =>
-  orArrived(server.post('/bind/bank/apply', application), async () => {
+export const askCardApplication = (owner: CardOwner) =>
+  server.get<CardApplication | null>(uri`/bind/bank/processing/${owner}`)
+export const applyForCard = (application: Record<string, unknown> & { owner_type: CardOwner }) =>
+  verifyIfLost(server.post('/bind/bank/apply', application), async () => {
     const found = await askCardApplication(application.owner_type)
     return Number(found?.data?.acct_status) === 2
   })
 export const sendCardCode = (phone: string) => server.get('/identify/get/smsCode', { phone })
 
 /** Under what name a card of theirs stands; nothing while that can't be known. */
-export async function askOwnerName(owner: Owner): Promise<string | undefined> {
+export async function askCardOwnerName(owner: CardOwner): Promise<string | undefined> {
   if (owner === 2) {
-    const company = await askCompany()
-    return company === unknown ? undefined : company?.company_name
+    const company = await askOwnCompany()
+    return company === NOT_KNOWN ? undefined : company?.company_name
   }
-  const answer = await server.get<{ name?: string } | null>('/identify/user')
-  return answer?.res === 's' ? answer.data?.name : undefined
+  const response = await server.get<{ name?: string } | null>('/identify/user')
+  return response?.res === 's' ? response.data?.name : undefined
 }
 
 /** The payment password of an account there. */
-export const sendPasswordCode = (id: string) => server.post(at`/elec/reset/smscode/${id}`)
-export const setPassword = (given: { password: string; sms_code: string; phone: string; id: string; type: string }) =>
-  server.post('/elec/reset/psw', given)
+export const sendPaymentPasswordCode = (id: string) => server.post(uri`/elec/reset/smscode/${id}`)
+export const setPaymentPassword = (given: {
+  password: string
+  sms_code: string
+  phone: string
+  id: string
+  type: string
+}) => server.post('/elec/reset/psw', given)

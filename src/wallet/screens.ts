@@ -1,4 +1,4 @@
-import type { Room } from '../shell/registry'
+import type { ScreenDefinitions } from '../shell/route_registry'
 
 export const screens = {
   '/moduleIC/pages/list/account_balance': { title: '账户余额', view: () => import('./account_balance.vue') },
@@ -14,4 +14,4 @@ export const screens = {
   '/moduleIC/pages/bank/bank_tixian': { title: '提现', view: () => import('./bank_tixian.vue') },
   '/moduleIC/pages/bank/bank_chongzhi': { title: '充值', view: () => import('./bank_chongzhi.vue') },
   '/moduleIC/pages/bank/bank_list': { title: '绑定银行卡', view: () => import('./bank_list.vue') },
-} satisfies Room
+} satisfies ScreenDefinitions

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { TABS } from '../../src/shell/registry.ts'
+import { TABS } from '../../src/shell/route_registry.ts'
 import { app, phone, share } from './phone.mjs'
 
 /** What a screen needs to have something to show. */

@@ -1,23 +1,23 @@
 import { computed, reactive, watch } from 'vue'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { usePictures } from '../../trade/order/pictures'
+import { useOrderPictures } from '../../trade/order/pictures'
 import type { Dispute } from '../../trade/order/record'
 import { askDisputes } from '../api'
 
 /** Everything that was disputed in an order, in its sequence, with the photos. */
-export function useRecords(id_order: string) {
+export function useDisputeRecords(id_order: string) {
   const screen = useScreen()
-  const pictures = usePictures(id_order, 'anew') // the platform may have answered with some of its own
+  const pictures = useOrderPictures(id_order, 'anew') // the platform may have answered with some of its own
   /** Photos that come later push apart what is being read, so they are waited for, but not for long. */
   const seen = Promise.race([new Promise((done) => watch(() => pictures.all, done)), screen.wait(1_500)])
   const records = useLoad(async () => {
-    const [answer] = await Promise.all([askDisputes(id_order), seen])
-    return answer
+    const [response] = await Promise.all([askDisputes(id_order), seen])
+    return response
   })
   screen.on('news', records.load) // the platform has perhaps decided
 
-  const photosOf = (group: number): string[] => pictures.of(group).map(({ url_pic }) => url_pic)
+  const photosOf = (group: number): string[] => pictures.inGroup(group).map(({ url_pic }) => url_pic)
   return reactive({
     records,
     /** The kind of dispute that counts now: a later stage of the order comes before an earlier one. */

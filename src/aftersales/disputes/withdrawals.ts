@@ -1,13 +1,13 @@
-import type { Question } from '../../shell/over'
-import type { Answer } from '../../shell/server'
+import type { DialogOptions } from '../../shell/dialogs'
+import type { ApiResponse } from '../../shell/server'
 import { receiveGoods } from '../../trade/order/api'
 import type { Side } from '../../trade/order/state'
-import { withdrawDispute, withdrawObjection } from '../api'
+import { withdrawDispute, withdrawSellerDispute } from '../api'
 
 interface Withdrawal {
   name: string
-  question: Question
-  send: (id: string) => Promise<Answer | undefined>
+  question: DialogOptions
+  send: (id: string) => Promise<ApiResponse | undefined>
   next: `/moduleIC/pages/goods/${'end_order_buyer' | 'wait_goods_seller' | 'return_end_seller'}`
   /** The next screen lies over the dispute, and does not take its place. */
   over?: true
@@ -21,7 +21,7 @@ const received = {
 }
 
 /** How each side can end a dispute by itself, by its type. */
-export const withdrawals: Record<Side, Record<number, Withdrawal | undefined>> = {
+export const disputeWithdrawals: Record<Side, Record<number, Withdrawal | undefined>> = {
   buyer: {
     1: {
       name: '撤销争议，确认收货',
@@ -46,13 +46,13 @@ export const withdrawals: Record<Side, Record<number, Withdrawal | undefined>> =
     2: {
       name: '撤销争议，并同意退货',
       question: { title: '提示', text: '您确认撤销争议并同意买家退货吗？', confirm: '确定', cancel: '取消' },
-      send: withdrawObjection,
+      send: withdrawSellerDispute,
       next: '/moduleIC/pages/goods/wait_goods_seller',
     },
     3: {
       name: '撤销争议，并确认收货',
       question: received,
-      send: withdrawObjection,
+      send: withdrawSellerDispute,
       next: '/moduleIC/pages/goods/return_end_seller',
     },
   },

@@ -1,14 +1,14 @@
 import { computed } from 'vue'
 import { useLoad } from '../../shell/load'
-import { askStateLog, askTaskTimes, type TaskTimes } from '../../trade/order/api'
+import { askStateLog, askStepTimeLimits, type StepTimeLimits } from '../../trade/order/api'
 import type { LoadedTrade } from '../../trade/order/order'
 
 /** Until when a step of a return may take: so long after the order came into its state. */
-export function useDue(trade: LoadedTrade, limit: keyof TaskTimes) {
-  const times = useLoad(askTaskTimes, { tell: 'banner', once: true })
+export function useReturnDeadline(trade: LoadedTrade, limit: keyof StepTimeLimits) {
+  const times = useLoad(askStepTimeLimits, { reportErrorTo: 'banner', once: true })
   const since = useLoad(() => askStateLog(trade.id_order, trade.order!.state_order), {
-    by: () => trade.order,
-    tell: 'banner',
+    dependsOn: () => trade.order,
+    reportErrorTo: 'banner',
   })
   return computed(() => {
     const [from, most] = [Number(since.data?.ltm_create), parseInt(String(times.data?.[limit]))]

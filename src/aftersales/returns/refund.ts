@@ -1,6 +1,6 @@
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { endQuestion, type LoadedTrade } from '../../trade/order/order'
+import { closeStaleDialog, type LoadedTrade } from '../../trade/order/order'
 import type { Order } from '../../trade/order/record'
 import { isReturned } from '../../trade/order/state'
 import { askRefund } from '../api'
@@ -12,15 +12,15 @@ const UNDER_WAY = 2
 export const isPaidBack = (order: Order): boolean => order.type_pay !== BY_TRANSFER && isReturned(order)
 
 /** A transfer is paid back by hand, and the bank's record tells how far that is: its refund has a screen of its own. */
-export function followRefund(trade: LoadedTrade): void {
+export function useRefundRedirect(trade: LoadedTrade): void {
   const screen = useScreen()
   const { side, id_order: id } = trade
   useLoad(() => askRefund(id), {
-    by: () => trade.order?.type_pay === BY_TRANSFER && trade.order,
-    tell: 'banner',
-    came: ({ state_payment }) => {
+    dependsOn: () => trade.order?.type_pay === BY_TRANSFER && trade.order,
+    reportErrorTo: 'banner',
+    onLoaded: ({ state_payment }) => {
       if (state_payment !== UNDER_WAY) return
-      endQuestion(screen)
+      closeStaleDialog(screen)
       screen.replace(`/moduleIC/pages/goods/return_price_${side}`, { id })
     },
   })

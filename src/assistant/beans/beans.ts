@@ -54,7 +54,7 @@ export const newInvoice = (balanceLogId: string) => ({
 export type NewInvoice = ReturnType<typeof newInvoice>
 
 /** An amount of the AI service in yuan. */
-export const yuan = (money?: number): number => $counter.numToFixed(money, 1_000, 2)
+export const milliToYuan = (money?: number): number => $counter.numToFixed(money, 1_000, 2)
 
 /** How many questions beans are worth where no agent has been chosen. */
-export const questions = (balance: number): number => Math.floor(balance / 8)
+export const beansToQuestions = (balance: number): number => Math.floor(balance / 8)

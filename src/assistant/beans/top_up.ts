@@ -1,11 +1,11 @@
-import { useOnce } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
-import { maySee } from '../chat/client'
+import { useTapAction } from '../../shell/tap_action'
+import { requireSignInWithLoading } from '../chat/ai_user'
 
 /** The way to more beans, for who is signed in. */
-export function useTopUp() {
+export function useOpenTopUp() {
   const screen = useScreen()
-  return useOnce(async () => {
-    if (await screen.here(maySee())) screen.open('/subPages/views/aiQA/topUp')
+  return useTapAction(async () => {
+    if (await screen.ifStillHere(requireSignInWithLoading())) screen.open('/subPages/views/aiQA/topUp')
   })
 }

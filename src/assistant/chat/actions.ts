@@ -1,7 +1,7 @@
 import { clipboard } from '../../platform/clipboard'
-import { toast } from '../../shell/over'
+import { toast } from '../../shell/dialogs'
+import { checkSuccess } from './ai_user'
 import { voteRun } from './api'
-import { took } from './client'
 import type { Run } from './records'
 
 export async function copyContent(text: string): Promise<void> {
@@ -19,5 +19,5 @@ export async function answerVote(
   const before = run.vote_status
   run.vote_status = vote_status
   if (!run.run_id) return
-  if (!took(await voteRun(session_id, run.run_id, vote_status, vote_reason, words))) run.vote_status = before
+  if (!checkSuccess(await voteRun(session_id, run.run_id, vote_status, vote_reason, words))) run.vote_status = before
 }

@@ -1,14 +1,14 @@
 import { watch } from 'vue'
 import { toUUID } from '../../common/text'
-import { ask, toast } from '../../shell/over'
-import { reasonOf } from '../../shell/server'
-import { LOST } from '../../shell/speaking'
+import { showConfirm, toast } from '../../shell/dialogs'
+import { NETWORK_ERROR } from '../../shell/screen_messages'
+import { errorTextOf } from '../../shell/server'
 import { askBeans } from '../api'
+import { checkSuccess, requireSignIn } from './ai_user'
+import { aiStream2, markInterrupted } from './answer_polling'
 import { openConversation, sendQuestion, stopRun } from './api'
-import { chat, cost, current, lastRun, maxLength } from './chat'
-import { signedIn, took } from './client'
+import { beansPerQuestion, chat, currentConversation, lastRun, maxLength } from './chat'
 import { navChat } from './conversations'
-import { aiStream2, rest } from './loop'
 import type { Agent, Conversation, Run } from './records'
 import { newRun } from './run'
 
@@ -20,7 +20,7 @@ const question = (text: string) => ({
   fileList: [...chat.fileList],
   quoteList: [...chat.quoteList],
   sessionId: chat.sessionId,
-  conversation: current.value,
+  conversation: currentConversation.value,
 })
 type Question = ReturnType<typeof question>
 
@@ -42,27 +42,27 @@ async function firstAgent(): Promise<Partial<Agent>> {
 }
 
 async function mayAsk(text: string): Promise<boolean> {
-  if (!(await signedIn())) return false
+  if (!(await requireSignIn())) return false
   if (text.length > maxLength) {
     toast(`请输入不超过${maxLength}个字符的提问！`)
     return false
   }
   const beans = await askBeans()
   if (!beans?.data) {
-    toast(beans ? reasonOf(beans) : LOST)
+    toast(beans ? errorTextOf(beans) : NETWORK_ERROR)
     return false
   }
   const { balance, freeTimes } = beans.data
-  if (freeTimes >= 1 || balance >= cost.value) return true
+  if (freeTimes >= 1 || balance >= beansPerQuestion.value) return true
   chat.popup = balance || freeTimes ? 'shortage' : 'firstTopUp'
   return false
 }
 
 /** A new conversation's id in the form that is used everywhere. */
 export async function createNewSession(): Promise<string | undefined> {
-  const answer = await openConversation()
+  const response = await openConversation()
   try {
-    return answer?.res === 's' ? toUUID(answer.data ?? '') : undefined
+    return response?.res === 's' ? toUUID(response.data ?? '') : undefined
   } catch {
     return undefined
   }
@@ -80,13 +80,13 @@ async function newConversation({ text: title, sessionId }: Question): Promise<Co
 async function _aiAsk(asked: Question): Promise<void> {
   const { text, agent, mode, fileList, quoteList } = asked
   const conversation = asked.conversation ?? (await newConversation(asked))
-  if (!conversation) return toast(LOST)
+  if (!conversation) return toast(NETWORK_ERROR)
   conversation.list.push({ ...newRun(text, agent.agent_id), fileList, quoteList, loading: true })
   const run = conversation.list.at(-1)!
   conversation.status = 'stream'
-  toTop(conversation)
+  moveToTopOfHistory(conversation)
   clear(asked)
-  if (conversation === current.value) chat.autoScroll = true
+  if (conversation === currentConversation.value) chat.autoScroll = true
 
   const sent = {
     messages: text,
@@ -95,13 +95,13 @@ async function _aiAsk(asked: Question): Promise<void> {
     reference_thread_ids: quoteList.map(({ id }) => id),
     reasoning_effort: mode,
   }
-  const answer = await sendQuestion(conversation, sent, () => ask(AGAIN))
-  if (took(answer, { say: (why) => (run.error_content = why) }))
-    return answer.earlier ? openEarlier(answer.data!, conversation, run) : void aiStream2(conversation, run)
+  const response = await sendQuestion(conversation, sent, () => showConfirm(AGAIN))
+  if (checkSuccess(response, { show: (why) => (run.error_content = why) }))
+    return response.fromEarlierTry ? openEarlier(response.data!, conversation, run) : void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
   // Nobody has it: one tap asks it again.
-  if (!answer && conversation === current.value && !chat.iptValue)
+  if (!response && conversation === currentConversation.value && !chat.iptValue)
     Object.assign(chat, { iptValue: text, fileList, quoteList })
 }
 
@@ -126,23 +126,23 @@ function clear({ text, fileList, quoteList, sessionId }: Question): void {
 }
 
 /** Puts a conversation first. A list that has been loaded anew may hold it a second time. */
-export function toTop(conversation: Conversation): void {
+export function moveToTopOfHistory(conversation: Conversation): void {
   const others = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
   chat.historyDialogueData = [conversation, ...others]
 }
 
 /** Asks the service to stop the answer on screen. It ends through its loop, as every answer does. */
 export async function cancelChat(): Promise<void> {
-  const [conversation, run] = [current.value, lastRun.value]
+  const [conversation, run] = [currentConversation.value, lastRun.value]
   if (!conversation || !run) return
   const run_id = await nameOf(run, conversation)
   if (!run_id) return
-  const answer = await stopRun(conversation.id, run_id)
-  if (!took(answer) || !answer.data) return
+  const response = await stopRun(conversation.id, run_id)
+  if (!checkSuccess(response) || !response.data) return
   toast('对话已停止')
   run.status = 'interrupted'
   // Its loop ends with the service's last word, which a dying connection can keep back for a minute.
-  setTimeout(() => run.loading && rest(conversation, run), conversation.status === 'stream' ? 3_000 : 0)
+  setTimeout(() => run.loading && markInterrupted(conversation, run), conversation.status === 'stream' ? 3_000 : 0)
 }
 
 /** A run's id comes with its first event, which may still be on the way: until the answer is no longer followed. */

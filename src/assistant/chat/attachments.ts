@@ -1,12 +1,12 @@
 import { files } from '../../platform/files'
 import { base64 } from '../../platform/http'
 import { picture } from '../../platform/picture'
-import { during } from '../../shell/loading'
-import { toast } from '../../shell/over'
-import { deletePicture, fileAddress, sendPicture } from './api'
+import { toast } from '../../shell/dialogs'
+import { showLoadingWhile } from '../../shell/loading_indicator'
+import { checkSuccess } from './ai_user'
+import { aiFileUrl, deletePicture, sendPicture } from './api'
 import { createNewSession } from './ask'
 import { chat } from './chat'
-import { took } from './client'
 import type { Attachment, Quote } from './records'
 
 const MOST = 3
@@ -15,8 +15,8 @@ const MOST = 3
 export async function chooseImage(from: 'camera' | 'album'): Promise<void> {
   const room = MOST - chat.fileList.length
   if (room <= 0) return toast('最多可上传3张图片')
-  for (const file of await files.pictures(room, from))
-    if (!(await during('图片上传中...', handleSingleImage(file)))) toast('部分图片处理失败')
+  for (const file of await files.pickPictures(room, from))
+    if (!(await showLoadingWhile('图片上传中...', handleSingleImage(file)))) toast('部分图片处理失败')
 }
 
 /** Makes a picture small and hands it to the service. Whether that went well. */
@@ -24,15 +24,15 @@ async function handleSingleImage(file: File): Promise<boolean> {
   const image = await picture.read(file)
   if (!image) return false
   const { naturalWidth: width, naturalHeight: height } = image
-  const small = await picture.draw(image, { x: 0, y: 0, width, height }, width, height, 0.1)
+  const small = await picture.cropAndResize(image, { x: 0, y: 0, width, height }, width, height, 0.1)
   URL.revokeObjectURL(image.src)
   const session = await sessionOf()
   if (!small || !session) return false
 
-  const answer = await sendPicture(session, await base64(small))
+  const response = await sendPicture(session, await base64(small))
   if (session !== (chat.currentChatId || chat.sessionId)) return true // the user has gone on without it
-  const record = answer?.res === 's' ? answer.data?.data?.data : undefined
-  if (record) chat.fileList.push({ ...record, path: fileAddress(record.url) })
+  const record = response?.res === 's' ? response.data?.data?.data : undefined
+  if (record) chat.fileList.push({ ...record, path: aiFileUrl(record.url) })
   return !!record
 }
 
@@ -45,8 +45,8 @@ async function sessionOf(): Promise<string> {
 export async function delFile(file: Attachment): Promise<void> {
   const session = chat.currentChatId || chat.sessionId
   if (session && !file.is_quote) {
-    const answer = await during('删除中...', deletePicture(session, file.id))
-    if (!took(answer, { lost: '删除失败' })) return
+    const response = await showLoadingWhile('删除中...', deletePicture(session, file.id))
+    if (!checkSuccess(response, { textIfLost: '删除失败' })) return
   }
   chat.fileList = chat.fileList.filter(({ id }) => id !== file.id)
 }

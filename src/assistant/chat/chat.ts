@@ -1,7 +1,7 @@
 import { CircleOff, Gem, Scale, Zap } from '@lucide/vue'
 import { computed, markRaw, reactive, ref } from 'vue'
 import type { User } from '../../shell/store'
-import type { Agent, Attachment, Conversation, Question, Quote } from './records'
+import type { Agent, Attachment, ClarifyingQuestion, Conversation, Quote } from './records'
 
 /** How long the assistant thinks. `value` goes out with the question. */
 export const modeList = [
@@ -13,7 +13,7 @@ export const modeList = [
 
 /**
  * What the assistant's tab shows and what is being written there. It stands apart from what works on it (`ask.ts`,
- * `conversations.ts`, `loop.ts`), so that the tab can be drawn before that has been loaded.
+ * `conversations.ts`, `answer_polling.ts`), so that the tab can be drawn before that has been loaded.
  */
 export const chat = reactive({
   /** Empty until the agents have arrived, and while the service is under maintenance. */
@@ -52,8 +52,8 @@ export const chat = reactive({
   popup: '' as '' | 'signIn' | 'freeTrial' | 'firstTopUp' | 'shortage',
 })
 
-export const current = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
-export const lastRun = computed(() => current.value?.list.at(-1))
+export const currentConversation = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
+export const lastRun = computed(() => currentConversation.value?.list.at(-1))
 
 /** Runs are being chosen to be shared. */
 export const startShare = ref(false)
@@ -70,23 +70,23 @@ export const maskPhone = computed(() => {
 })
 
 /** What the assistant asks back in the conversation on screen: its run waits for the answers. */
-export const planList = computed((): Question[] | undefined => {
-  const run = current.value?.is_share ? undefined : lastRun.value
+export const planList = computed((): ClarifyingQuestion[] | undefined => {
+  const run = currentConversation.value?.is_share ? undefined : lastRun.value
   return run?.status === 'waiting_for_input' && !run.loading ? run.planList : undefined
 })
 
 /** The part numbers of the last answer on screen, for which suppliers are suggested. */
 export const codeList = computed((): string[] => {
-  const run = current.value?.is_share ? undefined : lastRun.value
+  const run = currentConversation.value?.is_share ? undefined : lastRun.value
   return run?.status === 'success' && !run.loading ? run.codeList : []
 })
 
 /** The questions that are left; unknown until the balance has been read. */
-export const worth = computed(
-  () => chat.freeTimes || (chat.balance === undefined ? undefined : Math.floor(chat.balance / cost.value)),
+export const questionsLeft = computed(
+  () => chat.freeTimes || (chat.balance === undefined ? undefined : Math.floor(chat.balance / beansPerQuestion.value)),
 )
 
 /** Beans for a question. */
-export const cost = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))
+export const beansPerQuestion = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))
 
 export const maxLength = 3_000

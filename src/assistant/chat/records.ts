@@ -3,16 +3,16 @@
  * to them. A field that the service may leave out is optional; assembly (`run.ts`) fills the rest.
  */
 
-import { lasting } from '../../common/hand_over'
+import { lastingStorage } from '../../common/screen_storage'
 
 /** "stream" is the client's own word: this device is following the answer. The others come from the service. */
-export type Status = 'success' | 'error' | 'running' | 'pending' | 'interrupted' | 'waiting_for_input' | 'stream'
+export type RunStatus = 'success' | 'error' | 'running' | 'pending' | 'interrupted' | 'waiting_for_input' | 'stream'
 
 export interface Conversation {
   /** Grouped 8-4-4-4-12, or the share id of a conversation that was opened by a link. */
   id: string
   title: string
-  status: Status
+  status: RunStatus
   /** Oldest first; empty until the conversation is opened. */
   list: Run[]
   /** Opened by a link: only to be read. */
@@ -22,7 +22,7 @@ export interface Conversation {
 /** One question and its answer, as the service tells it. */
 export interface ServerRun {
   run_id: string
-  status: Status
+  status: RunStatus
   title?: string
   agent_id?: string
   first_human_message?: string
@@ -34,7 +34,7 @@ export interface ServerRun {
   suggestions?: string[]
   documents?: Reference[]
   products?: Product[]
-  metadata?: { agent_config_id?: string; clarification?: { interrupts?: { questions?: Question[] }[] } }
+  metadata?: { agent_config_id?: string; clarification?: { interrupts?: { questions?: ClarifyingQuestion[] }[] } }
   /** -1 not voted, 0 liked, 1 disliked; a new run holds it as text. */
   vote_status?: number | string
 }
@@ -44,12 +44,12 @@ export interface Run {
   /** Comes with the first answer event that carries one. */
   run_id?: string
   /** Comes with the reload of the ended run. */
-  status?: Status
+  status?: RunStatus
   agent_id?: string
   /** Sent back with the answers to `planList`. */
   agent_config_id?: string
   /** What the assistant asks back, while the run waits for it. */
-  planList: Question[]
+  planList: ClarifyingQuestion[]
   problem_text: string
   /** The answer's text, as the copy button takes it. */
   content: string
@@ -126,12 +126,12 @@ export interface ToolCall {
   /** "running" until there is a result. */
   status?: string
   tool_call_result?: AnswerEvent
-  /** On an answered "ask_clarification": "reject", or the JSON text of `Answers`. */
+  /** On an answered "ask_clarification": "reject", or the JSON text of `ClarifyingAnswers`. */
   answer?: string
-  questions?: Question[]
+  questions?: ClarifyingQuestion[]
 }
 
-export interface Question {
+export interface ClarifyingQuestion {
   question_id: string | number
   question: string
   options?: Option[]
@@ -148,7 +148,7 @@ interface Option {
 }
 
 /** By `question_id`: the value of an option, several of them, or a text of one's own. */
-export type Answers = Record<string, string | string[] | { other: string }>
+export type ClarifyingAnswers = Record<string, string | string[] | { other: string }>
 
 /** A picture that goes with a question. */
 export interface Attachment {
@@ -195,7 +195,7 @@ export interface OpenedReference extends Reference {
   /** -1 for the document itself. */
   attachmentIndex: number
 }
-export const openedReference = lasting<OpenedReference>('referenceData')
+export const openedReference = lastingStorage<OpenedReference>('referenceData')
 
 export interface Product {
   product_number: string

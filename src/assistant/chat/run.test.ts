@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AnswerEvent, ServerRun } from './records'
-import { assemble, getStreamDataApp, newRun, settle, startPart } from './run'
+import { applyFinalRecord, getStreamDataApp, newRun, startNextAnswerPart, toRun } from './run'
 
 const text = (id: string, content: string, more: Partial<AnswerEvent> = {}): AnswerEvent => ({
   id,
@@ -66,7 +66,7 @@ test('one senseless field takes nothing else with it', () => {
     { id: 'a', event_type: 'text_message_content', content: ' 元', metadata: '', tool_calls: [null] },
     { id: 'b', event_type: 'text_message_content', tool_calls: [{ index: 0, name: 'task', args: 'null' }] },
   ] as unknown as AnswerEvent[]
-  const run = assemble({
+  const run = toRun({
     run_id: 'r',
     status: 'success',
     events: senseless,
@@ -96,7 +96,7 @@ const ended: ServerRun = {
 }
 
 test('a loaded run is complete and folded', () => {
-  expect(assemble(ended)).toMatchObject({
+  expect(toRun(ended)).toMatchObject({
     problem_text: '替代料？',
     content: '有。',
     error_content: '超时',
@@ -109,22 +109,22 @@ test('a loaded run is complete and folded', () => {
     quoteList: [{ id: 'c2', title: 'BOM' }],
     messageList: [{ id: 'a', metadata: { hide: true } }],
   })
-  expect(assemble(ended, true).error_content).toBe('')
-  expect(assemble({ run_id: 'r2', status: 'waiting_for_input' })).toMatchObject({ hide_data: false, messageList: [] })
+  expect(toRun(ended, true).error_content).toBe('')
+  expect(toRun({ run_id: 'r2', status: 'waiting_for_input' })).toMatchObject({ hide_data: false, messageList: [] })
 })
 
 test('a run that goes on keeps what stood before, and its final record takes over when it is whole', () => {
-  const run = assemble({ ...ended, status: 'running', last_ai_message: undefined, events: [text('a', '先确认。')] })
-  startPart(run)
+  const run = toRun({ ...ended, status: 'running', last_ai_message: undefined, events: [text('a', '先确认。')] })
+  startNextAnswerPart(run)
   getStreamDataApp(run, [text('b', '明白'), text('b', '了。')])
   expect(run.messageList.map(({ content }) => content)).toEqual(['先确认。', '明白了。'])
   expect(run.content).toBe('先确认。明白了。')
 
-  expect(settle(run, { ...ended, events: [] })).toBe(false)
+  expect(applyFinalRecord(run, { ...ended, events: [] })).toBe(false)
   expect(run.status).toBe('running')
-  expect(settle(run, { ...ended, events: [text('x', '残')] })).toBe(true)
+  expect(applyFinalRecord(run, { ...ended, events: [text('x', '残')] })).toBe(true)
   expect(run).toMatchObject({ status: 'success', problem_text: '替代料？', hide_data: true })
   expect(run.messageList.map(({ content }) => content)).toEqual(['先确认。', '明白了。'])
-  settle(run, ended)
+  applyFinalRecord(run, ended)
   expect(run.messageList.map(({ content }) => content)).toEqual(['有。'])
 })

@@ -1,5 +1,13 @@
-import { fileAddress } from './api'
-import { readCall, readEvent, readQuestions, readReference, recordsOf, textOf, wordsOf } from './read'
+import { aiFileUrl } from './api'
+import {
+  clarifyingQuestionsOf,
+  normalizeEvent,
+  normalizeReference,
+  normalizeToolCall,
+  onlyObjects,
+  textOf,
+  textsOf,
+} from './normalize'
 import type { AnswerEvent, MergedEvent, Message, Run, ServerRun, ToolCall } from './records'
 
 const ALLOW_EVENT_TYPES = [
@@ -14,7 +22,7 @@ const ALLOW_EVENT_TYPES = [
 ]
 const EXCLUDE_CATEGORIES = ['title', 'code', 'suggestions']
 
-export const isShown = ({ event_type = '', category = '' }: AnswerEvent) =>
+export const isEventShown = ({ event_type = '', category = '' }: AnswerEvent) =>
   ALLOW_EVENT_TYPES.includes(event_type) && !EXCLUDE_CATEGORIES.includes(category)
 
 /** A question that has just been written. */
@@ -42,11 +50,11 @@ export const newRun = (problem_text: string, agent_id?: string): Run => ({
 /** Joins one piece of an answer to what has arrived of it. */
 function mergeStreamData(run: Run, piece: AnswerEvent): void {
   if (!piece.id) return
-  if (piece.content && isShown(piece)) run.content += piece.content
+  if (piece.content && isEventShown(piece)) run.content += piece.content
 
   const known = run.dataList.findLast(({ id }) => id === piece.id)
   if (!known) {
-    run.dataList.push(readEvent(piece))
+    run.dataList.push(normalizeEvent(piece))
     return
   }
   const { metadata } = known
@@ -64,7 +72,7 @@ function mergeStreamData(run: Run, piece: AnswerEvent): void {
       same.name ||= call.name ?? ''
       same.id ||= call.id ?? ''
       same.args += call.args ?? ''
-    } else known.tool_calls.push(readCall(call))
+    } else known.tool_calls.push(normalizeToolCall(call))
   }
 }
 
@@ -94,8 +102,8 @@ function parsed(args: string): ToolCall['params'] {
   }
 }
 
-const eventsOf = ({ events }: ServerRun): MergedEvent[] => recordsOf(events).map(readEvent)
-const shownOf = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isShown)
+const eventsOf = ({ events }: ServerRun): MergedEvent[] => onlyObjects(events).map(normalizeEvent)
+const shownOf = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isEventShown)
 
 /** Takes pieces that have arrived into a run that is being followed. */
 export function getStreamDataApp(run: Run, pieces: AnswerEvent[]): void {
@@ -107,7 +115,7 @@ export function getStreamDataApp(run: Run, pieces: AnswerEvent[]): void {
 }
 
 /** From now on another part of the answer arrives; what is there stays in front of it. */
-export function startPart(run: Run): void {
+export function startNextAnswerPart(run: Run): void {
   run.oldData = run.messageList
   run.dataList = []
 }
@@ -124,18 +132,18 @@ const answered = (run: ServerRun) => ({
   ...(run.agent_id && { agent_id: run.agent_id }),
   ...(run.vote_status !== undefined && { vote_status: run.vote_status }),
   agent_config_id: run.metadata?.agent_config_id,
-  planList: readQuestions(run),
+  planList: clarifyingQuestionsOf(run),
   hide_data: run.status === 'success',
-  codeList: wordsOf(run.codes),
-  questionList: wordsOf(run.suggestions),
-  referenceList: recordsOf(run.documents).map(readReference),
-  productList: recordsOf(run.products).map((one) => ({ ...one, parameters: recordsOf(one.parameters) })),
-  fileList: recordsOf(run.kwargs?.attachments).map((file) => ({ ...file, path: fileAddress(file.url) })),
-  quoteList: recordsOf(run.kwargs?.thread_references).map((quote) => ({ ...quote, id: quote.thread_id })),
+  codeList: textsOf(run.codes),
+  questionList: textsOf(run.suggestions),
+  referenceList: onlyObjects(run.documents).map(normalizeReference),
+  productList: onlyObjects(run.products).map((one) => ({ ...one, parameters: onlyObjects(one.parameters) })),
+  fileList: onlyObjects(run.kwargs?.attachments).map((file) => ({ ...file, path: aiFileUrl(file.url) })),
+  quoteList: onlyObjects(run.kwargs?.thread_references).map((quote) => ({ ...quote, id: quote.thread_id })),
 })
 
 /** A run as it is loaded with its conversation. One that was shared tells nothing about a failure. */
-export function assemble(run: ServerRun, shared = false): Run {
+export function toRun(run: ServerRun, shared = false): Run {
   const messageList = folded(shownOf(eventsOf(run)))
   return {
     ...newRun(textOf(run.first_human_message)),
@@ -148,7 +156,7 @@ export function assemble(run: ServerRun, shared = false): Run {
 }
 
 /** Lays the final record over a run that was followed here. Whether the service had one. */
-export function settle(run: Run, final: ServerRun): boolean {
+export function applyFinalRecord(run: Run, final: ServerRun): boolean {
   const events = eventsOf(final)
   if (!events.length) return false
   const complete = events.some(({ event_type }) => event_type === 'run_completed')

@@ -1,10 +1,10 @@
-import { during } from '../../shell/loading'
-import { toast } from '../../shell/over'
-import { aiUrl } from '../../shell/server'
+import { toast } from '../../shell/dialogs'
+import { showLoadingWhile } from '../../shell/loading_indicator'
+import { aiSiteUrl } from '../../shell/server'
 import { copyContent } from './actions'
+import { checkSuccess } from './ai_user'
 import { shareRuns } from './api'
 import { startShare } from './chat'
-import { took } from './client'
 import type { Conversation, Run } from './records'
 
 export function shareDialogue(run: Run): void {
@@ -19,14 +19,14 @@ export function cancelShare({ list }: Conversation): void {
 
 /** Copies the address under which others can read what is shared. Whether there is one. */
 async function copyAddress(...which: Parameters<typeof shareRuns>): Promise<boolean> {
-  const answer = await shareRuns(...which)
+  const response = await shareRuns(...which)
   const refused = () => toast('生成分享链接失败')
-  if (!took(answer, { say: (why, way) => (way === 2 ? refused() : toast(why)) })) return false
-  if (!answer.data) {
+  if (!checkSuccess(response, { show: (why, way) => (way === 2 ? refused() : toast(why)) })) return false
+  if (!response.data) {
     refused()
     return false
   }
-  await copyContent(`${aiUrl}?shareId=${answer.data}`)
+  await copyContent(`${aiSiteUrl}?shareId=${response.data}`)
   return true
 }
 
@@ -54,4 +54,4 @@ export async function copyText(conversation: Conversation): Promise<void> {
 
 /** The address of a whole conversation. */
 export const copyShareLink = (session_id: string) =>
-  during('加载中', copyAddress(session_id, { chat_run_ids: [], is_current_all: true }))
+  showLoadingWhile('加载中', copyAddress(session_id, { chat_run_ids: [], is_current_all: true }))

@@ -5,7 +5,7 @@ import { useScreen } from '../../shell/navigation'
  * While the soft keyboard is open, the screen is the part above it, without the tab bar. Android shrinks the page by
  * itself; iOS lays the keyboard over it and pushes it up. Styles find the height that can be seen in `--seen`.
  */
-export function useKeyboard(): void {
+export function useResizeForKeyboard(): void {
   const { state } = useScreen()
   const page = document.documentElement
 

@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
-import { during } from '../../shell/loading'
-import { tell, toast } from '../../shell/over'
-import { reasonOf } from '../../shell/server'
-import { unknown } from '../../shell/who'
-import { askPage, deleteConversation, renameConversation } from '../chat/api'
-import { clearData, toTop } from '../chat/ask'
-import { chat, current } from '../chat/chat'
-import { askWhoOrSignIn, took } from '../chat/client'
-import { isRefused, unopened } from '../chat/conversations'
-import { recordsOf } from '../chat/read'
+import { showAlert, toast } from '../../shell/dialogs'
+import { showLoadingWhile } from '../../shell/loading_indicator'
+import { errorTextOf } from '../../shell/server'
+import { NOT_KNOWN } from '../../shell/signed_in_user'
+import { askAiUserOrSignIn, checkSuccess } from '../chat/ai_user'
+import { askConversations, deleteConversation, renameConversation } from '../chat/api'
+import { clearData, moveToTopOfHistory } from '../chat/ask'
+import { chat, currentConversation } from '../chat/chat'
+import { hasOnlyRefusedQuestions, toUnopenedConversation } from '../chat/conversations'
+import { onlyObjects } from '../chat/normalize'
 import type { Conversation } from '../chat/records'
 
 const page_size = 20
@@ -20,7 +20,7 @@ export const paging = reactive({
   /** A page is on its way. */
   loadingMore: false,
   /** Why the last one did not come. */
-  why: '',
+  error: '',
   /** Stays for a second after it, so that the refresh mark is seen to turn. */
   isLoading: false,
 })
@@ -34,7 +34,7 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
   }
   const mine = ++load
   paging.loadingMore = paging.isLoading = true
-  const answer = await askPage({ current_page: paging.current_page + 1, page_size })
+  const answer = await askConversations({ current_page: paging.current_page + 1, page_size })
   if (mine !== load) return
 
   const page = answer?.data
@@ -43,12 +43,12 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
     paging.totalLength = page.total ?? 0
     const known = new Set(chat.historyDialogueData.map(({ id }) => id))
     chat.historyDialogueData.push(
-      ...recordsOf(page.records)
+      ...onlyObjects(page.records)
         .filter(({ id }) => !known.has(id))
-        .map(unopened),
+        .map(toUnopenedConversation),
     )
   }
-  paging.why = page ? '' : reasonOf(answer)
+  paging.error = page ? '' : errorTextOf(answer)
   paging.loadingMore = false
   setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
 }
@@ -67,9 +67,9 @@ export function onRefresh(): void {
 
 /** Before the list of conversations opens. Whether it may. */
 export async function getUserInfo(): Promise<boolean> {
-  const user = await askWhoOrSignIn()
-  if (user === unknown) void tell('服务繁忙，请稍后重试！', '')
-  if (user === unknown || !user) return false
+  const user = await askAiUserOrSignIn()
+  if (user === NOT_KNOWN) void showAlert('服务繁忙，请稍后重试！', '')
+  if (user === NOT_KNOWN || !user) return false
   chat.userInfo = user
   // A question may have been asked although the first page never came.
   const none = !chat.historyDialogueData.length
@@ -82,22 +82,22 @@ export async function rename(conversation: Conversation, title: string): Promise
   const before = conversation.title
   if (title.trim() === before) return
   conversation.title = title.trim()
-  if (!took(await renameConversation(conversation.id, title))) {
+  if (!checkSuccess(await renameConversation(conversation.id, title))) {
     conversation.title = before
     return
   }
   // The list may have been loaded anew meanwhile.
   const listed = chat.historyDialogueData.find(({ id }) => id === conversation.id)
-  if (listed) toTop(Object.assign(listed, { title: title.trim() }))
+  if (listed) moveToTopOfHistory(Object.assign(listed, { title: title.trim() }))
 }
 
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
-  const answer = await during('删除中...', deleteConversation(conversation.id))
-  const isKept = !isRefused(conversation)
-  if (isKept && !took(answer)) return
+  const response = await showLoadingWhile('删除中...', deleteConversation(conversation.id))
+  const isKept = !hasOnlyRefusedQuestions(conversation)
+  if (isKept && !checkSuccess(response)) return
   // What stands on the next page moves up by one. The last one is asked again, or the first of them would never be seen.
   if (isKept && paging.totalLength > paging.current_page * page_size) paging.current_page--
   toast('删除成功！', 2_000, 'good')
-  if (conversation === current.value) clearData()
+  if (conversation === currentConversation.value) clearData()
   chat.historyDialogueData = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
 }

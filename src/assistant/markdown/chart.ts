@@ -2,7 +2,7 @@ import { BarChart, LineChart, PieChart, ScatterChart } from 'echarts/charts'
 import { GridComponent, LegendComponent, TitleComponent, TooltipComponent } from 'echarts/components'
 import { type EChartsCoreOption, init, use } from 'echarts/core'
 import { SVGRenderer } from 'echarts/renderers'
-import { type Given, safe } from './chart_options'
+import { type RawChartOptions, sanitizeChartOptions } from './chart_options'
 
 const KINDS = { bar: BarChart, line: LineChart, pie: PieChart, scatter: ScatterChart }
 use([...Object.values(KINDS), GridComponent, LegendComponent, TitleComponent, TooltipComponent, SVGRenderer])
@@ -39,8 +39,8 @@ export function drawChart(element: HTMLElement): () => void {
   }
 }
 
-function optionsOf(given: Given): EChartsCoreOption {
-  const { title, xAxis, yAxis, series } = safe(given)
+function optionsOf(given: RawChartOptions): EChartsCoreOption {
+  const { title, xAxis, yAxis, series } = sanitizeChartOptions(given)
   const kinds = series.map(({ type }) => String(type))
   if (!kinds.length || !kinds.every((kind) => Object.hasOwn(KINDS, kind))) throw new Error(`No chart: ${kinds}`)
   const round = kinds.includes('pie')

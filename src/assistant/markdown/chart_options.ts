@@ -1,6 +1,6 @@
 type Options = Record<string, unknown>
 /** What somebody else has written. */
-export interface Given {
+export interface RawChartOptions {
   title?: { text?: unknown }
   xAxis?: unknown
   yAxis?: unknown
@@ -62,7 +62,7 @@ const figures = (given: unknown): number[] => {
 const largest = (given: unknown) => figures(given).reduce((most, one) => Math.max(most, one), 0)
 
 /** Takes what a chart needs out of options from outside. One that is too much is no chart: half of it would look whole. */
-export function safe({ title, xAxis, yAxis, series }: Given) {
+export function sanitizeChartOptions({ title, xAxis, yAxis, series }: RawChartOptions) {
   const [rows = [], x, y] = [series, xAxis, yAxis].map(all)
   const axes = [x ?? [], y ?? []]
   const told = [...rows, ...axes.flat()].map(({ data }) => [data].flat())

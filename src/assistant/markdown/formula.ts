@@ -1,6 +1,6 @@
 import 'katex/dist/katex.min.css'
 import katex from 'katex'
-import { keepFitting } from './fit'
+import { shrinkToFit } from './shrink_to_fit'
 
 /** What is longer could keep the phone busy for seconds, and what is nested deeper ends the whole page. */
 const LONGEST = 2_000
@@ -31,5 +31,5 @@ export function drawFormula(element: HTMLElement): void {
   const line = element.closest('p, li, td')?.clientWidth || Infinity
   const long = [...element.querySelectorAll<HTMLElement>('.katex-base')].some(({ offsetWidth }) => offsetWidth > line)
   if (long) element.dataset.formula = 'block'
-  if (displayMode || long) keepFitting(element)
+  if (displayMode || long) shrinkToFit(element)
 }

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { createSSRApp, h } from 'vue'
 import { renderToString } from 'vue/server-renderer'
-import { elements } from './elements'
-import { type Block, read, readOn } from './markdown'
+import { type Block, continueMarkdown, parseMarkdown } from './markdown'
+import { renderTokens } from './render_tokens'
 
 const draw = async (blocks: Block[]) => {
   const page = await renderToString(
     createSSRApp(() =>
       h(
         'main',
-        blocks.flatMap(({ tokens }) => elements(tokens)),
+        blocks.flatMap(({ tokens }) => renderTokens(tokens)),
       ),
     ),
   )
@@ -32,15 +32,15 @@ test.each([
   ['markup', '<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   ['an unsafe link', '[看](javascript:alert(1))', '<p>[看](javascript:alert(1))</p>'],
   ['a chart', '```echarts\n{"a":"<b>"}\n```', '<div data-chart>{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>'],
-])('%s', async (_, text, html) => expect(await draw(read(text))).toBe(html))
+])('%s', async (_, text, html) => expect(await draw(parseMarkdown(text))).toBe(html))
 
 test.each(['\\[', '\\(', '\\[\n', '\\(\n', '$$\n', '$a', '*', '[', '![a](', '[cit', '<a ', '|a', '`', '> ', ' ', '- '])(
   'time grows with the text, and not with its square: %j',
   (piece) => {
     const start = process.cpuUsage() // the clock runs on while a busy machine does other things
     const text = piece.repeat(100_000 / piece.length) + ']x\n\\)'
-    read(text)
-    readOn([], text)
+    parseMarkdown(text)
+    continueMarkdown([], text)
     expect(process.cpuUsage(start).user).toBeLessThan(4_000_000)
   },
   60_000,
@@ -76,10 +76,10 @@ test('an answer that grows never shows bare marks, keeps what is settled, and en
   let blocks: Block[] = []
   for (let end = 1; end <= ANSWER.length; end++) {
     const before = blocks
-    blocks = readOn(blocks, ANSWER.slice(0, end))
+    blocks = continueMarkdown(blocks, ANSWER.slice(0, end))
     const words = (await draw(blocks)).replace(/<pre>[^]*<\/pre>|<[^>]*>/g, '')
     expect(words.replace(/\[citation:12\]/, '')).not.toMatch(/\*|\||`|#(?!39)|\[|\]|\$\$|---/)
     before.slice(0, -2).forEach((block, n) => expect(blocks[n]).toBe(block))
   }
-  expect(await draw(blocks)).toBe(await draw(read(ANSWER)))
+  expect(await draw(blocks)).toBe(await draw(parseMarkdown(ANSWER)))
 })

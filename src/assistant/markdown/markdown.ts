@@ -99,7 +99,7 @@ function formulaLines(state: StateBlock, start: number, end: number, silent: boo
 md.block.ruler.before('fence', 'formula', formulaLines, { alt: ['paragraph', 'reference', 'blockquote', 'list'] })
 
 /** Reads a text into its blocks. */
-export function read(text: string): Block[] {
+export function parseMarkdown(text: string): Block[] {
   const lines = text.split('\n')
   const env = {}
   // Lists can be long: each item is a block of its own, in a list of its own that goes on with the number.
@@ -120,12 +120,12 @@ export function read(text: string): Block[] {
  * Reads a text that has grown since it was read into `blocks`. Its last line is still on the way and can change what
  * the block above it is; whatever stands before these two is kept as it was.
  */
-export function readOn(blocks: Block[], text: string): Block[] {
+export function continueMarkdown(blocks: Block[], text: string): Block[] {
   const settled = blocks.slice(0, -2)
   const length = settled.reduce((sum, { source }) => sum + source.length, 0)
   return text.startsWith(settled.map(({ source }) => source).join(''))
-    ? [...settled, ...read(mend(text.slice(length)))]
-    : read(mend(text))
+    ? [...settled, ...parseMarkdown(mend(text.slice(length)))]
+    : parseMarkdown(mend(text))
 }
 
 /** Leaves out or closes what has been begun at the end of a growing text, so that no bare marks flash up. */

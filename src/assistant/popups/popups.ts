@@ -3,7 +3,7 @@ import { chat } from '../chat/chat'
 import type { Run, Suggestion } from '../chat/records'
 
 /** What an answer has opened over the tab. The run stays while its popup slides away. */
-export const opened = shallowReactive({
+export const openedPopup = shallowReactive({
   popup: '' as '' | 'references' | 'products' | 'feedback' | 'suppliers',
   run: undefined as Run | undefined,
   /** The conversation of that run: a dislike names it, also when the user has moved on. */
@@ -14,6 +14,6 @@ export const opened = shallowReactive({
   modelList: [] as Suggestion[],
 })
 
-export function look(popup: 'references' | 'products' | 'feedback', run: Run): void {
-  Object.assign(opened, { popup, run, session_id: chat.currentChatId, turn: opened.turn + 1 })
+export function openPopup(popup: 'references' | 'products' | 'feedback', run: Run): void {
+  Object.assign(openedPopup, { popup, run, session_id: chat.currentChatId, turn: openedPopup.turn + 1 })
 }

@@ -2,35 +2,35 @@ import { computed, type ComputedRef, proxyRefs, reactive, ref, shallowRef, watch
 import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
 import { settings } from '../../settings'
-import { running } from '../../shell/clock'
 import { useLoad } from '../../shell/load'
+import { monotonicNow } from '../../shell/monotonic_clock'
 import { useScreen } from '../../shell/navigation'
-import type { Answer } from '../../shell/server'
+import type { ApiResponse } from '../../shell/server'
 import {
-  AJAX,
+  askAuctionParameter,
   askBids,
-  askDeposit,
-  askDivision,
+  askDepositPaid,
+  askDivisionName,
   askDraft,
   askGoodsCategories,
   askLot,
-  askParameter,
   askPictures,
   askSeller,
   askTerms,
+  LOT_REQUEST_OPTIONS,
 } from '../api'
-import { timed } from '../lot/clock'
 import { isOver, type Phase, phaseAt, userTypeOf } from '../lot/phase'
-import type { Bid, Terms } from '../lot/record'
+import type { AuctionTerms, Bid } from '../lot/record'
+import { syncClock } from '../lot/server_clock'
+import { useSignedInUser } from '../lot/signed_in_user'
 import { isUnsold } from '../lot/states'
-import { useViewer } from '../lot/viewer'
-import { accepted, currentPrice, leaderOf, sameRecords, withBid } from './bids'
+import { currentPrice, insertBid, isAccepted, leadingBid, reuseRecords } from './bids'
 
 /** After the end: the last bid and the order are being booked. */
 const BOOKING = 300
 
 /** Prices are added to each other: as texts, 3850 and 50 would make a bid of 385050. */
-const inFigures = (terms: Terms): Terms => ({
+const inFigures = (terms: AuctionTerms): AuctionTerms => ({
   ...terms,
   money_start: Number(terms.money_start),
   money_step: Number(terms.money_step),
@@ -38,9 +38,11 @@ const inFigures = (terms: Terms): Terms => ({
 })
 
 /** Who hasn't signed in has none, and hears of it when he wants something. */
-export async function ofUser<T>(asking: Promise<Answer<T> | undefined>): Promise<Answer<T | false> | undefined> {
-  const answer = await asking
-  return answer?.response_status === 'UN_LOGIN' ? { res: 's', data: false } : answer
+export async function falseIfSignedOut<T>(
+  asking: Promise<ApiResponse<T> | undefined>,
+): Promise<ApiResponse<T | false> | undefined> {
+  const response = await asking
+  return response?.response_status === 'UN_LOGIN' ? { res: 's', data: false } : response
 }
 
 export type Auction = ReturnType<typeof useAuction>
@@ -51,16 +53,17 @@ export function useAuction(id: string, preview: boolean) {
 
   // ---- What the servers know: each part comes by itself, and is asked for until it is there ----
 
-  const part = <T>(ask: () => Promise<Answer<T> | undefined>, by?: () => unknown) => useLoad(ask, { by, tell: 'toast' })
+  const part = <T>(ask: () => Promise<ApiResponse<T> | undefined>, dependsOn?: () => unknown) =>
+    useLoad(ask, { dependsOn, reportErrorTo: 'toast' })
 
   /** With the moment at which it was asked for, by this device's clock: the servers' may not be known yet. */
   const record = useLoad(
     async () => {
-      const asked = running()
-      const answer = await timed(preview ? askDraft(id, AJAX) : askLot(id, AJAX))
-      return answer && { ...answer, data: answer.data && { ...answer.data, asked } }
+      const asked = monotonicNow()
+      const response = await syncClock(preview ? askDraft(id, LOT_REQUEST_OPTIONS) : askLot(id, LOT_REQUEST_OPTIONS))
+      return response && { ...response, data: response.data && { ...response.data, asked } }
     },
-    { came: ({ ltm_auction_end }) => moveEnd(ltm_auction_end) },
+    { onLoaded: ({ ltm_auction_end }) => moveEnd(ltm_auction_end) },
   )
   /** The end only ever moves on. */
   const end = ref(0)
@@ -70,31 +73,31 @@ export function useAuction(id: string, preview: boolean) {
   /** Bids that were heard of. A list that was asked for before one of them came doesn't know it yet. */
   const heard = shallowRef<Bid[]>([])
   const list = part(async () => {
-    const [asked, known] = [running(), heard.value.length]
-    const answer = await timed(askBids(id, AJAX))
-    clocked.value ||= !!answer
-    if (answer?.res !== 's') return answer && { ...answer, data: undefined }
-    const own = String(answer.id_auction ?? '')
-    return { ...answer, data: { all: sameRecords(answer.data ?? [], bids.value ?? []), own, asked, known } }
+    const [asked, known] = [monotonicNow(), heard.value.length]
+    const response = await syncClock(askBids(id, LOT_REQUEST_OPTIONS))
+    clocked.value ||= !!response
+    if (response?.res !== 's') return response && { ...response, data: undefined }
+    const own = String(response.id_auction ?? '')
+    return { ...response, data: { all: reuseRecords(response.data ?? [], bids.value ?? []), own, asked, known } }
   })
   const bids: ComputedRef<Bid[] | undefined> = computed(() =>
-    list.data ? heard.value.slice(list.data.known).reduce(withBid, list.data.all) : undefined,
+    list.data ? heard.value.slice(list.data.known).reduce(insertBid, list.data.all) : undefined,
   )
 
-  const terms = part(() => askTerms(id, AJAX))
-  const pictures = part(() => askPictures(id, AJAX))
-  const categories = part(() => askGoodsCategories(AJAX))
-  const deposit = part(() => ofUser(askDeposit(id, AJAX)))
+  const terms = part(() => askTerms(id, LOT_REQUEST_OPTIONS))
+  const pictures = part(() => askPictures(id, LOT_REQUEST_OPTIONS))
+  const categories = part(() => askGoodsCategories(LOT_REQUEST_OPTIONS))
+  const deposit = part(() => falseIfSignedOut(askDepositPaid(id, LOT_REQUEST_OPTIONS)))
   const seller = part(
-    () => askSeller(record.data!.id_company, AJAX),
+    () => askSeller(record.data!.id_company, LOT_REQUEST_OPTIONS),
     () => record.data?.id_company,
   )
   const place = part(
-    () => askDivision(record.data!.id_division, AJAX),
+    () => askDivisionName(record.data!.id_division, LOT_REQUEST_OPTIONS),
     () => record.data?.id_division,
   )
   const minutesOf = (parameter: string) => {
-    const asked = part(() => askParameter(parameter, AJAX))
+    const asked = part(() => askAuctionParameter(parameter, LOT_REQUEST_OPTIONS))
     return computed(() => {
       const minutes = Number(asked.data?.param_value)
       return isNaN(minutes) ? undefined : minutes
@@ -102,17 +105,17 @@ export function useAuction(id: string, preview: boolean) {
   }
   /** How late a bid puts the end off, how long before the start deposits stop, how soon one is found. */
   const minutes = reactive({
-    late: minutesOf(settings.lateBids),
-    stop: minutesOf(settings.depositStop),
-    found: minutesOf(settings.depositFound),
+    late: minutesOf(settings.lateBidsParameter),
+    stop: minutesOf(settings.depositStopParameter),
+    found: minutesOf(settings.depositFoundParameter),
   })
-  const person = useViewer()
+  const person = useSignedInUser()
 
   /** Reads it anew. Gives whether an answer came. */
   async function again(load: typeof record | typeof list): Promise<boolean> {
     await load.load()
     tick()
-    return !load.why
+    return !load.error
   }
   const readLot = () => again(record)
   const readBids = () => again(list)
@@ -129,7 +132,7 @@ export function useAuction(id: string, preview: boolean) {
     stop()
     if (!screen.state.shown) return
     now.value = s_time()
-    stop = screen.after(left.value > 0 ? (left.value % 1_000) + 1 : 1_000, tick)
+    stop = screen.after(timeLeft.value > 0 ? (timeLeft.value % 1_000) + 1 : 1_000, tick)
   }
 
   const phase = computed<Phase>(() => {
@@ -138,14 +141,14 @@ export function useAuction(id: string, preview: boolean) {
     if (!bids.value) return -1
     if (isOver(lot.value!)) return 3
     // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
-    const read = Math.min(record.data!.asked, list.data!.asked) + s_time() - running()
+    const read = Math.min(record.data!.asked, list.data!.asked) + s_time() - monotonicNow()
     return at === 3 && read >= end.value + BOOKING ? 3 : 2
   })
-  const left = computed(() => (phase.value < 2 ? (lot.value?.ltm_auction_start ?? 0) : end.value) - now.value)
+  const timeLeft = computed(() => (phase.value < 2 ? (lot.value?.ltm_auction_start ?? 0) : end.value) - now.value)
 
   let settling = false
   watch(now, async () => {
-    if (phase.value !== 2 || left.value > 0 || settling) return
+    if (phase.value !== 2 || timeLeft.value > 0 || settling) return
     settling = true
     await screen.wait(BOOKING)
     if (await readBids()) await readLot()
@@ -157,9 +160,9 @@ export function useAuction(id: string, preview: boolean) {
 
   // ---- What follows from it ----
 
-  const own = computed(() => list.data?.own ?? '')
-  const isOwn = ({ id_auction }: Bid) => !!own.value && String(id_auction) === own.value
-  const leader = computed(() => leaderOf(bids.value ?? []))
+  const ownBidderId = computed(() => list.data?.own ?? '')
+  const isOwn = ({ id_auction }: Bid) => !!ownBidderId.value && String(id_auction) === ownBidderId.value
+  const leader = computed(() => leadingBid(bids.value ?? []))
   const unsold = computed(() => phase.value === 3 && isUnsold(lot.value?.state_goods))
   const rules = computed(() => (terms.data ? inFigures(terms.data) : undefined))
 
@@ -167,12 +170,12 @@ export function useAuction(id: string, preview: boolean) {
     id,
     preview,
     lot,
-    /** `face.vue` with this stands in its place. */
-    face: computed(() => record.face),
+    /** `placeholder.vue` with this stands in its place. */
+    placeholder: computed(() => record.placeholder),
     terms: rules,
     bids,
     /** The number under which the user bids, once he has one. */
-    own,
+    ownBidderId,
     pictures: computed(() => pictures.data ?? []),
     categories: computed(() => categories.data ?? []),
     seller: computed(() => seller.data?.company_name ?? ''),
@@ -182,7 +185,7 @@ export function useAuction(id: string, preview: boolean) {
     deposit: computed(() => (deposit.data === undefined ? undefined : !!deposit.data)),
     minutes,
     phase,
-    left,
+    timeLeft,
     leader,
     user_type: computed(() =>
       person.data === undefined || !lot.value ? undefined : userTypeOf(person.data, lot.value),
@@ -192,15 +195,15 @@ export function useAuction(id: string, preview: boolean) {
     /** Nobody has won, though somebody may have led when it was withdrawn. */
     unsold,
     /** His latest bid that was accepted. */
-    mine: computed(() => bids.value?.find((bid) => isOwn(bid) && accepted(bid))),
+    ownBid: computed(() => bids.value?.find((bid) => isOwn(bid) && isAccepted(bid))),
     isOwn,
     price: computed(() => currentPrice(bids.value ?? [])),
     sign: computed(() => (rules.value ? money_unit(rules.value.money_unit) : '¥')),
     /** Behind every price of one piece. */
-    per: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
+    unitSuffix: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
     /** For taps that can't do without them. */
-    needPerson: person.need,
-    needTerms: terms.need,
+    requireUser: person.requireData,
+    requireTerms: terms.requireData,
     readLot,
     readBids,
     addBid: (bid: Bid) => void (heard.value = [...heard.value, bid]),

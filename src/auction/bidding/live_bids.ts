@@ -1,11 +1,11 @@
 import { proxyRefs, watch } from 'vue'
+import { toast } from '../../shell/dialogs'
 import { useScreen } from '../../shell/navigation'
-import { toast } from '../../shell/over'
-import { at } from '../../shell/server'
+import { uri } from '../../shell/server'
 import type { Bid } from '../lot/record'
 import type { Auction } from './auction'
-import { accepted } from './bids'
-import { useChannel } from './channel'
+import { isAccepted } from './bids'
+import { useSocket } from './socket'
 
 /** What everybody on the line hears: a bid, perhaps with a new end, or words for one user. */
 interface Message {
@@ -17,7 +17,7 @@ interface Message {
 /** During the bidding every bid reaches every bidder at once. */
 export function useLiveBids(auction: Auction) {
   const screen = useScreen()
-  const channel = useChannel(at`/websocket/goodsdetail/${auction.id}`, {
+  const channel = useSocket(uri`/websocket/goodsdetail/${auction.id}`, {
     hear,
     opened(again) {
       if (again) toast('连接已恢复')
@@ -35,13 +35,13 @@ export function useLiveBids(auction: Auction) {
     if (typeof msg !== 'object' || !msg) return
     const { ltm_auction_end_delay, ...bid } = msg
     if (ltm_auction_end_delay) auction.moveEnd(Number(ltm_auction_end_delay))
-    if (accepted(bid)) auction.addBid(bid)
-    if (accepted(bid) || auction.isOwn(bid)) tell(bid)
+    if (isAccepted(bid)) auction.addBid(bid)
+    if (isAccepted(bid) || auction.isOwn(bid)) tell(bid)
   }
 
   function tell(bid: Bid): void {
     if (!auction.isOwn(bid)) toast('有新的报价产生')
-    else toast(accepted(bid) ? '您的报价成功' : '您的报价失败')
+    else toast(isAccepted(bid) ? '您的报价成功' : '您的报价失败')
   }
 
   const shouldRun = () => auction.phase === 2 && !auction.preview && screen.state.shown

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { faultOf, lower, nextPrice, priceOf, raise } from './rules'
+import { bidError, lowerBid, nextPrice, parsePrice, raiseBid } from './rules'
 
 const rules = { money_start: 10_000, money_step: 500, is_unit_price: 0, amount_goods: 1_000_000 }
 const perPiece = { ...rules, is_unit_price: 1 }
@@ -15,7 +15,7 @@ const TYPED: [typed: string, price: number | undefined][] = [
   ['￥1,200。5元', 1_200_500],
   ...['', '.', '1,5', '-3', '1e5', '0x10', '十二'].map((typed): [string, undefined] => [typed, undefined]),
 ]
-test.each(TYPED)('"%s" is %s thousandths', (typed, price) => expect(priceOf(typed)).toBe(price))
+test.each(TYPED)('"%s" is %s thousandths', (typed, price) => expect(parsePrice(typed)).toBe(price))
 
 test.each([
   { typed: '10', current: 0, fault: undefined },
@@ -29,15 +29,15 @@ test.each([
   { typed: '10000', current: 12_000, fault: undefined },
   { typed: '10000', current: 12_000, of: perPiece, fault: '最高报价不能超过100亿' },
 ])('$typed over $current: $fault', ({ typed, current, of = rules, fault }) => {
-  expect(faultOf(priceOf(typed)!, current, of)).toBe(fault)
+  expect(bidError(parsePrice(typed)!, current, of)).toBe(fault)
 })
 
 test('minus and plus go by steps, and never below the floor', () => {
-  expect(lower(10_000, 0, rules)).toBe(10_000)
-  expect(raise(17_300, 0, rules)).toBe(10_000)
-  expect(lower(12_500, 12_000, rules)).toBe(12_000)
-  expect(lower(12_000, 12_000, rules)).toBe(12_000)
-  expect(raise(undefined, 12_000, rules)).toBe(12_500)
-  expect(raise(64_100, 12_000, rules)).toBe(64_600)
+  expect(lowerBid(10_000, 0, rules)).toBe(10_000)
+  expect(raiseBid(17_300, 0, rules)).toBe(10_000)
+  expect(lowerBid(12_500, 12_000, rules)).toBe(12_000)
+  expect(lowerBid(12_000, 12_000, rules)).toBe(12_000)
+  expect(raiseBid(undefined, 12_000, rules)).toBe(12_500)
+  expect(raiseBid(64_100, 12_000, rules)).toBe(64_600)
   expect(nextPrice(0, rules)).toBe(10_000)
 })

@@ -1,13 +1,13 @@
 import { computed, proxyRefs, ref, watch } from 'vue'
-import type { ListState } from '../../shell/guards'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import type { Answer } from '../../shell/server'
+import type { ListState } from '../../shell/paged_list'
+import type { ApiResponse } from '../../shell/server'
 
 const PAGE = 7
 
 interface Wanted<One> {
-  ask: () => Promise<Answer<One[]> | undefined>
+  ask: () => Promise<ApiResponse<One[]> | undefined>
   /** By its own id a record is known again. */
   idOf: (one: One) => number | string
   /** The first tab holds everything, the others what `tabOf` puts there. */
@@ -19,7 +19,7 @@ interface Wanted<One> {
  * Lots, or orders of lots, that come in one answer whenever the screen shows. Seven cards stand there at first, seven more
  * at each arrival at their end; what else a card needs, it reads itself. `card_list.vue` draws it.
  */
-export function useCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
+export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
   const screen = useScreen()
   const list = useLoad(ask)
   const tab = ref(0)
@@ -28,11 +28,11 @@ export function useCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
   const inTab = computed(() => (list.data ?? []).filter((one) => !tab.value || tabOf(one) === tab.value))
   const shown = computed(() => inTab.value.slice(0, most.value))
   const state = computed<ListState>(() => {
-    if (!list.data?.length) return list.face.state
+    if (!list.data?.length) return list.placeholder.state
     if (shown.value.length < inTab.value.length) return 'more'
-    return list.why ? 'stuck' : shown.value.length ? 'end' : 'empty'
+    return list.error ? 'stuck' : shown.value.length ? 'end' : 'empty'
   })
-  watch(shown, () => void (state.value === 'more' && screen.grown()))
+  watch(shown, () => void (state.value === 'more' && screen.checkBottom()))
 
   function choose(chosen: number): void {
     tab.value = chosen
@@ -43,7 +43,7 @@ export function useCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
   screen.on('enter', () => choose(0))
   screen.on('bottom', () => {
     if (shown.value.length < inTab.value.length) most.value += PAGE
-    else if (list.data && !list.why) screen.banner('没有更多了')
+    else if (list.data && !list.error) screen.showBanner('没有更多了')
   })
 
   return proxyRefs({
@@ -51,7 +51,7 @@ export function useCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
     tabs,
     tab,
     shown,
-    face: computed(() => ({ ...list.face, state: state.value })),
+    placeholder: computed(() => ({ ...list.placeholder, state: state.value })),
     choose,
     read: list.load,
     remove(gone: One): void {

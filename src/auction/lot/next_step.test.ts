@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { reminderFor, type Situation, stepFor } from './next_step'
+import { type NextStepContext, reminderFor, stepFor } from './next_step'
 
-const buyer: Situation = { phase: 2, user_type: 1, deposit: true, won: false, state_goods: 6 }
+const buyer: NextStepContext = { phase: 2, user_type: 1, deposit: true, won: false, state_goods: 6 }
 const unsure = { user_type: undefined, deposit: undefined }
 
-test.each<[who: string, when: Partial<Situation>, step: string | undefined, leads: boolean]>([
+test.each<[who: string, when: Partial<NextStepContext>, step: string | undefined, leads: boolean]>([
   ['a stranger before the start', { phase: 0, user_type: 0, deposit: false }, '缴纳保证金', true],
   ['a stranger who is told nothing of deposits', { phase: 0, user_type: 0, deposit: undefined }, '缴纳保证金', true],
   ['a buyer before the start', { phase: 0, deposit: false }, '缴纳保证金', true],

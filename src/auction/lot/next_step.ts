@@ -2,7 +2,7 @@ import type { Phase, UserType } from './phase'
 import { isUnsold } from './states'
 
 /** Who looks at a lot, and when. What isn't known yet is missing: then nobody is told to pay, or that he can't bid. */
-export interface Situation {
+export interface NextStepContext {
   phase: Phase
   user_type?: UserType
   /** His deposit is registered. */
@@ -12,7 +12,7 @@ export interface Situation {
 }
 
 /** What he should know. With `link`, the way to the sign-in follows. */
-export function reminderFor({ phase, user_type, deposit }: Situation): { text: string; link?: true } | undefined {
+export function reminderFor({ phase, user_type, deposit }: NextStepContext): { text: string; link?: true } | undefined {
   if (phase < 0 || user_type === undefined) return undefined
   if (phase === 3) return { text: `本场竞买已结束，${user_type === 2 ? '您是卖家' : '期待您的下次参与'}` }
   if (user_type === 2) return { text: ['', '竞买即将开始，', '竞买开始，'][phase]! + '您是卖家' }
@@ -36,7 +36,7 @@ export interface Step {
   done?: true
 }
 
-export function stepFor({ phase, user_type, deposit, won, state_goods }: Situation): Step | undefined {
+export function stepFor({ phase, user_type, deposit, won, state_goods }: NextStepContext): Step | undefined {
   const open = <To extends Step['to']>(to: To, may: boolean) => (may ? to : undefined)
   if (phase === 3) {
     if (user_type === 2) return { text: '查看订单', to: open('order', !isUnsold(state_goods)) }

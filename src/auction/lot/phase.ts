@@ -1,4 +1,4 @@
-import type { Person } from '../../shell/who'
+import type { SignedInUser } from '../../shell/signed_in_user'
 import type { Lot } from './record'
 import { isSold, isUnsold } from './states'
 
@@ -27,7 +27,7 @@ export function phaseAt(
 /** 0 nobody who could bid, 1 somebody of another company, 2 the seller's own people. */
 export type UserType = 0 | 1 | 2
 
-export function userTypeOf(person: Person | null, lot: Pick<Lot, 'id_company'>): UserType {
+export function userTypeOf(person: SignedInUser | null, lot: Pick<Lot, 'id_company'>): UserType {
   if (!person?.id_company) return 0
   return person.id_company === String(lot.id_company) ? 2 : 1
 }

@@ -16,7 +16,7 @@ export interface Lot {
 }
 
 /** What it is sold for. Amounts are thousandths of the lot's currency; the deposit's, of a yuan. */
-export interface Terms {
+export interface AuctionTerms {
   money_start: number
   money_step: number
   money_deposit: number
@@ -52,7 +52,7 @@ export const LOT_STATES: Record<number, { tag: string; look: string } | undefine
 }
 
 /** A lot that a search has found. */
-export interface Found {
+export interface FoundLot {
   id_goods_revision: number | string
   url_pic: string
   name_goods: string
@@ -65,7 +65,7 @@ export interface Found {
 }
 
 /** A lot that somebody follows, and since when. */
-export interface Follow {
+export interface FollowedLot {
   id_goods_revision: number | string
   ltm_create: number
   url_pic: string

@@ -1,5 +1,5 @@
 /** Where a lot stands, as the servers tell it. */
-export interface Standing {
+export interface LotState {
   /**
    * 1 draft, 2 in review, 3 approved, -1 sent back, 7 on the shelf, 6 bidding, 8 sold, 10 unsold, -3 valued without being
    * a draft.
@@ -10,7 +10,7 @@ export interface Standing {
 }
 
 /** By which a seller's list is filtered; the first one holds everything. */
-export const TABS = [
+export const SELLER_TABS = [
   '全部',
   '草稿',
   '我的估价',
@@ -27,7 +27,7 @@ export const TABS = [
 export type Action = 'edit' | 'republish' | 'result' | 'shelve' | 'order' | 'withdraw' | 'delete'
 
 interface SellersState {
-  /** A place in `TABS`. */
+  /** A place in `SELLER_TABS`. */
   tab: number
   name: string
   look?: 'good' | 'warn' | 'bad' | 'accent'
@@ -50,7 +50,7 @@ const STATES: Record<number, SellersState | undefined> = {
 }
 
 /** How its seller sees a lot. Some states show nothing, and stand under "全部" alone. */
-export const sellersState = ({ state_goods, flag_evaluate }: Standing): SellersState | undefined =>
+export const lotStateForSeller = ({ state_goods, flag_evaluate }: LotState): SellersState | undefined =>
   isDraft(state_goods) ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
 
 // The same by name.
@@ -63,7 +63,7 @@ export const isInReview = is(2)
 export const isApproved = is(3)
 export const isSentBack = is(-1)
 export const isValued = is(-3)
-export const isOnShelf = is(7)
+export const isScheduled = is(7)
 export const isBidding = is(6)
 export const isSold = is(8)
 export const isUnsold = is(10)

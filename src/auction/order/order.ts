@@ -3,13 +3,13 @@ import { money_unit } from '../../common/money'
 import { s_time } from '../../common/time'
 import { useLoad } from '../../shell/load'
 import type { Screen } from '../../shell/navigation'
-import { type Answer, reasonOf } from '../../shell/server'
-import { askAuctionOrder, askBids, askLot, askPictures, askTerms, FORM } from '../api'
-import { timed } from '../lot/clock'
-import { useViewer } from '../lot/viewer'
+import { type ApiResponse, errorTextOf } from '../../shell/server'
+import { askAuctionOrder, askBids, askLot, askPictures, askTerms, ORDER_REQUEST_OPTIONS } from '../api'
+import { syncClock } from '../lot/server_clock'
+import { useSignedInUser } from '../lot/signed_in_user'
 import { type Side, sideOf, STATES } from './states'
 
-export type Trade = ReturnType<typeof useAuctionOrder>
+export type AuctionTrade = ReturnType<typeof useAuctionOrder>
 
 /**
  * The order that a screen is about, from `id` in its query, with its lot. `side` is whom the screen serves; who is here
@@ -18,37 +18,39 @@ export type Trade = ReturnType<typeof useAuctionOrder>
 export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
   const { id } = screen.query
   const order = useLoad(async () => {
-    const answer = id ? await timed(askAuctionOrder(id)) : { res: 's' as const }
-    return answer?.res === 's' && !answer.data ? { res: 'f', msg: '订单不存在' } : answer
+    const response = id ? await syncClock(askAuctionOrder(id)) : { res: 's' as const }
+    return response?.res === 's' && !response.data ? { res: 'f', msg: '订单不存在' } : response
   })
-  const person = useViewer()
+  const person = useSignedInUser()
   /** On which side the user's company really stands. */
   const own = computed(() => order.data && person.data && sideOf(order.data, person.data.id_company))
 
   // ---- Its lot: without an answer, a price would have no currency ----
 
-  const ofLot = <T>(ask: (lot: number | string) => Promise<Answer<T> | undefined>) =>
+  const ofLot = <T>(ask: (lot: number | string) => Promise<ApiResponse<T> | undefined>) =>
     useLoad(() => ask(order.data!.id_goods_revision), {
-      by: () => order.data?.id_goods_revision,
-      tell: 'banner',
+      dependsOn: () => order.data?.id_goods_revision,
+      reportErrorTo: 'banner',
     })
-  const lot = ofLot((lot) => askLot(lot, FORM))
-  const pictures = ofLot((lot) => askPictures(lot, FORM))
+  const lot = ofLot((lot) => askLot(lot, ORDER_REQUEST_OPTIONS))
+  const pictures = ofLot((lot) => askPictures(lot, ORDER_REQUEST_OPTIONS))
   /** Nothing when they are kept from the user: then the order's own currency holds. */
   const terms = ofLot(async (lot) => {
-    const answer = await askTerms(lot, FORM)
-    if (answer?.res !== 'f') return answer
-    void screen.refuse(reasonOf(answer))
+    const response = await askTerms(lot, ORDER_REQUEST_OPTIONS)
+    if (response?.res !== 'f') return response
+    void screen.showLoadError(errorTextOf(response))
     return { res: 's' as const, data: null }
   })
   const bids = ofLot(async (lot) => {
-    const answer = await askBids(lot, FORM)
-    return answer && { ...answer, data: answer.data && { all: answer.data, own: String(answer.id_auction ?? '') } }
+    const response = await askBids(lot, ORDER_REQUEST_OPTIONS)
+    return (
+      response && { ...response, data: response.data && { all: response.data, own: String(response.id_auction ?? '') } }
+    )
   })
 
   // ---- Until when ----
 
-  const left = ref(0)
+  const timeLeft = ref(0)
   let stop = () => {}
   watch(
     () => [order.data, own.value] as const,
@@ -58,8 +60,8 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
       const { ltm_expired_at, state_flow } = now
       let ahead = ltm_expired_at > s_time()
       const tick = () => {
-        left.value = Math.max(0, ltm_expired_at - s_time())
-        if (left.value || !ahead) return
+        timeLeft.value = Math.max(0, ltm_expired_at - s_time())
+        if (timeLeft.value || !ahead) return
         ahead = false
         void order.load()
       }
@@ -72,8 +74,8 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
    * Whether the server took a step. The order is read again in any case: perhaps the other side has been quicker. Until
    * that is there, the tap is not over.
    */
-  async function took(answer: Answer | undefined, say?: (text: string) => unknown): Promise<boolean> {
-    const done = screen.took(answer, say && { say: (text) => say(text) }) // `toast` would take the way for its time
+  async function checkSuccess(response: ApiResponse | undefined, say?: (text: string) => unknown): Promise<boolean> {
+    const done = screen.checkSuccess(response, say && { show: (text) => say(text) }) // `toast` would take the way for its time
     await order.load()
     return done
   }
@@ -82,24 +84,24 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     id,
     side,
     order: computed(() => order.data ?? undefined),
-    /** `face.vue` with this stands in its place. */
-    face: computed(() => order.face),
+    /** `placeholder.vue` with this stands in its place. */
+    placeholder: computed(() => order.placeholder),
     lot: computed(() => lot.data ?? undefined),
     terms: computed(() => terms.data ?? undefined),
     picture: computed(() => pictures.data?.[0]?.url_pic ?? ''),
     /** With the number under which the user has bid. */
     bids: computed(() => bids.data ?? undefined),
-    own: computed(() => own.value || undefined),
-    left,
+    ownSide: computed(() => own.value || undefined),
+    timeLeft,
     state: computed(() => order.data && STATES[order.data.state_flow]),
     /** Sold by the piece. */
-    per: computed(() => !!terms.data?.is_unit_price),
+    isPerPiece: computed(() => !!terms.data?.is_unit_price),
     /** None until it is certain. */
     sign: computed(() => {
       const known = terms.data === null ? order.data : terms.data
       return known ? money_unit(known.money_unit) : ''
     }),
     load: order.load,
-    took,
+    checkSuccess,
   })
 }

@@ -1,6 +1,6 @@
 import { is_id_division } from '../../common/region/region'
+import { showConfirm, toast } from '../../shell/dialogs'
 import type { Screen } from '../../shell/navigation'
-import { ask, toast } from '../../shell/over'
 import { askServices } from '../api'
 import { PICK_UP } from '../service/kinds'
 import { isPaid, isRefunded, isUnpaid, isVoid } from '../service/order'
@@ -9,19 +9,19 @@ import { openService, orderService } from '../service/ordering'
 /** Somebody of the platform fetches the goods with the buyer. He is never sold that twice. */
 export async function buyPickUp(screen: Screen, lot: number | string, id_division: number | string): Promise<void> {
   if (!is_id_division(id_division)) return
-  const answer = await screen.here(askServices(lot, 2))
-  if (!screen.took(answer)) return
+  const response = await screen.ifStillHere(askServices(lot, 2))
+  if (!screen.checkSuccess(response)) return
 
-  const bought = (answer.data ?? []).filter(({ id_serv }) => Number(id_serv) === PICK_UP)
+  const bought = (response.data ?? []).filter(({ id_serv }) => Number(id_serv) === PICK_UP)
   if (bought.some(isPaid)) return toast('您已购买过该服务，不可重复购买')
 
   // One that is void can't be paid any more.
   const unpaid = bought.find((order) => isUnpaid(order) && !isVoid(order))
   if (unpaid) {
-    const sure = await screen.here(ask('您目前还有服务未完成购买，是否前往查看详情？'))
+    const sure = await screen.ifStillHere(showConfirm('您目前还有服务未完成购买，是否前往查看详情？'))
     return sure ? openService(screen, unpaid.id_serv_order) : undefined
   }
   const again = '您购买的陪提货服务已退款，是否要再次购买？'
-  if (bought.some(isRefunded) && !(await screen.here(ask(again)))) return
+  if (bought.some(isRefunded) && !(await screen.ifStillHere(showConfirm(again)))) return
   await orderService(screen, PICK_UP, lot)
 }

@@ -1,4 +1,4 @@
-import type { Listed } from '../lot/card_terms'
+import type { ListedLot } from '../lot/lot_card_terms'
 
 /** What became of a lot that was sold. Amounts are thousandths of the lot's currency. */
 export interface AuctionOrder {
@@ -27,7 +27,7 @@ export interface GiveUpReason {
 }
 
 /** The same in a list, with its lot. */
-export interface ListedOrder extends Listed {
+export interface ListedOrder extends ListedLot {
   id_order: number | string
   ltm_order_create: number
   state_order: number

@@ -1,4 +1,4 @@
-import { idOf } from '../../shell/who'
+import { idText } from '../../shell/signed_in_user'
 import type { AuctionOrder } from './record'
 
 export type Side = 'buyer' | 'seller'
@@ -14,15 +14,15 @@ interface State {
   turn?: Side
   next?: string
   /** What a side can do, the next step last. */
-  buyer?: Control[]
-  seller?: Control[]
+  buyer?: OrderAction[]
+  seller?: OrderAction[]
   /** Under which tab the order stands in the list of each side. */
   tabs: Record<Side, number>
   /** The buyer has lost his deposit. */
   forfeited?: true
 }
 
-export type Control = '确认竞买商品' | '已支付并收货' | '取消订单' | '有争议' | '撤销争议' | '确认收款'
+export type OrderAction = '确认竞买商品' | '已支付并收货' | '取消订单' | '有争议' | '撤销争议' | '确认收款'
 
 const GIVEN_UP = { listed: '放弃竞买', tabs: { buyer: 6, seller: 4 } }
 
@@ -89,7 +89,7 @@ const is =
   (code: number | undefined): boolean =>
     code !== undefined && codes.includes(code)
 /** The buyer has still to confirm what he has won. */
-export const isWon = is(1)
+export const isUnconfirmed = is(1)
 /** He has, and goes to pay and to fetch it. */
 export const isConfirmed = is(2)
 export const isDone = is(4)
@@ -103,6 +103,6 @@ export function sideOf(
   id_company: string,
 ): Side | undefined {
   if (!id_company) return undefined
-  if (idOf(id_company_sales) === id_company) return 'seller'
-  return idOf(id_company_buyer) === id_company ? 'buyer' : undefined
+  if (idText(id_company_sales) === id_company) return 'seller'
+  return idText(id_company_buyer) === id_company ? 'buyer' : undefined
 }

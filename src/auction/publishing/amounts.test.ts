@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { suggested } from './amounts'
-import { emptyWritten } from './written'
+import { suggestDepositAndStep } from './amounts'
+import { newLotForm } from './lot_form'
 
 test.each([
   ['100', '', '1', '1.000', '10'],
@@ -15,8 +15,8 @@ test.each([
   ['', '5', '1', undefined, undefined],
   ['abc', '', '1', undefined, undefined],
 ])('%s for each of %s in currency %s', (money_start, amount_goods, money_unit, money_step, money_deposit) => {
-  const { money_step: step, money_deposit: deposit } = suggested({
-    ...emptyWritten(),
+  const { money_step: step, money_deposit: deposit } = suggestDepositAndStep({
+    ...newLotForm(),
     money_start,
     amount_goods,
     money_unit,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { faultOf, type Whole } from './checks'
+import { lotError, type LotToCheck } from './checks'
 
-const fine: Whole = {
+const fine: LotToCheck = {
   name_goods: 'STM32 余料',
   catelog_goods: 'C102',
   category: '集成电路',
@@ -18,10 +18,10 @@ const fine: Whole = {
   money_step: '10000000000',
   money_deposit: '10',
   pictures: 1,
-  papers: 1,
+  attachments: 1,
 }
 
-test.each<[change: Partial<Whole>, words: string | undefined]>([
+test.each<[change: Partial<LotToCheck>, words: string | undefined]>([
   [{}, undefined],
   [{ name_goods: ' 12 4 ' }, '请输入不少于5个字符的商品名称'],
   [{ money_start: '10000000000' }, '底价需为0到100亿的数字'],
@@ -42,15 +42,15 @@ test.each<[change: Partial<Whole>, words: string | undefined]>([
   [{ day_duration_deal: '16', has_tax: '' }, '交货时限不得多于15天'],
   [{ has_tax: '', category: '' }, '请选择是否含税'],
   [{ category: '', pictures: 0 }, '请选择商品分类'],
-  [{ pictures: 0, papers: 0 }, '请至少上传一张商品图片'],
-  [{ papers: 0, id_division: '' }, '请上传物料清单图片'],
+  [{ pictures: 0, attachments: 0 }, '请至少上传一张商品图片'],
+  [{ attachments: 0, id_division: '' }, '请上传物料清单图片'],
   [{ id_division: '' }, '请选择交货地点'],
 ])('a lot with %o is told: %s', (change, words) => {
-  expect(faultOf({ ...fine, ...change }, 'review')?.[1]).toBe(words)
+  expect(lotError({ ...fine, ...change }, 'review')?.[1]).toBe(words)
 })
 
 test('a draft may lack anything, but is never kept as something else than what was written', () => {
-  const kept = (change: Partial<Whole>) => faultOf({ ...fine, ...change }, 'keep')?.[1]
+  const kept = (change: Partial<LotToCheck>) => lotError({ ...fine, ...change }, 'keep')?.[1]
   expect(kept({ money_start: '', money_step: '', money_deposit: '', day_duration_deal: '', pictures: 0 })).toBe(
     undefined,
   )
@@ -58,5 +58,5 @@ test('a draft may lack anything, but is never kept as something else than what w
   expect(kept({ money_start: '三块' })).toBe('底价需为0到100亿的数字')
   expect(kept({ money_step: '0.0159' })).toBe('加价幅度最大精度只能为3位小数')
   expect(kept({ amount_goods: '1,000' })).toBe('商品数量只能包含数字')
-  expect(faultOf({ ...fine, day_duration_deal: '3.5', money_start: '1,200' }, 'show')?.[0]).toBe('money_start')
+  expect(lotError({ ...fine, day_duration_deal: '3.5', money_start: '1,200' }, 'show')?.[0]).toBe('money_start')
 })

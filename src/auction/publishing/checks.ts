@@ -1,17 +1,17 @@
-import { decimalsOf, numberOf } from './amounts'
-import type { Written } from './written'
+import { decimalsOf, parseNumber } from './amounts'
+import type { LotForm } from './lot_form'
 
 /** A lot as it would be reviewed: what was written, and how much there is to see. */
-export interface Whole extends Written {
+export interface LotToCheck extends LotForm {
   category: string
   pictures: number
-  papers: number
+  attachments: number
 }
 
-type Check = [field: keyof Whole, words: string, fails: (lot: Whole) => boolean]
+type Check = [field: keyof LotToCheck, words: string, fails: (lot: LotToCheck) => boolean]
 
-export const NAME = '请输入不少于5个字符的商品名称'
-export const PRICE_DECIMALS = '底价最大精度只能为3位小数'
+export const NAME_TOO_SHORT = '请输入不少于5个字符的商品名称'
+export const PRICE_TOO_PRECISE = '底价最大精度只能为3位小数'
 const PRICE = '底价需为0到100亿的数字'
 const STEP = '加价幅度需为0到100亿的数字'
 const DEPOSIT = '保证金需为0到100亿的数字'
@@ -20,25 +20,25 @@ const DAYS = '交货时限只能包含数字'
 export const isShort = (name: string): boolean => name.trim().length < 5
 
 const MOST = 10_000_000_000
-const isPrice = (text: string) => numberOf(text) > 0 && numberOf(text) < MOST
-const byPiece = ({ is_unit_price }: Written) => is_unit_price === '1'
+const isPrice = (text: string) => parseNumber(text) > 0 && parseNumber(text) < MOST
+const byPiece = ({ is_unit_price }: LotForm) => is_unit_price === '1'
 
 const DAYS_ARE_DIGITS: Check = ['day_duration_deal', DAYS, (lot) => /\D/.test(lot.day_duration_deal)]
 const STEP_FITS: Check = ['money_step', '加价幅度最大精度只能为3位小数', (lot) => decimalsOf(lot.money_step) > 3]
 
 /** What a lot needs before somebody looks at it, in the order in which its seller is told. */
 const REVIEW: Check[] = [
-  ['name_goods', NAME, (lot) => isShort(lot.name_goods)],
+  ['name_goods', NAME_TOO_SHORT, (lot) => isShort(lot.name_goods)],
   ['money_start', PRICE, (lot) => !isPrice(lot.money_start)],
   ['money_deposit', DEPOSIT, (lot) => !isPrice(lot.money_deposit)],
   ['money_deposit', '保证金必须为整数', (lot) => lot.money_deposit.includes('.')],
-  ['money_start', PRICE_DECIMALS, (lot) => decimalsOf(lot.money_start) > 3],
+  ['money_start', PRICE_TOO_PRECISE, (lot) => decimalsOf(lot.money_start) > 3],
   STEP_FITS,
-  ['money_step', STEP, (lot) => !isPrice(lot.money_step) && numberOf(lot.money_step) !== MOST],
+  ['money_step', STEP, (lot) => !isPrice(lot.money_step) && parseNumber(lot.money_step) !== MOST],
   ['money_unit', '请填写币种', (lot) => !lot.money_unit],
   ['type_delivery', '请选择交货方式', (lot) => !lot.type_delivery],
-  ['amount_goods', '请填写商品数量', (lot) => byPiece(lot) && !(numberOf(lot.amount_goods) > 0)],
-  ['amount_goods', '商品数量不可以超过1亿', (lot) => byPiece(lot) && numberOf(lot.amount_goods) > 99_999_999],
+  ['amount_goods', '请填写商品数量', (lot) => byPiece(lot) && !(parseNumber(lot.amount_goods) > 0)],
+  ['amount_goods', '商品数量不可以超过1亿', (lot) => byPiece(lot) && parseNumber(lot.amount_goods) > 99_999_999],
   ['amount_quantifier', '请选择商品数量单位', (lot) => byPiece(lot) && !lot.amount_quantifier],
   ['day_duration_deal', '请输入交货时限，单位为天', (lot) => !lot.day_duration_deal],
   DAYS_ARE_DIGITS,
@@ -46,12 +46,12 @@ const REVIEW: Check[] = [
   ['has_tax', '请选择是否含税', (lot) => !['0', '1'].includes(lot.has_tax)],
   ['catelog_goods', '请选择商品分类', (lot) => !lot.category],
   ['pictures', '请至少上传一张商品图片', (lot) => !lot.pictures],
-  ['papers', '请上传物料清单图片', (lot) => !lot.papers],
+  ['attachments', '请上传物料清单图片', (lot) => !lot.attachments],
   ['id_division', '请选择交货地点', (lot) => !lot.id_division],
 ]
 
 /** What was written must never be kept as something else: the servers would read 0 in a text that is no number. */
-const isOdd = (text: string) => !!text && Number.isNaN(numberOf(text))
+const isOdd = (text: string) => !!text && Number.isNaN(parseNumber(text))
 const SHOWN: Check[] = [
   ['day_duration_deal', DAYS, (lot) => isOdd(lot.day_duration_deal)],
   ['amount_goods', '商品数量只能包含数字', (lot) => byPiece(lot) && isOdd(lot.amount_goods)],
@@ -62,7 +62,8 @@ const SHOWN: Check[] = [
 
 /** What a lot must pass to be previewed, kept as a draft, which may lack anything, or reviewed. */
 const CHECKS = { show: SHOWN, keep: [DAYS_ARE_DIGITS, ...SHOWN, STEP_FITS], review: REVIEW }
-export type Aim = keyof typeof CHECKS
+export type CheckPurpose = keyof typeof CHECKS
 
 /** The first thing wrong with a lot. */
-export const faultOf = (lot: Whole, to: Aim): Check | undefined => CHECKS[to].find(([, , fails]) => fails(lot))
+export const lotError = (lot: LotToCheck, to: CheckPurpose): Check | undefined =>
+  CHECKS[to].find(([, , fails]) => fails(lot))

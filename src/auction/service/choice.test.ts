@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { choiceOf, currentOf, min_to_day, type Situation } from './choice'
-import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
+import { checkServiceChoice, type ChoiceContext, currentOrder, min_to_day } from './choice'
+import { ACCOMPANIED_VIEWING, PICK_UP, VIEWING } from './kinds'
 
 const MINUTE = 60_000
-const before: Situation = {
+const before: ChoiceContext = {
   time: { p2: 2_880, p3: 360 },
   starts: 5_000 * MINUTE,
   ends: 6_000 * MINUTE,
@@ -17,10 +17,10 @@ test.each([
   [VIEWING, { ...before, starts: 360 * MINUTE }, '商品竞买前6小时不能购买该服务'],
   [VIEWING, { ...before, starts: 361 * MINUTE }, undefined],
   [VIEWING, { ...before, starts: undefined }, '商品竞买前6小时不能购买该服务'],
-  [ACCOMPANIED, { ...before, starts: 2_880 * MINUTE }, '商品竞买前2天不能购买该服务'],
-  [ACCOMPANIED, { ...before, time: { p2: 0, p3: 0 }, starts: -1 }, '商品竞买前不能购买该服务'],
-  [ACCOMPANIED, { ...before, ...has(VIEWING, 1) }, '您已经购买代看货，是否修改为陪看货？ →'],
-  [VIEWING, { ...before, ...has(ACCOMPANIED, 2) }, '您已经购买并支付陪看货服务，是否转为代看货？ →'],
+  [ACCOMPANIED_VIEWING, { ...before, starts: 2_880 * MINUTE }, '商品竞买前2天不能购买该服务'],
+  [ACCOMPANIED_VIEWING, { ...before, time: { p2: 0, p3: 0 }, starts: -1 }, '商品竞买前不能购买该服务'],
+  [ACCOMPANIED_VIEWING, { ...before, ...has(VIEWING, 1) }, '您已经购买代看货，是否修改为陪看货？ →'],
+  [VIEWING, { ...before, ...has(ACCOMPANIED_VIEWING, 2) }, '您已经购买并支付陪看货服务，是否转为代看货？ →'],
   [VIEWING, { ...before, ...has(VIEWING, 0) }, '您已经购买代看货服务，是否前往支付？'],
   [VIEWING, { ...before, ordered: true }, undefined],
   [VIEWING, { ...before, ...has(PICK_UP, 2) }, undefined],
@@ -29,7 +29,7 @@ test.each([
   [PICK_UP, { ...after, ...has(PICK_UP, 1) }, '您已经购买陪提货服务，是否前往支付？'],
   [PICK_UP, { ...after, ...has(VIEWING, 2) }, undefined],
 ])('choosing %i, case %#', (kind, situation, says) => {
-  const choice = choiceOf(kind, situation)
+  const choice = checkServiceChoice(kind, situation)
   expect(choice && ('no' in choice ? choice.no : choice.ask + (choice.change ? ' →' : ''))).toBe(says)
 })
 
@@ -41,8 +41,8 @@ test.each([
 test('the order that counts is neither changed nor given back', () => {
   const [refunded, changed, open] = [
     { id_serv_order: 1, id_serv: VIEWING, pay_flag: 3, state_order: 1 },
-    { id_serv_order: 2, id_serv: ACCOMPANIED, pay_flag: 2, state_order: 4 },
-    { id_serv_order: 3, id_serv: ACCOMPANIED, pay_flag: 1, state_order: -1 },
+    { id_serv_order: 2, id_serv: ACCOMPANIED_VIEWING, pay_flag: 2, state_order: 4 },
+    { id_serv_order: 3, id_serv: ACCOMPANIED_VIEWING, pay_flag: 1, state_order: -1 },
   ]
-  expect([currentOf([refunded!, changed!, open!]), currentOf([changed!])]).toEqual([open, undefined])
+  expect([currentOrder([refunded!, changed!, open!]), currentOrder([changed!])]).toEqual([open, undefined])
 })

@@ -1,8 +1,8 @@
-import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
+import { ACCOMPANIED_VIEWING, PICK_UP, VIEWING } from './kinds'
 import { isCurrent, isPaid, type ServiceOrder } from './order'
 
 /** What is known when somebody chooses a service for a lot. */
-export interface Situation {
+export interface ChoiceContext {
   /** Minutes before an auction: until then the buyer can go there with somebody (`p2`), or have it seen (`p3`). */
   time: { p2: number; p3: number }
   /** Milliseconds until bidding starts and ends; nothing while the lot isn't known. */
@@ -16,9 +16,9 @@ export interface Situation {
 }
 
 /** Why not, or a question; with `change` a yes turns the order that there is into this kind. */
-export type Choice = { no: string } | { ask: string; change?: true } | undefined
+export type ChoiceResult = { no: string } | { ask: string; change?: true } | undefined
 
-export function choiceOf(kind: number, situation: Situation): Choice {
+export function checkServiceChoice(kind: number, situation: ChoiceContext): ChoiceResult {
   const { time, starts, ends, is_get, ordered, pay_data } = situation
   if (kind === PICK_UP) {
     if (ends === undefined || ends >= 0) return { no: '必须在商品竞买结束后才能购买该服务' }
@@ -32,17 +32,17 @@ export function choiceOf(kind: number, situation: Situation): Choice {
 }
 
 /** By the kind that is chosen; then whether the order that there is has been paid, and its kind. */
-const QUESTIONS: Record<number, Record<string, Choice>> = {
+const QUESTIONS: Record<number, Record<string, ChoiceResult>> = {
   [VIEWING]: {
-    [`true ${ACCOMPANIED}`]: { ask: '您已经购买并支付陪看货服务，是否转为代看货？', change: true },
+    [`true ${ACCOMPANIED_VIEWING}`]: { ask: '您已经购买并支付陪看货服务，是否转为代看货？', change: true },
     [`true ${VIEWING}`]: { ask: '您已购买并支付代看货,是否查看详情？' },
-    [`false ${ACCOMPANIED}`]: { ask: '您已经购买陪看货服务，是否修改为代看货服务？', change: true },
+    [`false ${ACCOMPANIED_VIEWING}`]: { ask: '您已经购买陪看货服务，是否修改为代看货服务？', change: true },
     [`false ${VIEWING}`]: { ask: '您已经购买代看货服务，是否前往支付？' },
   },
-  [ACCOMPANIED]: {
-    [`true ${ACCOMPANIED}`]: { ask: '您已经购买并支付陪看货服务，是否前往查看详情？' },
+  [ACCOMPANIED_VIEWING]: {
+    [`true ${ACCOMPANIED_VIEWING}`]: { ask: '您已经购买并支付陪看货服务，是否前往查看详情？' },
     [`true ${VIEWING}`]: { ask: '您已经购买并支付代看货服务，是否前往查看详情？' },
-    [`false ${ACCOMPANIED}`]: { ask: '您已经购买陪看货，是否前往支付？' },
+    [`false ${ACCOMPANIED_VIEWING}`]: { ask: '您已经购买陪看货，是否前往支付？' },
     [`false ${VIEWING}`]: { ask: '您已经购买代看货，是否修改为陪看货？', change: true },
   },
   [PICK_UP]: {
@@ -57,5 +57,5 @@ export function min_to_day(minutes: number): string {
   return parts.map((count, n) => (count > 0 ? `${count}${['天', '小时', '分钟'][n]}` : '')).join('')
 }
 
-export const currentOf = (orders: ServiceOrder[]): ServiceOrder | undefined =>
+export const currentOrder = (orders: ServiceOrder[]): ServiceOrder | undefined =>
   orders.find((order) => order.id_serv_order && isCurrent(order))

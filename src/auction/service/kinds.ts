@@ -1,5 +1,5 @@
 /** What the platform does for a buyer on the spot. */
-export const ACCOMPANIED = 2
+export const ACCOMPANIED_VIEWING = 2
 export const VIEWING = 3
 export const PICK_UP = 4
 
@@ -13,8 +13,8 @@ interface Kind {
   way: string
 }
 
-export const KINDS: Record<number, Kind | undefined> = {
-  [ACCOMPANIED]: {
+export const SERVICE_KINDS: Record<number, Kind | undefined> = {
+  [ACCOMPANIED_VIEWING]: {
     name: '陪看货',
     badge: '陪',
     notice: [

@@ -1,6 +1,6 @@
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { askContact, askDefaultContact, askFace, askLot, askService } from '../api'
+import { askContact, askDefaultContact, askLot, askMainPicture, askService } from '../api'
 import { useServiceNames } from './names'
 
 export type Service = ReturnType<typeof useService>
@@ -15,17 +15,17 @@ export function useService(buying: boolean) {
     '/moduleAuction/pages/order/service_success',
   ).query
   const order = useLoad(() => askService(serv_id))
-  const how = { by: () => order.data, tell: buying ? 'banner' : 'nobody' } as const
+  const how = { dependsOn: () => order.data, reportErrorTo: buying ? 'banner' : 'nobody' } as const
 
   const contact = useLoad(async () => {
     const { id_contact } = order.data!
     const chosen = id_contact ? await askContact(id_contact) : undefined
     const gone = !id_contact || (buying && chosen?.res === 's' && !chosen.data)
-    const answer = gone ? await askDefaultContact() : chosen
-    return answer && { ...answer, data: answer.data ?? null } // nobody takes the place of a former one
+    const response = gone ? await askDefaultContact() : chosen
+    return response && { ...response, data: response.data ?? null } // nobody takes the place of a former one
   }, how)
   const lot = useLoad(() => askLot(order.data!.order_ref!), how)
-  const face = useLoad(() => askFace(order.data!.order_ref!), how)
+  const mainPicture = useLoad(() => askMainPicture(order.data!.order_ref!), how)
 
-  return { serv_id, nameOf: useServiceNames(), order, contact, lot, face }
+  return { serv_id, nameOf: useServiceNames(), order, contact, lot, mainPicture }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { viewingFrom } from './viewing'
+import { viewingConflict } from './viewing'
 
 const order = (id_serv: number, pay_flag: number, state_order = 1) => ({
   id_serv_order: 1,
@@ -22,6 +22,6 @@ test.each([
   },
   { when: 'one with him', orders: [order(2, 1)], says: '您此前已选择陪看货服务，是否转为代看货服务？' },
 ])('$when: $says', ({ orders, says }) => {
-  const former = viewingFrom(orders)
+  const former = viewingConflict(orders)
   expect(former && ('no' in former ? former.no : former.ask)).toBe(says)
 })

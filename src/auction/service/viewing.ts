@@ -1,13 +1,15 @@
+import { showConfirm, toast } from '../../shell/dialogs'
 import type { Screen } from '../../shell/navigation'
-import { ask, toast } from '../../shell/over'
-import { WAITS } from '../../trade/payment/paid'
-import { askServices, changeToViewing } from '../api'
-import { ACCOMPANIED, PICK_UP, VIEWING } from './kinds'
+import { ALREADY_PAID } from '../../trade/payment/payment_delivery'
+import { askServices, changeServiceToViewing } from '../api'
+import { ACCOMPANIED_VIEWING, PICK_UP, VIEWING } from './kinds'
 import { isCurrent, isPaid, type ServiceOrder } from './order'
 import { isPaying, openService, orderService } from './ordering'
 
 /** What stands in the way of a viewing, or can become one. Nothing: a new one is ordered. */
-export function viewingFrom(orders: ServiceOrder[]): { no: string } | { ask: string; order: ServiceOrder } | undefined {
+export function viewingConflict(
+  orders: ServiceOrder[],
+): { no: string } | { ask: string; order: ServiceOrder } | undefined {
   const live = orders.filter(isCurrent)
   const find = (kind: number, paid?: boolean) =>
     live.find((one) => Number(one.id_serv) === kind && (paid === undefined || isPaid(one) === paid))
@@ -15,27 +17,27 @@ export function viewingFrom(orders: ServiceOrder[]): { no: string } | { ask: str
   if (find(VIEWING, true)) return { no: '您已经购买代看货服务，不可再购买此服务！' }
   const unpaid = find(VIEWING)
   if (unpaid) return { ask: '您的代看货服务还未完成购买，是否前往查看详情？', order: unpaid }
-  const with_him = find(ACCOMPANIED, true) ?? find(ACCOMPANIED)
+  const with_him = find(ACCOMPANIED_VIEWING, true) ?? find(ACCOMPANIED_VIEWING)
   if (!with_him) return undefined
   const before = isPaid(with_him) ? '已成功购买' : '已选择'
   return { ask: `您此前${before}陪看货服务，是否转为代看货服务？`, order: with_him }
 }
 
-const telling = { say: (text: string) => toast(text) }
+const telling = { show: (text: string) => toast(text) }
 
 /** From the lot's screen. */
 export async function buyViewing(screen: Screen, lot: string): Promise<void> {
-  const answer = await screen.here(askServices(lot, 1))
-  if (!screen.took(answer, telling)) return
-  const former = viewingFrom(answer.data ?? [])
+  const response = await screen.ifStillHere(askServices(lot, 1))
+  if (!screen.checkSuccess(response, telling)) return
+  const former = viewingConflict(response.data ?? [])
   if (!former) return orderService(screen, VIEWING, lot, telling)
   if ('no' in former) return toast(former.no)
 
   const { id_serv_order, id_serv } = former.order
-  if (Number(id_serv) !== VIEWING && isPaying(former.order)) return toast(WAITS)
-  const yes = await screen.here(ask(former.ask))
+  if (Number(id_serv) !== VIEWING && isPaying(former.order)) return toast(ALREADY_PAID)
+  const yes = await screen.ifStillHere(showConfirm(former.ask))
   if (Number(id_serv) === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
   if (!yes) return isPaid(former.order) ? undefined : openService(screen, id_serv_order)
-  const changed = await screen.here(changeToViewing(former.order))
-  if (screen.took(changed, telling)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
+  const changed = await screen.ifStillHere(changeServiceToViewing(former.order))
+  if (screen.checkSuccess(changed, telling)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
 }

@@ -34,11 +34,11 @@ export const FIELDS = {
   bank_branch_code: { start: '' },
   corAddress_left: { start: '', fixed: true },
   corAddress_right: { start: '', fixed: true },
-  /** One of `TRADES`. */
+  /** One of `COMPANY_TYPES`. */
   type: { start: 1 },
   /** 2 a company's card, 1 a person's. */
   bank_type: { start: 2 },
-  /** One of `KINDS`: the bound card decides. */
+  /** One of `LEGAL_FORMS`: the bound card decides. */
   userType: { start: 12 },
   legalPersonIssDate: { start: '', name: '法人身份证有效期', to: 'enterprise' },
   legalPersonExpiryDate: { start: '', to: 'enterprise' },
@@ -82,9 +82,9 @@ export const FIELDS = {
   managerEmail: { start: '', name: '法人邮箱' },
 } satisfies Record<string, Column>
 
-export type Name = keyof typeof FIELDS
-type Fields = { -readonly [N in Name]: (typeof FIELDS)[N]['start'] }
-const columns = Object.entries(FIELDS) as [Name, Column][]
+export type FieldName = keyof typeof FIELDS
+type Fields = { -readonly [N in FieldName]: (typeof FIELDS)[N]['start'] }
+const columns = Object.entries(FIELDS) as [FieldName, Column][]
 
 /** Each period with what turns its end into "for good": 1 a date, 2 for good. */
 export const PERIODS = {
@@ -96,23 +96,24 @@ export const PERIODS = {
 } as const
 export type Period = keyof typeof PERIODS
 const periods = Object.entries(PERIODS) as [Period, (typeof PERIODS)[Period]][]
-export const FOR_GOOD = '99991231'
+export const NO_EXPIRY = '99991231'
 
 /** A picture as it is shown. `content` is what the bank still has to get, in Base64. */
 export interface Photo {
   src: string
   content?: string
 }
-export type Slot = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10
+export type PhotoSlot = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10
 
 /** What the form holds: the fields, how their periods end, and the pictures in their numbered places. */
-export type Materials = Fields & Record<(typeof PERIODS)[Period], 1 | 2> & { [S in Slot as `img${S}`]: Photo | null }
+export type Materials = Fields &
+  Record<(typeof PERIODS)[Period], 1 | 2> & { [S in PhotoSlot as `img${S}`]: Photo | null }
 
-export const KINDS = [
+export const LEGAL_FORMS = [
   { value: 12, text: '企业' },
   { value: 13, text: '个体工商户' },
 ]
-export const TRADES = [
+export const COMPANY_TYPES = [
   { value: 1, text: '贸易商' },
   { value: 2, text: '终端工厂' },
   { value: 3, text: '原厂' },
@@ -139,13 +140,13 @@ export const newMaterials = (): Materials => ({
 export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13
 
 /** Which kind of file a bound card leads to: "11" is a person's, "12" a company's. */
-export function ofCard(materials: Materials, bankAccountType: string | number | undefined): void {
+export function setUserTypeByCard(materials: Materials, bankAccountType: string | number | undefined): void {
   if (Number(bankAccountType) === 11) Object.assign(materials, { userType: 13, bank_type: 1 })
   if (Number(bankAccountType) === 12) Object.assign(materials, { userType: 12, bank_type: 2 })
 }
 
 /** The server's file: what was sent, and what has become of it. */
-export type CertFile = Partial<Record<Name, unknown>> & {
+export type CertRecord = Partial<Record<FieldName, unknown>> & {
   txSN?: string
   /** "20" in review, "30" accepted, "40" refused; anything else is a draft. */
   status?: string | number
@@ -154,18 +155,18 @@ export type CertFile = Partial<Record<Name, unknown>> & {
 }
 
 /** Takes over what a file holds. What it doesn't hold stays as it was. */
-export function read(materials: Materials, file: CertFile): void {
+export function fillMaterialsFrom(materials: Materials, file: CertRecord): void {
   for (const [name, { start, fixed }] of columns) {
     const held = file[name]
     if (fixed || !held || typeof held === 'object') continue
     Object.assign(materials, { [name]: typeof start === 'string' ? String(held) : held })
   }
   materials.my_type = { 5: 2, 6: 3 }[Number(file.legalCredentialType)] ?? 1
-  for (const [period, ends] of periods) if (file[`${period}ExpiryDate`] === FOR_GOOD) materials[ends] = 2
+  for (const [period, ends] of periods) if (file[`${period}ExpiryDate`] === NO_EXPIRY) materials[ends] = 2
 }
 
 /** Words without any blank, with the brackets and capitals that papers use. The form shows them so from then on. */
-export function tidy(materials: Materials): void {
+export function normalizeTexts(materials: Materials): void {
   for (const [name, { capitals }] of columns) {
     const value = materials[name]
     if (typeof value !== 'string') continue
@@ -175,8 +176,8 @@ export function tidy(materials: Materials): void {
 }
 
 /** What is saved. Periods for good get their last day, in the form too. */
-export function bodyOf(materials: Materials): Record<string, unknown> {
-  for (const [period, ends] of periods) if (materials[ends] === 2) materials[`${period}ExpiryDate`] = FOR_GOOD
+export function toRequestBody(materials: Materials): Record<string, unknown> {
+  for (const [period, ends] of periods) if (materials[ends] === 2) materials[`${period}ExpiryDate`] = NO_EXPIRY
   materials.legalCredentialType = { 1: 0, 2: 5, 3: 6 }[materials.my_type] ?? 0
   const individual = isIndividual(materials)
   const sends = { individual, enterprise: !individual, consignee: !individual && materials.my_type !== 1 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { bodyOf, type Materials, newMaterials, read, tidy } from './fields'
-import { batchOf, put, settle } from './photos'
-import { reviewOf } from './review'
+import { fillMaterialsFrom, type Materials, newMaterials, normalizeTexts, toRequestBody } from './fields'
+import { markPhotosSent, setPhoto, toPhotoSet } from './photos'
+import { reviewRows } from './review'
 import { rulesOf } from './rules'
 
 const materials = (given: Partial<Materials> = {}): Materials => ({ ...newMaterials(), ...given })
@@ -9,13 +9,15 @@ const photo = () => ({ src: 'data:,', content: 'AA==' })
 
 test('a file is sent with what belongs to its kind alone, and dates without dashes', () => {
   const dates = (given: Partial<Materials>) =>
-    Object.keys(bodyOf(materials(given)))
+    Object.keys(toRequestBody(materials(given)))
       .filter((name) => name.endsWith('Date'))
       .map((name) => name.replace(/(Iss|Expiry)Date$/, ''))
   expect(new Set(dates({}))).toEqual(new Set(['legalPerson', 'allLicence']))
   expect(new Set(dates({ my_type: 2 }))).toEqual(new Set(['legalPerson', 'allLicence', 'consignee']))
   expect(new Set(dates({ userType: 13 }))).toEqual(new Set(['manager', 'retailerLicense']))
-  expect(bodyOf(materials({ my_type: 3, legalPersonIssDate: '2018-06-12', idcard_choose_type: 2 }))).toMatchObject({
+  expect(
+    toRequestBody(materials({ my_type: 3, legalPersonIssDate: '2018-06-12', idcard_choose_type: 2 })),
+  ).toMatchObject({
     legalCredentialType: 6,
     legalPersonIssDate: '20180612',
     legalPersonExpiryDate: '99991231',
@@ -24,24 +26,31 @@ test('a file is sent with what belongs to its kind alone, and dates without dash
 
 test('a file that lacks something leaves what was there, such as the kind that the bound card has settled', () => {
   const shop = materials({ userType: 13, bank_type: 1 })
-  read(shop, { retailerName: '予白电子', retailerLicenseExpiryDate: '99991231', legalCredentialType: '5', scale: null })
+  fillMaterialsFrom(shop, {
+    retailerName: '予白电子',
+    retailerLicenseExpiryDate: '99991231',
+    legalCredentialType: '5',
+    scale: null,
+  })
   expect(shop).toMatchObject({ userType: 13, retailerName: '予白电子', cert_choose_type: 2, my_type: 2, scale: '' })
 })
 
 test('pictures go up as a whole set, and a new one begins a new set', () => {
   const company = materials({ img1: photo(), img2: photo() })
-  expect(batchOf(company)).toBeUndefined()
+  expect(toPhotoSet(company)).toBeUndefined()
   Object.assign(company, { img3: photo(), img4: photo() })
-  expect(batchOf(company)!.imageInfos.map(({ imageType }) => imageType)).toEqual([20, 10, 11, 21])
+  expect(toPhotoSet(company)!.imageInfos.map(({ imageType }) => imageType)).toEqual([20, 10, 11, 21])
   company.img5 = photo() // somebody had thought that the legal person came from elsewhere
-  settle(company, 'TP1')
+  markPhotosSent(company, 'TP1')
   expect([company.img1, company.img5]).toEqual([{ src: 'data:,' }, null])
-  put(company, 3, photo())
+  setPhoto(company, 3, photo())
   expect([company.imageCollectionTxSN, company.img1, company.img4]).toEqual(['', null, null])
-  expect(batchOf(materials({ userType: '13' as never, img1: photo(), img2: photo(), img3: photo() }))).toMatchObject({
-    userType: 13,
-    imageInfos: [{ imageType: 30 }, { imageType: 10 }, { imageType: 11 }],
-  })
+  expect(toPhotoSet(materials({ userType: '13' as never, img1: photo(), img2: photo(), img3: photo() }))).toMatchObject(
+    {
+      userType: 13,
+      imageInfos: [{ imageType: 30 }, { imageType: 10 }, { imageType: 11 }],
+    },
+  )
 })
 
 test.each([
@@ -65,7 +74,7 @@ test.each([
   ['basicAcctNo', '12345', { userType: 13 }, '请输入长度为6-23位个人银行卡号'],
 ] as const)('%s: %s', (name, text, given, wrong) => {
   const filled = materials({ ...given, [name]: text })
-  tidy(filled)
+  normalizeTexts(filled)
   const rule = rulesOf(filled, true)[name]!
   expect(rule.fits!.test(filled[name]) ? '' : rule.wrong).toBe(wrong)
 })
@@ -79,7 +88,7 @@ test('what is for good needs no end, and a draft needs nothing at all', () => {
 })
 
 test('the review sheet names a permit where the legal person has no identity card', () => {
-  const names = reviewOf(materials({ my_type: 2 })).map(({ name }) => name)
+  const names = reviewRows(materials({ my_type: 2 })).map(({ name }) => name)
   expect(names).toEqual(
     expect.arrayContaining(['法人通行证件号', '法人通行证有效期', '港澳居民通行证反面', '企业银行卡号']),
   )

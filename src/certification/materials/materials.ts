@@ -3,13 +3,20 @@ import { collie_compressS } from '../../common/collie'
 import { useForm } from '../../common/form'
 import { files } from '../../platform/files'
 import { base64 } from '../../platform/http'
-import { useOnce } from '../../shell/guards'
-import { during } from '../../shell/loading'
+import { showConfirm } from '../../shell/dialogs'
+import { showLoadingWhile } from '../../shell/loading_indicator'
 import { useScreen } from '../../shell/navigation'
-import { ask } from '../../shell/over'
-import { saveFile, sendPhotos, submitFile } from '../api'
-import { bodyOf, type CertFile, newMaterials, read, type Slot, tidy } from './fields'
-import { batchOf, hasNew, put, readBack, settle } from './photos'
+import { useTapAction } from '../../shell/tap_action'
+import { saveCertRecord, sendPhotos, submitCertRecord } from '../api'
+import {
+  type CertRecord,
+  fillMaterialsFrom,
+  newMaterials,
+  normalizeTexts,
+  type PhotoSlot,
+  toRequestBody,
+} from './fields'
+import { hasUnsentPhotos, loadSentPhotos, markPhotosSent, setPhoto, toPhotoSet } from './photos'
 import { rulesOf } from './rules'
 
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
@@ -20,83 +27,87 @@ export function useMaterials() {
   const materials = reactive(newMaterials())
   const draft = ref(false)
   const form = useForm(materials, () => rulesOf(materials, draft.value), {
-    firstOnly: true,
-    tell: (words) => screen.banner(words),
+    stopAtFirstError: true,
+    showError: (words) => screen.showBanner(words),
   })
   /** The file's number at the bank. */
   let txSN = ''
 
-  function take(file: CertFile): void {
+  function fillFrom(file: CertRecord): void {
     txSN = file.txSN ?? ''
-    read(materials, file)
+    fillMaterialsFrom(materials, file)
   }
 
   /** Photos that are still being made smaller: what is saved waits for them. */
   let making: Promise<unknown> = Promise.resolve()
 
-  async function choose(slot: Slot): Promise<void> {
-    if (materials.imageCollectionTxSN && !(await ask(NEW_SET))) return
-    const [file] = await files.pictures()
+  async function choose(slot: PhotoSlot): Promise<void> {
+    if (materials.imageCollectionTxSN && !(await showConfirm(NEW_SET))) return
+    const [file] = await files.pickPictures()
     if (file) making = Promise.all([making, fill(slot, file)])
   }
 
-  async function fill(slot: Slot, file: File): Promise<void> {
+  async function fill(slot: PhotoSlot, file: File): Promise<void> {
     const made = await collie_compressS(2, file)
-    if (made?.res === 'f') return screen.banner(made.msg)
+    if (made?.res === 'f') return screen.showBanner(made.msg)
     const content = made && (await base64(made.data).catch(() => undefined))
-    if (content) put(materials, slot, { src: `data:${made!.data.type};base64,${content}`, content })
+    if (content) setPhoto(materials, slot, { src: `data:${made!.data.type};base64,${content}`, content })
   }
 
   async function upload(batch: object): Promise<boolean> {
-    const answer = await during('正在上传图片', sendPhotos(batch))
-    if (!screen.took(answer)) return false
-    const { code, txSN: serial, message } = answer.data ?? {}
+    const response = await showLoadingWhile('正在上传图片', sendPhotos(batch))
+    if (!screen.checkSuccess(response)) return false
+    const { code, txSN: serial, message } = response.data ?? {}
     if (String(code) !== '2000' || !serial) {
-      screen.banner(message)
+      screen.showBanner(message)
       return false
     }
-    settle(materials, serial)
+    markPhotosSent(materials, serial)
     return true
   }
 
   /** Saves what is there, with the pictures once they are a whole set. Tells whether it is saved. */
   async function store(asDraft: boolean): Promise<boolean> {
-    await screen.here(making)
-    tidy(materials)
+    await screen.ifStillHere(making)
+    normalizeTexts(materials)
     draft.value = asDraft
     if (!form.check()) return false
-    const batch = batchOf(materials)
+    const batch = toPhotoSet(materials)
     if (batch && !(await upload(batch))) return false
-    const saving = saveFile(bodyOf(materials))
-    const answer = await (screen.state.shown ? during('正在上传资料', saving) : saving)
-    if (!screen.took(answer)) return false
-    const { idcard_valid = '', cert_valid = '', imageCollectionTxSN, ...saved } = answer.data ?? {}
+    const saving = saveCertRecord(toRequestBody(materials))
+    const response = await (screen.state.shown ? showLoadingWhile('正在上传资料', saving) : saving)
+    if (!screen.checkSuccess(response)) return false
+    const { idcard_valid = '', cert_valid = '', imageCollectionTxSN, ...saved } = response.data ?? {}
     txSN = saved.txSN ?? txSN
     Object.assign(materials, { idcard_valid, cert_valid })
     if (imageCollectionTxSN) materials.imageCollectionTxSN = imageCollectionTxSN
-    await readBack(materials)
+    await loadSentPhotos(materials)
     return true
   }
 
   /** Either button: one save at a time, and the form rests meanwhile. */
-  const save = useOnce(async (next?: () => void) => {
+  const save = useTapAction(async (next?: () => void) => {
     if (!(await store(!next))) return
     if (next) next()
-    else screen.banner(hasNew(materials) ? '保存草稿成功，照片未保存：请选齐全部照片后再保存' : '保存草稿成功', 1)
+    else
+      screen.showBanner(
+        hasUnsentPhotos(materials) ? '保存草稿成功，照片未保存：请选齐全部照片后再保存' : '保存草稿成功',
+        1,
+      )
   })
 
   /** Hands in what has been saved. Tells whether it is in review from now on. */
   async function submit(): Promise<boolean> {
-    const answer = await submitFile(txSN)
-    const { data } = answer ?? {}
+    const response = await submitCertRecord(txSN)
+    const { data } = response ?? {}
     const why = typeof data === 'string' ? data : data?.message
-    if (!screen.took(answer && { ...answer, msg: answer.msg || why })) return false
+    if (!screen.checkSuccess(response && { ...response, msg: response.msg || why })) return false
     const accepted = data === 'ok' || (typeof data === 'object' && String(data?.code) === '2000')
-    if (!accepted) screen.banner(why)
+    if (!accepted) screen.showBanner(why)
     return accepted
   }
 
-  return { materials, form, take, choose, save, submit, readPhotos: () => readBack(materials) }
+  return { materials, form, fillFrom, choose, save, submit, readPhotos: () => loadSentPhotos(materials) }
 }
 
 export type MaterialsForm = ReturnType<typeof useMaterials>

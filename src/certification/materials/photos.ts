@@ -1,9 +1,9 @@
 import { listOf } from '../../shell/server'
 import { askPhotos } from '../api'
-import { isIndividual, type Materials, type Photo, type Slot } from './fields'
+import { isIndividual, type Materials, type Photo, type PhotoSlot } from './fields'
 
 /** Each place for a picture: what the bank calls it, what the form asks for there, how the review sheet names it. */
-export const PHOTOS: Record<Slot, { type: number; caption: string; name: string }> = {
+export const PHOTOS: Record<PhotoSlot, { type: number; caption: string; name: string }> = {
   1: { type: 11, caption: '身份证国徽面', name: '法人身份证国徽面' },
   2: { type: 10, caption: '身份证人像面', name: '法人身份证人像面' },
   3: { type: 20, caption: '上传营业执照', name: '上传营业执照' },
@@ -15,27 +15,27 @@ export const PHOTOS: Record<Slot, { type: number; caption: string; name: string 
   9: { type: 55, caption: '正面', name: '台湾居民通行证正面' },
   10: { type: 56, caption: '反面', name: '台湾居民通行证反面' },
 }
-const SLOTS = Object.keys(PHOTOS).map(Number) as Slot[]
+const SLOTS = Object.keys(PHOTOS).map(Number) as PhotoSlot[]
 /** The licence of an individual business has a type of its own. */
 const INDIVIDUAL_LICENCE = 30
 
 /** The places that a file needs, by where its legal person comes from. */
-const NEEDED: Record<number, Slot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 3: [3, 5, 6, 9, 10] }
+const NEEDED: Record<number, PhotoSlot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 3: [3, 5, 6, 9, 10] }
 
 /** Whether there are pictures that the bank doesn't have. */
-export const hasNew = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
+export const hasUnsentPhotos = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
 
 /** The places of the set that is to go; none as long as it isn't whole. */
-function setOf(materials: Materials): Slot[] | undefined {
+function setOf(materials: Materials): PhotoSlot[] | undefined {
   const individual = isIndividual(materials)
   const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
-  const isNew = (slot: Slot) => !!materials[`img${slot}`]?.content
+  const isNew = (slot: PhotoSlot) => !!materials[`img${slot}`]?.content
   if (!needed.every(isNew)) return undefined
   return !individual && isNew(4) ? [...needed, 4] : needed
 }
 
 /** Pictures go to the bank as one whole set: what is sent for it, once it is complete. */
-export function batchOf(materials: Materials) {
+export function toPhotoSet(materials: Materials) {
   const individual = isIndividual(materials)
   const imageInfos = setOf(materials)?.map((slot) => ({
     imageContent: materials[`img${slot}`]?.content,
@@ -45,7 +45,7 @@ export function batchOf(materials: Materials) {
 }
 
 /** The bank has the set: nothing of it goes there again. What was chosen for another kind of legal person isn't in it. */
-export function settle(materials: Materials, serial: string): void {
+export function markPhotosSent(materials: Materials, serial: string): void {
   const sent = setOf(materials) ?? []
   materials.imageCollectionTxSN = serial
   for (const slot of SLOTS) {
@@ -55,7 +55,7 @@ export function settle(materials: Materials, serial: string): void {
 }
 
 /** Puts a picture into its place. One that changes a set which the bank has already begins a new set. */
-export function put(materials: Materials, slot: Slot, photo: Photo): void {
+export function setPhoto(materials: Materials, slot: PhotoSlot, photo: Photo): void {
   if (materials.imageCollectionTxSN) {
     materials.imageCollectionTxSN = ''
     for (const other of SLOTS) materials[`img${other}`] = null
@@ -64,14 +64,14 @@ export function put(materials: Materials, slot: Slot, photo: Photo): void {
 }
 
 /** Shows the pictures as the bank has them, and tells whether it has answered. Until then those on the screen stay. */
-export async function readBack(materials: Materials): Promise<boolean> {
+export async function loadSentPhotos(materials: Materials): Promise<boolean> {
   const serial = materials.imageCollectionTxSN
   if (!serial) return true
-  const answer = await askPhotos(serial)
-  for (const { imageType, imageContent } of listOf(answer?.data?.imageInfos)) {
+  const response = await askPhotos(serial)
+  for (const { imageType, imageContent } of listOf(response?.data?.imageInfos)) {
     const type = Number(imageType)
     const slot = type === INDIVIDUAL_LICENCE ? 3 : SLOTS.find((one) => PHOTOS[one].type === type)
     if (slot && imageContent) materials[`img${slot}`] = { src: imageContent }
   }
-  return !!answer
+  return !!response
 }

@@ -1,8 +1,8 @@
-import { FIELDS, isIndividual, type Materials, type Name, type Slot } from './fields'
+import { type FieldName, FIELDS, isIndividual, type Materials, type PhotoSlot } from './fields'
 import { PHOTOS } from './photos'
 
 /** Fields, and pictures by their places. A period is named by its beginning. */
-type Row = Name | Slot
+type Row = FieldName | PhotoSlot
 
 const INDIVIDUAL: Row[] = [
   'retailerName',
@@ -52,16 +52,16 @@ const rowsOf = (materials: Materials): Row[] =>
     : [...ENTERPRISE, ...(PAPERS[materials.my_type] ?? []), 'basicAcctNo', 'approvalNo']
 
 /** All that has been handed in, with its names: words, or a picture. */
-export function reviewOf(materials: Materials): { name: string; value?: string; photo?: string }[] {
+export function reviewRows(materials: Materials): { name: string; value?: string; photo?: string }[] {
   return rowsOf(materials).map((row) => {
     if (typeof row === 'number') return { name: PHOTOS[row].name, photo: materials[`img${row}`]?.src ?? '' }
     const value = String(materials[row])
-    const end = materials[row.replace('Iss', 'Expiry') as Name]
+    const end = materials[row.replace('Iss', 'Expiry') as FieldName]
     return { name: nameOf(row, materials), value: row.endsWith('IssDate') ? `${value} 至 ${end}` : value }
   })
 }
 
-function nameOf(row: Name, materials: Materials): string {
+function nameOf(row: FieldName, materials: Materials): string {
   const column = FIELDS[row]
   const name = 'name' in column ? column.name : ''
   if (row === 'basicAcctNo') return (isIndividual(materials) ? '个人' : '企业') + name

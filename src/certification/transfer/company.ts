@@ -3,10 +3,10 @@ import { type Rules, useForm } from '../../common/form'
 import { obj_remove_empty } from '../../common/text'
 import { s_time } from '../../common/time'
 import { settings } from '../../settings'
-import { during } from '../../shell/loading'
+import { showLoadingWhile } from '../../shell/loading_indicator'
 import { useScreen } from '../../shell/navigation'
-import { type Application, applyForCert, askCertState, askCompanyName, saveDraft } from '../api'
-import { continued, placeName } from './application'
+import { applyForCert, askCertState, askCompanyNameTaken, saveDraft, type TransferApplication } from '../api'
+import { continuedDraftId, placeName } from './application'
 
 const NAME = /^\S{2,50}$/
 const SHORT = '请完善公司地址信息，详细地址至少6位字符'
@@ -69,10 +69,10 @@ export function useCompany() {
       company_type: { missing: must('请选择身份') },
     }
   }
-  const form = useForm(value, rules, { tell: (words) => screen.banner(words) })
+  const form = useForm(value, rules, { showError: (words) => screen.showBanner(words) })
 
   /** Takes over what an application holds. What it leaves empty stays as it was typed. */
-  function take(cert: Application): void {
+  function fillFrom(cert: TransferApplication): void {
     id = cert.id || id
     const { company_name, tel, bank_name, bank_card_id, company_address, type, id_division } = cert
     const held = { company_name, company_phone: tel, bank_name, bank_number: bank_card_id, company_address }
@@ -89,10 +89,10 @@ export function useCompany() {
   async function check(): Promise<boolean> {
     const { company_name } = value
     if (NAME.test(company_name)) {
-      const answer = await screen.here(askCompanyName(company_name))
-      if (!answer) return screen.took(answer)
+      const response = await screen.ifStillHere(askCompanyNameTaken(company_name))
+      if (!response) return screen.checkSuccess(response)
       refused.name = company_name
-      refused.why = answer.res === 's' && !answer.is_exist ? '' : answer.msg || '公司名字已被占用'
+      refused.why = response.res === 's' && !response.is_exist ? '' : response.msg || '公司名字已被占用'
     }
     return form.check()
   }
@@ -101,20 +101,20 @@ export function useCompany() {
   async function save(asDraft: boolean): Promise<'saved' | 'certified' | undefined> {
     draft.value = asDraft
     if (!(await check())) return
-    const now = await screen.here(askCertState('cookie'))
-    if (!screen.took(now)) return
+    const now = await screen.ifStillHere(askCertState('cookie'))
+    if (!screen.checkSuccess(now)) return
     const { company, cert } = now.data!
     if (company) return 'certified'
-    if (cert) id = continued(cert, id, s_time())
-    const answer = await during('处理中...', saveDraft(body()))
-    if (!screen.took(answer)) return
-    id = answer.data?.id ?? id
+    if (cert) id = continuedDraftId(cert, id, s_time())
+    const response = await showLoadingWhile('处理中...', saveDraft(body()))
+    if (!screen.checkSuccess(response)) return
+    id = response.data?.id ?? id
     return 'saved'
   }
 
-  const submit = () => during('提交审核中...', applyForCert(body()))
+  const submit = () => showLoadingWhile('提交审核中...', applyForCert(body()))
 
-  return { value, place, form, take, save, submit, id: () => id }
+  return { value, place, form, fillFrom, save, submit, id: () => id }
 }
 
 export type CompanyForm = ReturnType<typeof useCompany>

@@ -1,5 +1,5 @@
-import { orArrived } from '../../shell/changes'
-import { type Answer, at, server } from '../../shell/server'
+import { verifyIfLost } from '../../shell/lost_responses'
+import { type ApiResponse, server, uri } from '../../shell/server'
 import { type Branch, get_bank_name } from './bank'
 import { type BankResult, DONE } from './result'
 
@@ -29,22 +29,22 @@ export type NamedCard = BankCard & { bank_name: string }
 const named = (card: BankCard): NamedCard => ({ ...card, bank_name: get_bank_name(card.bankID) })
 
 /** The cards of who is signed in, whatever has become of them, in the server's order. */
-export async function askCards(): Promise<Answer<NamedCard[]> | undefined> {
-  const answer = await server.list<BankCard>('/zj/bind/bank/curuser')
-  return answer && { ...answer, data: answer.data?.map(named) }
+export async function askCards(): Promise<ApiResponse<NamedCard[]> | undefined> {
+  const response = await server.list<BankCard>('/zj/bind/bank/curuser')
+  return response && { ...response, data: response.data?.map(named) }
 }
 
 /** One card, also when it is no longer bound. */
-export async function askCard(bindingTxSN: string): Promise<Answer<NamedCard | null> | undefined> {
-  const answer = await server.get<BankCard | null>(at`/zj/bind/bank/sn/${bindingTxSN}`)
-  return answer && { ...answer, data: answer.data && named(answer.data) }
+export async function askCard(bindingTxSN: string): Promise<ApiResponse<NamedCard | null> | undefined> {
+  const response = await server.get<BankCard | null>(uri`/zj/bind/bank/sn/${bindingTxSN}`)
+  return response && { ...response, data: response.data && named(response.data) }
 }
 
-/** For `orArrived`: whether a card is bound by now, or no longer, in the words in which the bank would have said so. */
+/** For `verifyIfLost`: whether a card is bound by now, or no longer, in the words in which the bank would have said so. */
 const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankResult | false> => {
-  const answer = await askCard(bindingTxSN)
-  const is = String(answer?.data?.status) === DONE
-  return answer?.res === 's' && is === bound && { ...answer.data, code: '2000', status: DONE }
+  const response = await askCard(bindingTxSN)
+  const is = String(response?.data?.status) === DONE
+  return response?.res === 's' && is === bound && { ...response.data, code: '2000', status: DONE }
 }
 
 /**
@@ -52,7 +52,7 @@ const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankRes
  * binding until then.
  */
 export const bindCard = (card: Partial<BankCard>, before: string) =>
-  orArrived(
+  verifyIfLost(
     server.post<BankResult>('/zj/bind/bank', { ...card }),
     async (former) => {
       const cards = (await askCards())?.data
@@ -63,10 +63,10 @@ export const bindCard = (card: Partial<BankCard>, before: string) =>
     before,
   )
 export const unbindCard = (bindingTxSN: string) =>
-  orArrived(server.post<BankResult>('/zj/bind/bank', { operationFlag: 20, bindingTxSN }), nowIs(bindingTxSN, false))
+  verifyIfLost(server.post<BankResult>('/zj/bind/bank', { operationFlag: 20, bindingTxSN }), nowIs(bindingTxSN, false))
 /** By the code or the amount. The bank counts the tries. */
-export const proveCard = (txSN: string, proof: { sMSCode: string } | { amount: number }) =>
-  orArrived(
+export const verifyCard = (txSN: string, proof: { sMSCode: string } | { amount: number }) =>
+  verifyIfLost(
     server.post<BankResult>('/zj/bind/bank/confir', {
       txSN,
       verifyWay: 'amount' in proof ? '20' : '10',

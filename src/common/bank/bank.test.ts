@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bank_logo, banks, banksWith, companyName, get_bank_name } from './bank'
+import { bank_logo, banks, findBanks, get_bank_name, registeredBranchName } from './bank'
 
 test('the partner bank knows 684 banks, in ranges of codes', () => {
   const between = (from: number, to: number) =>
@@ -12,7 +12,7 @@ test('the partner bank knows 684 banks, in ranges of codes', () => {
 
 test('banks are found by code and by a part of their name', () => {
   expect([get_bank_name('102'), get_bank_name(102), get_bank_name('101')]).toEqual(['工商银行', '工商银行', ''])
-  const names = (text: string) => banksWith(text).map(({ bank_name }) => bank_name)
+  const names = (text: string) => findBanks(text).map(({ bank_name }) => bank_name)
   expect(names('')).toEqual(['邮储银行', '建设银行', '农业银行', '招商银行', '工商银行'])
   expect(names('浙江省农村')).toEqual(['浙江省农村信用社联合社', '浙江省农村信用社联合社'])
   expect(names('abc')).toEqual([])
@@ -36,4 +36,4 @@ test.each([
   ['中国银行股份', undefined],
   ['深圳', undefined],
   ['', undefined],
-])('%s is also searched as %s', (text, whole) => expect(companyName(text)).toBe(whole))
+])('%s is also searched as %s', (text, whole) => expect(registeredBranchName(text)).toBe(whole))

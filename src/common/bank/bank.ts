@@ -24,7 +24,7 @@ export const get_bank_name = (code: string | number): string =>
 /** What is offered before anything has been typed. */
 const nostrlist = ['100', '105', '103', '308', '102']
 
-export const banksWith = (text: string): Bank[] =>
+export const findBanks = (text: string): Bank[] =>
   text
     ? banks.filter(({ bank_name }) => bank_name.includes(text))
     : nostrlist.map((bankID) => ({ bankID, bank_name: get_bank_name(bankID) }))
@@ -33,7 +33,7 @@ export const banksWith = (text: string): Bank[] =>
  * Branches stand in the register under the full name of their company: 招商银行深圳分行 is found as
  * 招商银行股份有限公司深圳分行. Nothing for a text without a bank, or with the full name in it.
  */
-export function companyName(text: string): string | undefined {
+export function registeredBranchName(text: string): string | undefined {
   const [before, behind] = text.split('银行')
   return behind === undefined || text.includes('银行股') ? undefined : `${before}银行股份有限公司${behind}`
 }

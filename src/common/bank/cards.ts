@@ -1,23 +1,23 @@
-import type { Answer } from '../../shell/server'
+import type { ApiResponse } from '../../shell/server'
 import { askCards, type BankCard, type NamedCard } from './api'
 
 /** Only these can pay, or be paid to. */
-export const boundOf = <Card extends BankCard>(cards: Card[]): Card[] =>
+export const boundCards = <Card extends BankCard>(cards: Card[]): Card[] =>
   cards.filter(({ status }) => String(status) === '30')
 
-export async function askBoundCards(): Promise<Answer<NamedCard[]> | undefined> {
-  const answer = await askCards()
-  return answer && { ...answer, data: answer.data && boundOf(answer.data) }
+export async function askBoundCards(): Promise<ApiResponse<NamedCard[]> | undefined> {
+  const response = await askCards()
+  return response && { ...response, data: response.data && boundCards(response.data) }
 }
 
 /** 建设银行(1234) */
-export function shortName({ bank_name, bankAccountNumber }: NamedCard): string {
+export function cardLabel({ bank_name, bankAccountNumber }: NamedCard): string {
   const end = String(bankAccountNumber ?? '').slice(-4)
   return end ? `${bank_name}(${end})` : bank_name
 }
 
 /** 6222****1234 */
-export function masked(bankAccountNumber: string | number | null | undefined): string {
+export function maskCardNumber(bankAccountNumber: string | number | null | undefined): string {
   const number = String(bankAccountNumber ?? '')
   return `${number.slice(0, 4)}****${number.slice(-4)}`
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bankResult, feeOf } from './result'
+import { feeOf, parseBankResult } from './result'
 
 test.each([
   [1_000, '10', 5],
@@ -13,9 +13,14 @@ test.each([
 ])('%i fen by way %s cost %i', (fen, way, fee) => expect(feeOf(fen, way)).toBe(fee))
 
 test('numbers and texts of the bank read alike, and a refusal holds no result', () => {
-  const read = (data: object) => bankResult({ res: 's', data })
-  expect(read({ code: 2000, status: 30, id: 7 })).toMatchObject({ answered: true, none: false, status: '30', id: 7 })
-  expect(read({ code: '-1' })).toMatchObject({ answered: false, none: true, status: '', message: '' })
+  const read = (data: object) => parseBankResult({ res: 's', data })
+  expect(read({ code: 2000, status: 30, id: 7 })).toMatchObject({
+    answered: true,
+    notFound: false,
+    status: '30',
+    id: 7,
+  })
+  expect(read({ code: '-1' })).toMatchObject({ answered: false, notFound: true, status: '', message: '' })
   const none = [undefined, { res: 'f', data: {} }, { res: 's' }, { res: 's', data: null }] as const
-  expect(none.map((answer) => bankResult(answer))).toEqual([undefined, undefined, undefined, undefined])
+  expect(none.map((answer) => parseBankResult(answer))).toEqual([undefined, undefined, undefined, undefined])
 })

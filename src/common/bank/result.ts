@@ -1,4 +1,4 @@
-import type { Answer } from '../../shell/server'
+import type { ApiResponse } from '../../shell/server'
 import { $counter } from '../money'
 
 /** What the partner bank says about a payment, a top-up, a withdrawal or a card, inside an accepted answer. */
@@ -26,9 +26,9 @@ export const DONE = '30'
 export const FAILED = '40'
 export const CLOSED = '50'
 
-export interface Outcome extends Omit<BankResult, 'code' | 'status' | 'paymentWay' | 'message'> {
+export interface ParsedBankResult extends Omit<BankResult, 'code' | 'status' | 'paymentWay' | 'message'> {
   /** The bank knows nothing of it. */
-  none: boolean
+  notFound: boolean
   /** The bank took the request, and `status` tells how things stand; otherwise `message` says why not. */
   answered: boolean
   /** Always text: the bank sends numbers too. */
@@ -38,13 +38,13 @@ export interface Outcome extends Omit<BankResult, 'code' | 'status' | 'paymentWa
 }
 
 /** Reads the bank's result out of an answer; nothing when there is none in it. */
-export function bankResult(answer: Answer<BankResult | null> | undefined): Outcome | undefined {
-  const result = answer?.res === 's' && !answer.response_status ? answer.data : undefined
+export function parseBankResult(response: ApiResponse<BankResult | null> | undefined): ParsedBankResult | undefined {
+  const result = response?.res === 's' && !response.response_status ? response.data : undefined
   if (!result || typeof result !== 'object') return undefined
   const code = String(result.code ?? '')
   return {
     ...result,
-    none: code === '-1',
+    notFound: code === '-1',
     answered: code === '2000',
     status: String(result.status ?? ''),
     paymentWay: String(result.paymentWay ?? ''),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { over } from '../../shell/over'
-import { cityData, divisionName, divisionName2, divisions, get_division_name, is_id_division, placeOf } from './region'
+import { dialogs } from '../../shell/dialogs'
+import { cityData, divisionName, divisionName2, divisions, get_division_name, is_id_division, toPlace } from './region'
 
 test('the tables of places', () => {
   const provinces = Object.keys(divisions[86]!)
@@ -45,9 +45,9 @@ test.each([
 
 test('services on site are for Guangdong and Hong Kong', () => {
   expect([440300, '440000', 810000].map(is_id_division)).toEqual([true, true, true])
-  expect(over.toast).toBe('')
+  expect(dialogs.toast).toBe('')
   expect([820000, 110000, 450000, undefined].map(is_id_division)).toEqual([false, false, false, false])
-  expect(over.toast).toBe('暂时只支持广东、香港地区购买该服务')
+  expect(dialogs.toast).toBe('暂时只支持广东、香港地区购买该服务')
 })
 
 test.each([
@@ -62,5 +62,5 @@ test.each([
     const [value, text] = row.split(' ') as [string, string]
     return { value, text }
   })
-  expect(placeOf(rows)).toEqual({ id_division, addr_t, addr_level })
+  expect(toPlace(rows)).toEqual({ id_division, addr_t, addr_level })
 })

@@ -1,5 +1,5 @@
 import { areaList } from '@vant/area-data'
-import { toast } from '../../shell/over'
+import { toast } from '../../shell/dialogs'
 
 /** Places are stored by their division code: two digits for the province, two for the city, two for the district. */
 type Code = string | number | null | undefined
@@ -31,7 +31,7 @@ function namesOf(code: string): string[] {
 }
 
 /** Province, city and district of a place, by their codes, as far down as it goes. */
-export const wayTo = (code: string): string[] =>
+export const divisionPath = (code: string): string[] =>
   [...new Set([provinceOf(code), cityOf(code), code])].filter((one) => divisions[parentOf(one)]?.[one])
 
 /** 广东省深圳市南山区. A place that is not known has no name at all. */
@@ -103,7 +103,7 @@ export function is_id_division(code: Code): boolean {
 }
 
 /** What a picker gives for the rows chosen, from the province down. The row 不限 has the value "0". */
-export function placeOf(rows: { value: string; text: string }[]) {
+export function toPlace(rows: { value: string; text: string }[]) {
   const chosen = rows.filter(({ value }) => value !== '0')
   const id_division = chosen.at(-1)!.value
   return {

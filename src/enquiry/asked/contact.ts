@@ -2,7 +2,7 @@ import type { Enquiry } from '../../trade/quotation/record'
 import type { Contact } from '../api'
 
 /** Something to know about an enquiry; `strong` marks what counts first. */
-export type Row = [label: string, value: string, strong?: 'strong']
+export type InfoRow = [label: string, value: string, strong?: 'strong']
 
 /** Since then a store that has quoted sees the buyer's phone, whether or not he has opened it to all. */
 const SINCE = Date.UTC(2023, 10, 1)
@@ -15,9 +15,9 @@ export function contactRows(
   { details, ltm_create, is_showip, ip = '' }: Pick<Enquiry, 'details' | 'ltm_create' | 'is_showip' | 'ip'>,
   contact: Contact | null | undefined,
   quoted = false,
-): Row[] {
+): InfoRow[] {
   const { uname = '', uphone = '' } = contact ?? {}
-  const from: Row = ['询价地址：', ip]
+  const from: InfoRow = ['询价地址：', ip]
   const open = is_showip === 1
   if (details.length === 1 && ltm_create > SINCE)
     return [['联系电话：', open || quoted ? uphone : '报价后可查看'], from]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { EnquiryLine, Quotation } from '../../trade/quotation/record'
-import { inOrder, rank } from './ranking'
+import { rankQuotations, sortQuotations } from './ranking'
 
 const lines = [
   { id: 1, batch_no: '2024+' },
@@ -11,22 +11,26 @@ const quotation = (id: string, price: number, batch_no = '2024+', line = 1, qty_
 const names = (list: Quotation[]) => list.map(({ id }) => id).join('')
 
 test('the batch that was asked for comes first, then the price', () => {
-  const ranked = rank(lines, [quotation('A', 10_000, '2021+'), quotation('B', 12_000), quotation('C', 11_000)])
+  const ranked = rankQuotations(lines, [
+    quotation('A', 10_000, '2021+'),
+    quotation('B', 12_000),
+    quotation('C', 11_000),
+  ])
   expect(names(ranked)).toBe('CBA')
-  expect([1, 2, 0].map((order) => names(inOrder(ranked, order)))).toEqual(['ACB', 'BCA', 'CBA'])
+  expect([1, 2, 0].map((order) => names(sortQuotations(ranked, order)))).toEqual(['ACB', 'BCA', 'CBA'])
 })
 
 test('the later of two equal ones comes first, and who names no price last', () => {
   const none = quotation('0', 0)
-  expect(names(rank(lines, [quotation('A', 5), none, quotation('B', 5)]))).toBe('BA0')
-  expect(names(rank(lines, [none, quotation('A', 5)]))).toBe('0A')
+  expect(names(rankQuotations(lines, [quotation('A', 5), none, quotation('B', 5)]))).toBe('BA0')
+  expect(names(rankQuotations(lines, [none, quotation('A', 5)]))).toBe('0A')
 })
 
 test('the main part number stands above its replacements, and what answers none of them below', () => {
   const given = [quotation('R', 1, '2023+', 2), quotation('X', 1, '2024+', 9), quotation('M', 9)]
-  expect(names(rank(lines, given))).toBe('MRX')
+  expect(names(rankQuotations(lines, given))).toBe('MRX')
 })
 
 test('a price for a thousand pieces is compared by the piece', () => {
-  expect(names(rank(lines, [quotation('A', 300), quotation('B', 200_000, '2024+', 1, 2)]))).toBe('BA')
+  expect(names(rankQuotations(lines, [quotation('A', 300), quotation('B', 200_000, '2024+', 1, 2)]))).toBe('BA')
 })

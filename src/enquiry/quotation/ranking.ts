@@ -1,4 +1,4 @@
-import { piecesOf } from '../../trade/quotation/ladder'
+import { piecesPerUnit } from '../../trade/quotation/price_tiers'
 import type { EnquiryLine, Quotation } from '../../trade/quotation/record'
 
 /** The line that a quotation answers. */
@@ -10,7 +10,7 @@ const sameBatch = (lines: EnquiryLine[], quotation: Quotation): boolean =>
   lineOf(lines, quotation)?.batch_no === quotation.batch_no
 
 /** The price of one piece, also of what is sold by the thousand: so that prices can be compared. */
-const each = ({ price, qty_unit }: Quotation) => price / piecesOf(qty_unit)
+const each = ({ price, qty_unit }: Quotation) => price / piecesPerUnit(qty_unit)
 
 /** Puts one after another into a new list: before the first that it outdoes, else at the end. */
 function place<T>(list: T[], outdoes: (one: T, other: T) => boolean): T[] {
@@ -26,7 +26,7 @@ function place<T>(list: T[], outdoes: (one: T, other: T) => boolean): T[] {
  * The answers to the main part number first, then those to each other one. Among them the same batch comes first, then
  * the lower price; no price at all outdoes nobody.
  */
-export function rank<Q extends Quotation>(lines: EnquiryLine[], quotations: Q[]): Q[] {
+export function rankQuotations<Q extends Quotation>(lines: EnquiryLine[], quotations: Q[]): Q[] {
   const outdoes = (one: Q, other: Q) => {
     const [same, too] = [sameBatch(lines, one), sameBatch(lines, other)]
     return same === too ? each(one) <= each(other) && one.price > 0 : same
@@ -40,10 +40,10 @@ export function rank<Q extends Quotation>(lines: EnquiryLine[], quotations: Q[])
   )
 }
 
-export const ORDERS = ['默认排序', '价格升序', '价格降序']
+export const SORT_OPTIONS = ['默认排序', '价格升序', '价格降序']
 
 /** A ranked list in one of the orders above. */
-export function inOrder<Q extends Quotation>(ranked: Q[], order: number): Q[] {
+export function sortQuotations<Q extends Quotation>(ranked: Q[], order: number): Q[] {
   if (order === 1) return place(ranked, (one, other) => each(one) <= each(other))
   if (order === 2) return place(ranked, (one, other) => each(one) >= each(other))
   return ranked

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { EnquiryLine } from '../../trade/quotation/record'
-import { addStep, draftFor, dropStep, fillLadder, quotationOf, settleNumbers } from './draft'
+import { addTier, checkMinimums, fillTiers, newQuotationDraft, removeLastTier, toQuotation } from './draft'
 
 const line = { id: 7, code: 'LM358DR', brand: 'TI', goods_package: 'SOIC-8', batch_no: '2024+' } as EnquiryLine
-const draft = () => draftFor(line, '')
+const draft = () => newQuotationDraft(line, '')
 const tiers = (...given: [quantity: number, price_cn: number][]) =>
   given.map(([quantity, price_cn]) => ({ quantity, price_cn, price_hk: 0 }))
 const ladder = ({ price_list }: ReturnType<typeof draft>) =>
@@ -12,7 +12,7 @@ const ladder = ({ price_list }: ReturnType<typeof draft>) =>
 test('a ladder is filled as far as the prices of the listing go', () => {
   const filled = (given: ReturnType<typeof tiers>) => {
     const one = Object.assign(draft(), { qty_unit: 2 })
-    fillLadder(one, given)
+    fillTiers(one, given)
     return `${ladder(one)} | ${one.price_data.count1}`
   }
   expect(filled(tiers([1, 5000], [100, 4000], [1000, 3000], [10_000, 2000], [20_000, 1000]))).toBe(
@@ -26,7 +26,7 @@ test('a ladder has no gaps, three steps at most, and a price in each', () => {
   const one = draft()
   const add = (count2: string, price: string) => {
     Object.assign(one.price_data, { count2, price })
-    return addStep(one)
+    return addTier(one)
   }
   expect([add('99', ''), add('010', '1'), add('0', '1'), add('99', 'abc'), add('99', '0')]).toEqual([
     '请将当前梯度价区间补充完整',
@@ -45,18 +45,18 @@ test('a ladder has no gaps, three steps at most, and a price in each', () => {
     '1–99 0.57, 100–100 1.23456, 101–200 0.0123',
     '梯度价最多只能填入3条',
   ])
-  const { list } = quotationOf(one, { hour_expired: '24', limit_freepost: '0' })
+  const { list } = toQuotation(one, { hour_expired: '24', limit_freepost: '0' })
   expect(list.map(({ price }) => price)).toEqual([5700, 12_345, 123])
 
-  dropStep(one)
+  removeLastTier(one)
   expect(one.price_data.count1).toBe('101')
 })
 
 test('the least order fills whole packages, and begins the ladder', () => {
   const settled = (min_unit: string, min_buy: string) => {
     const one = draft()
-    fillLadder(one, tiers([1, 5000], [100, 4000]))
-    const said = settleNumbers(Object.assign(one, { min_unit, min_buy }), 'min_buy')
+    fillTiers(one, tiers([1, 5000], [100, 4000]))
+    const said = checkMinimums(Object.assign(one, { min_unit, min_buy }), 'min_buy')
     return [said, one.min_buy, ladder(one) || one.price_data.count1]
   }
   expect([settled('3', '10'), settled('5', '5'), settled('1', '1')]).toEqual([

@@ -1,19 +1,19 @@
-import { $counter, plainAmount } from '../../common/money'
+import { $counter, normalizeAmount } from '../../common/money'
 import type { PriceTier } from '../../trade/listing/listing'
-import { unitOf } from '../../trade/quotation/ladder'
-import type { EnquiryLine, Tier } from '../../trade/quotation/record'
+import { unitOf } from '../../trade/quotation/price_tiers'
+import type { EnquiryLine, QuotationTier } from '../../trade/quotation/record'
 import type { NewQuotation } from '../api'
-import type { Binding } from '../stock/stock'
+import type { StockBinding } from '../stock/stock'
 
 /** A step of a price ladder as it is typed: from, to, and the price in yuan. */
-export interface Step {
+export interface TierDraft {
   count1: string
   count2: string
   price: string
 }
 
 /** What a store writes in answer to one line of an enquiry. */
-export interface Draft extends Partial<Binding> {
+export interface QuotationDraft extends Partial<StockBinding> {
   line: EnquiryLine
   /** It is shown, and will be sent. */
   doit: boolean
@@ -25,12 +25,12 @@ export interface Draft extends Partial<Binding> {
   min_unit: string
   min_buy: string
   desc_goods: string
-  price_list: Step[]
+  price_list: TierDraft[]
   /** The step that is being typed. */
-  price_data: Step
+  price_data: TierDraft
 }
 
-export const draftFor = (line: EnquiryLine, desc_goods: string): Draft => ({
+export const newQuotationDraft = (line: EnquiryLine, desc_goods: string): QuotationDraft => ({
   line,
   doit: false,
   batch_no: line.batch_no,
@@ -43,28 +43,28 @@ export const draftFor = (line: EnquiryLine, desc_goods: string): Draft => ({
   price_data: { count1: '1', count2: '', price: '' },
 })
 
-export const WHOLE = /^[1-9]\d*$/
-const MOST_STEPS = 3
+export const POSITIVE_INTEGER = /^[1-9]\d*$/
+const MAX_TIERS = 3
 const priceOf = (yuan: string) => $counter.numPrecision(yuan, 10_000)
 
 /** Begins a new step where the last one ends, or at the least quantity that is sold. */
-function beginStep(draft: Draft): void {
+function beginTier(draft: QuotationDraft): void {
   const last = draft.price_list.at(-1)
   const count1 = last ? String(Number(last.count2) + 1) : draft.min_buy || '1'
   draft.price_data = { count1, count2: '', price: '' }
 }
 
 /** Takes the typed step into the ladder. A text says what is wrong with it. */
-export function addStep(draft: Draft): string {
+export function addTier(draft: QuotationDraft): string {
   const { count1, count2 } = draft.price_data
-  const price = plainAmount(draft.price_data.price)
-  if (draft.price_list.length === MOST_STEPS) return '梯度价最多只能填入3条'
+  const price = normalizeAmount(draft.price_data.price)
+  if (draft.price_list.length === MAX_TIERS) return '梯度价最多只能填入3条'
   if (!count1 || !count2 || !price) return '请将当前梯度价区间补充完整'
-  if (!WHOLE.test(count1) || !WHOLE.test(count2)) return '梯度价数量需为正整数'
+  if (!POSITIVE_INTEGER.test(count1) || !POSITIVE_INTEGER.test(count2)) return '梯度价数量需为正整数'
   if (Number(count2) < Number(count1)) return '梯度价数量区间设置有误'
   if (!(priceOf(price) > 0)) return '请输入正确的单价'
   draft.price_list.push({ count1, count2, price })
-  beginStep(draft)
+  beginTier(draft)
   return ''
 }
 
@@ -72,28 +72,28 @@ export function addStep(draft: Draft): string {
  * Fills the ladder from the prices of a listing, as far as they go: a step needs a price, and another one behind it that
  * tells where it ends.
  */
-export function fillLadder(draft: Draft, tiers: PriceTier[]): void {
-  const steps: Step[] = []
+export function fillTiers(draft: QuotationDraft, tiers: PriceTier[]): void {
+  const steps: TierDraft[] = []
   for (const [n, { quantity, price_cn }] of tiers.entries()) {
     const next = Number(tiers[n + 1]?.quantity ?? 0)
-    if (!Number(price_cn) || next <= Number(quantity) || steps.length === MOST_STEPS) break
+    if (!Number(price_cn) || next <= Number(quantity) || steps.length === MAX_TIERS) break
     const price = String($counter.numToFixed(price_cn))
     steps.push({ count1: String(quantity), count2: String(next - 1), price })
   }
   if (!steps.length) return
   // Listings count in pieces.
   Object.assign(draft, { qty_unit: 1, min_buy: steps[0]!.count1, price_list: steps })
-  beginStep(draft)
+  beginTier(draft)
 }
 
 /** Takes the last step away again. */
-export function dropStep(draft: Draft): void {
+export function removeLastTier(draft: QuotationDraft): void {
   draft.price_list.pop()
-  beginStep(draft)
+  beginTier(draft)
 }
 
 /** After one of the two has been typed: they must fit each other, and the ladder. A text says what came of it. */
-export function settleNumbers(draft: Draft, typed: 'min_unit' | 'min_buy'): string {
+export function checkMinimums(draft: QuotationDraft, typed: 'min_unit' | 'min_buy'): string {
   const [unit, buy] = [Number(draft.min_unit), Number(draft.min_buy)]
   if (!unit || !buy) return ''
   if (buy % unit) {
@@ -109,10 +109,13 @@ export function settleNumbers(draft: Draft, typed: 'min_unit' | 'min_buy'): stri
 }
 
 /** The quotation as the servers want it. `common` holds for all that are sent together. */
-export function quotationOf(draft: Draft, common: { hour_expired: string; limit_freepost: string }): NewQuotation {
+export function toQuotation(
+  draft: QuotationDraft,
+  common: { hour_expired: string; limit_freepost: string },
+): NewQuotation {
   const { line, id, id_goods, goods_data, batch_no, day_delivery, qty_unit, min_unit, min_buy, desc_goods } = draft
   const { id: id_enquiry_detail, code, brand, goods_package } = line
-  const list = draft.price_list.map(({ count1, count2, price }): Tier => ({
+  const list = draft.price_list.map(({ count1, count2, price }): QuotationTier => ({
     min_qty: count1,
     max_qty: count2,
     price: priceOf(price),

@@ -1,7 +1,7 @@
-import { isLink, type Listing } from '../../trade/listing/listing'
+import { isUrl, type Listing } from '../../trade/listing/listing'
 
 /** What a seller writes of a listing. */
-export interface Draft {
+export interface ListingDraft {
   code_goods: string
   brand_goods: string
   package_goods: string
@@ -13,7 +13,7 @@ export interface Draft {
   link: string
 }
 
-export const emptyDraft = (): Draft => ({
+export const emptyDraft = (): ListingDraft => ({
   code_goods: '',
   brand_goods: '',
   package_goods: '',
@@ -24,7 +24,7 @@ export const emptyDraft = (): Draft => ({
   link: '',
 })
 
-export function draftOf(listing: Listing): Draft {
+export function draftOf(listing: Listing): ListingDraft {
   const text = (name: keyof Listing) => String(listing[name] ?? '')
   const count = (name: keyof Listing) => (Number(listing[name]) > 0 ? text(name) : '')
   return {
@@ -35,17 +35,17 @@ export function draftOf(listing: Listing): Draft {
     stock: count('stock'),
     min_buy: count('min_buy'),
     desc_goods: text('desc_goods'),
-    link: isLink(text('name_attachment')) ? text('name_attachment') : '',
+    link: isUrl(text('name_attachment')) ? text('name_attachment') : '',
   }
 }
 
 /** The datasheet that was uploaded as a file. It stays while no link is given. */
-export const fileOf = ({ name_attachment }: Listing): string =>
-  name_attachment && !isLink(name_attachment) ? name_attachment : ''
+export const datasheetOf = ({ name_attachment }: Listing): string =>
+  name_attachment && !isUrl(name_attachment) ? name_attachment : ''
 
 /** The whole record, as the server wants it back. */
-export function recordOf(listing: Listing, { link, stock, min_buy, ...texts }: Draft) {
-  const file = fileOf(listing)
+export function recordOf(listing: Listing, { link, stock, min_buy, ...texts }: ListingDraft) {
+  const file = datasheetOf(listing)
   const count = (text: string | null) => (text ? Number(text) : text)
   return {
     ...listing,
@@ -56,10 +56,10 @@ export function recordOf(listing: Listing, { link, stock, min_buy, ...texts }: D
     temp_attachment: link ? '' : file,
   }
 }
-export type Written = ReturnType<typeof recordOf>
+export type ListingRecord = ReturnType<typeof recordOf>
 
 const REVIEWED = ['code_goods', 'brand_goods', 'package_goods', 'batch_no', 'desc_goods', 'name_attachment'] as const
 
 /** Whether a reviewer would read something else. */
-export const readsOtherwise = (one: Written, other: Written): boolean =>
+export const differsForReviewer = (one: ListingRecord, other: ListingRecord): boolean =>
   REVIEWED.some((name) => (one[name] ?? '') !== (other[name] ?? ''))

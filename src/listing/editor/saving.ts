@@ -1,11 +1,18 @@
-import type { Answer } from '../../shell/server'
+import type { ApiResponse } from '../../shell/server'
 import type { Listing } from '../../trade/listing/listing'
-import { deleteDatasheet, deleteSample, updateDelivery, updateListing, updatePrices, uploadSample } from '../api'
-import type { Written } from './draft'
+import {
+  deleteDatasheet,
+  deleteListingPicture,
+  updateDelivery,
+  updateListing,
+  updatePrices,
+  uploadListingPicture,
+} from '../api'
+import type { ListingRecord } from './draft'
 import { deliveriesOf, type Terms } from './terms'
 
 interface Parts {
-  record: Written
+  record: ListingRecord
   /** Nothing where they could not be read: then they are not saved over. */
   terms?: Terms
   /** Where it is stored, a file that isn't yet, or nothing. */
@@ -20,25 +27,25 @@ interface Parts {
  */
 export async function saveListing(
   { record, terms, picture, pictured }: Parts,
-  took: (answer: Answer | undefined) => boolean,
+  took: (response: ApiResponse | undefined) => boolean,
 ): Promise<Partial<Pick<Listing, 'state_goods'>> | undefined> {
   const { id } = record
   const updated = await updateListing(record)
   if (!took(updated)) return undefined
 
-  const steps: (() => Promise<Answer | undefined>)[] = []
+  const steps: (() => Promise<ApiResponse | undefined>)[] = []
   const deliveries = terms ? deliveriesOf(terms.days, id) : []
   if (deliveries.length) steps.push(() => updateDelivery(id, deliveries))
   if (terms?.tiers.length || terms?.cleared) steps.push(() => updatePrices(id, terms.tiers))
-  if (picture instanceof File) steps.push(() => uploadSample(id, picture))
-  else if (!picture && pictured) steps.push(() => deleteSample(id))
+  if (picture instanceof File) steps.push(() => uploadListingPicture(id, picture))
+  else if (!picture && pictured) steps.push(() => deleteListingPicture(id))
   if (!record.name_attachment) steps.push(() => deleteDatasheet(id))
 
   let saved = true
   for (const step of steps) {
-    const answer = await step()
-    saved = took(answer) && saved
-    if (!answer || answer.response_status) return undefined
+    const response = await step()
+    saved = took(response) && saved
+    if (!response || response.response_status) return undefined
   }
   return saved ? (updated?.data ?? {}) : undefined
 }

@@ -1,27 +1,27 @@
-import type { Answer } from '../../shell/server'
-import { askDelivery, askPrices } from '../../trade/listing/api'
-import type { Delivery, PriceTier } from '../../trade/listing/listing'
+import type { ApiResponse } from '../../shell/server'
+import { askDeliveryTimes, askPriceTiers } from '../../trade/listing/api'
+import type { DeliveryTime, PriceTier } from '../../trade/listing/listing'
 
 /** Days of delivery to the mainland (1) and to Hong Kong (2); 0: not delivered there. */
-export type Days = Record<Delivery['type_delivery'], number>
+export type DeliveryDays = Record<DeliveryTime['type_delivery'], number>
 
 /** When a listing is delivered, and what it costs. */
 export interface Terms {
-  days: Days
+  days: DeliveryDays
   tiers: PriceTier[]
   /** The seller has deleted the last tier himself. A table that a change of delivery has emptied says nothing. */
   cleared: boolean
 }
 
-const NEW_LISTING: Days = { 1: 7, 2: 0 }
+const NEW_LISTING: DeliveryDays = { 1: 7, 2: 0 }
 
 /** As they are stored, and as the screen begins with them. */
-export async function askTerms(id: string): Promise<Answer<{ stored: Days; terms: Terms }> | undefined> {
-  const [delivery, prices] = await Promise.all([askDelivery(id), askPrices(id)])
+export async function askTerms(id: string): Promise<ApiResponse<{ stored: DeliveryDays; terms: Terms }> | undefined> {
+  const [delivery, prices] = await Promise.all([askDeliveryTimes(id), askPriceTiers(id)])
   if (delivery?.res !== 's') return delivery && { ...delivery, data: undefined }
   if (prices?.res !== 's') return prices && { ...prices, data: undefined }
   const entries = delivery.data ?? []
-  const stored: Days = { 1: 0, 2: 0 }
+  const stored: DeliveryDays = { 1: 0, 2: 0 }
   for (const { type_delivery, day_delivery } of entries) stored[type_delivery] = Number(day_delivery) || 0
   const days = entries.length ? stored : NEW_LISTING
   const tiers = (prices.data ?? []).map(({ quantity, price_cn, price_hk }) => ({
@@ -32,7 +32,7 @@ export async function askTerms(id: string): Promise<Answer<{ stored: Days; terms
   return { res: 's', data: { stored, terms: { days: { ...days }, tiers, cleared: false } } }
 }
 
-export const deliveriesOf = (days: Days, id_goods: number): Delivery[] =>
+export const deliveriesOf = (days: DeliveryDays, id_goods: number): DeliveryTime[] =>
   ([1, 2] as const)
     .filter((place) => days[place] > 0)
     .map((type_delivery) => ({ day_delivery: days[type_delivery], id_goods, type_delivery }))

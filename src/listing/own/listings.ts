@@ -1,18 +1,18 @@
 import { shallowRef } from 'vue'
-import { useShrinking } from '../../common/shrinking'
-import type { PagesOptions } from '../../shell/guards'
-import { type Answer, listOf } from '../../shell/server'
+import { usePagesWithRemoval } from '../../common/pages_with_removal'
+import type { PagedListOptions } from '../../shell/paged_list'
+import { type ApiResponse, listOf } from '../../shell/server'
 import type { Listing } from '../../trade/listing/listing'
-import type { Page, Paged } from '../api'
+import type { Page, PagedResponse } from '../api'
 
 type Changed = Pick<Listing, 'id'> & { [Name in 'code_goods' | 'stock' | 'state_goods']?: Listing[Name] }
 /**
  * What has just been changed by a screen above the lists. Its answer can come when its user is back in one already, which
  * then takes it over.
  */
-export const changed = shallowRef<Changed[]>([])
+export const listingsJustChanged = shallowRef<Changed[]>([])
 
-interface Asked<Row> extends Pick<PagesOptions<Row>, 'atBottom'> {
+interface Asked<Row> extends Pick<PagedListOptions<Row>, 'atBottom'> {
   size?: number
   /** Whether a shown row is still in the server's list. */
   belongs?: (row: Row) => boolean
@@ -20,15 +20,15 @@ interface Asked<Row> extends Pick<PagesOptions<Row>, 'atBottom'> {
 
 /** What a company has listed, page by page. */
 export const useListings = <Row extends { id: number }>(
-  ask: (page: Page) => Promise<Answer<Paged<Row>> | undefined>,
+  ask: (page: Page) => Promise<ApiResponse<PagedResponse<Row>> | undefined>,
   { size = 10, ...options }: Asked<Row> = {},
 ) =>
-  useShrinking(
+  usePagesWithRemoval(
     size,
     async (page) => {
-      const answer = await ask({ page_no: page, page_size: size })
-      if (answer?.res !== 's') return answer
-      return { list: listOf(answer.data?.list), last: page >= Number(answer.data?.totalPage ?? 0) }
+      const response = await ask({ page_no: page, page_size: size })
+      if (response?.res !== 's') return response
+      return { list: listOf(response.data?.list), last: page >= Number(response.data?.totalPage ?? 0) }
     },
     (arrived: Row[]) => arrived,
     options,

@@ -32,7 +32,7 @@ export const stateOf = ({ state_goods }: Stands): Omit<State, 'code'> =>
   BY_CODE.get(state_goods) ?? { name: '', actions: ['edit'] }
 
 /** For requests that name a state. */
-export const codeOf = (name: StateName): Listing['state_goods'] => STATES[name].code
+export const stateCode = (name: StateName): Listing['state_goods'] => STATES[name].code
 
 /** The editor has the record as it came, and its code perhaps as a text. */
 const is =
@@ -48,11 +48,11 @@ export const isWithdrawn = is('withdrawn')
 export const isReviewed = (listing: Stands): boolean => isInReview(listing) || isApproved(listing)
 
 /** By which the list is filtered, with the code that the server wants; "0" is all. */
-export const TABS = [
+export const STATE_FILTERS = [
   { name: '全部', state: '0' },
   ...(['rejected', 'draft', 'inReview', 'onSale'] as const).map((state) => ({
     name: STATES[state].name,
-    state: String(codeOf(state)),
+    state: String(stateCode(state)),
   })),
-  { name: '下架', state: String(codeOf('withdrawn')) },
+  { name: '下架', state: String(stateCode('withdrawn')) },
 ]

@@ -1,11 +1,11 @@
-import { forVisit } from '../../common/hand_over'
+import { visitStorage } from '../../common/screen_storage'
 import type { Listing } from '../../trade/listing/listing'
-import type { Entry } from '../places/entry'
+import type { TopListEntry } from '../places/top_list'
 
 // What was chosen in a list, for the screen that pays for it.
 
-export const toRefresh = forVisit<{
+export const listingsToRefresh = visitStorage<{
   data: Pick<Listing, 'id' | 'code_goods' | 'brand_goods' | 'package_goods'>[]
 }>('refresh_linshi_data')
 
-export const toPlace = forVisit<{ data: Entry[] }>('istop_linshi_data')
+export const listingsForTopList = visitStorage<{ data: TopListEntry[] }>('istop_linshi_data')

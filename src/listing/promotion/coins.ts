@@ -6,8 +6,8 @@ import { askCompanyCoins } from '../../wallet/api'
  * What the company can pay promotions with, in 1/1,000 yuan. Undefined while nobody has told: that is shown as "-", and
  * is never too little. Read it again after each payment.
  */
-export function useCoins(tell: 'banner' | 'nobody' = 'nobody') {
-  const coins = useLoad(askCompanyCoins, { tell })
+export function useCoins(reportErrorTo: 'banner' | 'nobody' = 'nobody') {
+  const coins = useLoad(askCompanyCoins, { reportErrorTo })
   return reactive({
     money: computed(() => (coins.data ? Number(coins.data.money) : undefined)),
     read: coins.load,
@@ -15,7 +15,7 @@ export function useCoins(tell: 'banner' | 'nobody' = 'nobody') {
     async lack(cost: number): Promise<boolean> {
       const short = () => coins.data && Number(coins.data.money) < cost
       if (short()) await coins.load()
-      return !coins.why && !!short()
+      return !coins.error && !!short()
     },
   })
 }

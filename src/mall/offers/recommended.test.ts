@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lowestPrices, pagesOf, readDesignated, readRecommended, shuffle } from './recommended'
+import { lowestPrices, readDesignated, readRecommended, shuffle, toPages } from './recommended'
 
 const now = Date.parse('2026-06-01')
 
@@ -34,12 +34,12 @@ test('recommended stores: all that are still recommended, fifteen at least', () 
 
 test('pages of three, without a gap and without a store twice on the first round', () => {
   const stores = Array.from({ length: 16 }, (_, n) => n)
-  const pages = pagesOf(stores)
+  const pages = toPages(stores)
   expect(pages.map((page) => page.length)).toEqual([3, 3, 3, 3, 3, 3])
   expect(pages[5]![0]).toBe(15)
   expect(new Set(pages[5]).size).toBe(3)
-  expect(pagesOf([1, 2])).toEqual([[1, 2]])
-  expect(pagesOf([])).toEqual([])
+  expect(toPages([1, 2])).toEqual([[1, 2]])
+  expect(toPages([])).toEqual([])
 
   expect(shuffle(stores)).toHaveLength(6)
   expect(stores).toHaveLength(18)

@@ -1,10 +1,10 @@
-import { readConfig } from '../../shell/configuration'
+import { parseConfig } from '../../shell/remote_config'
 import { listOf } from '../../shell/server'
 import type { PriceTier } from '../../trade/listing/listing'
 import type { Store } from '../../trade/store/store'
 
 /** A listing that the marketplace puts first, and the company that offers it. */
-export interface Designated {
+export interface DesignatedGoods {
   id: string
   id_company: string
 }
@@ -24,7 +24,7 @@ export interface RecommendedStore {
 const after = (day: string, now: number) => new Date(day).getTime() > now
 
 /** A list written by hand, with quotes of both kinds: each field is taken from between its marks, as it stands there. */
-export function readDesignated(text: string, now: number): Designated[] {
+export function readDesignated(text: string, now: number): DesignatedGoods[] {
   const [, list = ''] = /\[([^\]]*)\]/.exec(text) ?? []
   return [...list.matchAll(/\{([^}]*)\}/g)]
     .map(([, entry]) => ({
@@ -46,7 +46,7 @@ const FEW = 15
 
 /** The stores still recommended, the longest first, and when they are few the latest of the others. */
 export function readRecommended(text: string, now: number): RecommendedStore[] {
-  return listOf(readConfig<RecommendedStore[]>(text))
+  return listOf(parseConfig<RecommendedStore[]>(text))
     .slice(WEBSITE_ONLY)
     .sort((a, b) => (new Date(b.day).getTime() || 0) - (new Date(a.day).getTime() || 0))
     .filter(({ day }, n) => n < FEW || after(day, now))
@@ -57,7 +57,7 @@ const inThrees = <T>(list: T[]): T[][] =>
   Array.from({ length: Math.ceil(list.length / 3) }, (_, n) => list.slice(n * 3, n * 3 + 3))
 
 /** Three to a page. A last page that falls short borrows from those before it. */
-export function pagesOf<T>(stores: T[]): T[][] {
+export function toPages<T>(stores: T[]): T[][] {
   const pages = inThrees(stores)
   const last = pages.at(-1) ?? []
   const earlier = stores.slice(0, -last.length)

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { rulesFor } from './rules'
+import { addressRules } from './rules'
 
 test('whose telephone a parcel can be announced to', () => {
-  const { fits } = rulesFor([]).phone!
+  const { fits } = addressRules([]).phone!
   const right = [
     '13800005168',
     '19900005168',

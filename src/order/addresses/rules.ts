@@ -5,7 +5,7 @@ import type { Address } from '../../trade/order/address'
 const PHONE = /^(1[3-9]\d{9}|(\+?852-?)?[569]\d{3}-?\d{4}|(\+?886-?|0)?9\d{8})$/
 
 /** In the order in which they are told. `words` are those that no address may hold. */
-export function rulesFor(words: string[]): Rules<Pick<Address, 'uname' | 'phone' | 'address' | 'id_division'>> {
+export function addressRules(words: string[]): Rules<Pick<Address, 'uname' | 'phone' | 'address' | 'id_division'>> {
   const holds = (text: string) => words.some((word) => text.includes(word))
   return {
     uname: {

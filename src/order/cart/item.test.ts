@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { numberChange, totalOf } from './item'
+import { itemTotal, numberChange } from './item'
 
 const list = [
   { min_qty: 100, max_qty: 499, price: 12_345 },
@@ -27,5 +27,7 @@ test('the ladder ends with its last quantity, and a stock of pieces serves thous
 
 test('a total is exact, and cut to fen', () => {
   const priced = (price: number) => ({ list: [{ min_qty: 1, max_qty: 10, price }] })
-  expect([totalOf(priced(12_345), 3), totalOf(priced(2_900), 1), totalOf(priced(2_900), 11)]).toEqual([370, 29, 0])
+  expect([itemTotal(priced(12_345), 3), itemTotal(priced(2_900), 1), itemTotal(priced(2_900), 11)]).toEqual([
+    370, 29, 0,
+  ])
 })

@@ -1,10 +1,10 @@
 import { shallowReactive } from 'vue'
-import type { LookUp } from '../../shell/load'
-import { type Answer, listOf } from '../../shell/server'
+import type { Retry } from '../../shell/retry'
+import { type ApiResponse, listOf } from '../../shell/server'
 import { askListing } from '../../trade/listing/api'
 import { askQuotation } from '../../trade/order/api'
-import { costOf } from '../../trade/order/record'
-import { leftOf, tierFor } from '../../trade/quotation/ladder'
+import { lineCost } from '../../trade/order/record'
+import { orderableStock, tierFor } from '../../trade/quotation/price_tiers'
 import type { Quotation } from '../../trade/quotation/record'
 import { isValid } from '../../trade/quotation/validity'
 import { askStoreOf, askStorePictures } from '../../trade/store/api'
@@ -12,7 +12,7 @@ import { firstPicture } from '../../trade/store/store'
 import { askSeller } from '../api'
 
 /** What the server keeps of it. */
-export interface CartLine {
+export interface CartRecord {
   /** The quotation. */
   id: number
   id_goods: number
@@ -41,7 +41,7 @@ export interface CartItem extends Quotation {
   usable: boolean
 }
 
-type Look<T> = Promise<Answer<T | null> | undefined>
+type Look<T> = Promise<ApiResponse<T | null> | undefined>
 
 /** What two look-ups have found; `null` when there is no such thing, nothing as long as one of them has no answer. */
 async function both<A, B>(one: Look<A>, other: Look<B>): Promise<[A, B] | null | undefined> {
@@ -50,7 +50,7 @@ async function both<A, B>(one: Look<A>, other: Look<B>): Promise<[A, B] | null |
   return a && b ? null : undefined
 }
 
-async function readSeller(id: number, lookUp: LookUp): Promise<Seller | null | undefined> {
+async function readSeller(id: number, lookUp: Retry): Promise<Seller | null | undefined> {
   const known = await both(
     lookUp(() => askSeller(id)),
     lookUp(() => askStoreOf(id)),
@@ -58,12 +58,12 @@ async function readSeller(id: number, lookUp: LookUp): Promise<Seller | null | u
   if (!known) return known
   const [{ company_name, org_type }, { level }] = known
   const seller = shallowReactive<Seller>({ company_name: company_name ?? '', org_type, level })
-  void lookUp(() => askStorePictures(id)).then((answer) => (seller.logo = firstPicture(answer?.data)))
+  void lookUp(() => askStorePictures(id)).then((response) => (seller.logo = firstPicture(response?.data)))
   return seller
 }
 
 /** For one load of the cart: a seller who has been found serves all his lines, and one who hasn't is looked for again. */
-export function useSellers(lookUp: LookUp) {
+export function useSellers(lookUp: Retry) {
   const asked = new Map<number, ReturnType<typeof readSeller>>()
   return (id: number): ReturnType<typeof readSeller> => {
     const before = asked.get(id) ?? Promise.resolve(undefined)
@@ -75,12 +75,12 @@ export function useSellers(lookUp: LookUp) {
 
 /** What is sold there. `judge` says why a listing can't be seen any more. */
 export async function readItem(
-  line: CartLine,
-  lookUp: LookUp,
-  judge: (listed: Answer) => unknown,
+  line: CartRecord,
+  lookUp: Retry,
+  judge: (listed: ApiResponse) => unknown,
 ): Promise<CartItem | null | undefined> {
   const listed = lookUp(() => askListing(line.id_goods))
-  void listed.then((answer) => answer && judge(answer))
+  void listed.then((response) => response && judge(response))
   const known = await both(
     lookUp(() => askQuotation(line.id)),
     listed,
@@ -103,15 +103,15 @@ export const unitPrice = ({ list }: Pick<Quotation, 'list'>, quantity: number): 
   tierFor(list, quantity)?.price ?? 0
 
 /** In fen. */
-export const totalOf = (item: Pick<Quotation, 'list'>, quantity: number): number =>
-  costOf({ price: unitPrice(item, quantity), quantity })
+export const itemTotal = (item: Pick<Quotation, 'list'>, quantity: number): number =>
+  lineCost({ price: unitPrice(item, quantity), quantity })
 
 type Checked = Pick<CartItem, 'list' | 'stock' | 'stock_withhold' | 'qty_unit' | 'min_buy' | 'min_unit'>
 
 /** What is wrong with a quantity. One that is no number passes all but the last test. */
 export function numberChange(item: Checked, quantity: number): string | undefined {
   const [least, most] = [Number(item.list[0]?.min_qty), Number(item.list.at(-1)?.max_qty)]
-  const left = leftOf(item, item.qty_unit)
+  const left = orderableStock(item, item.qty_unit)
   if (quantity < least) return `您的购买数量不能少于${least}`
   if (quantity > left) return `该商品最大库存数量${left}`
   if (quantity > most) return `您的购买数量不能多于${most}`

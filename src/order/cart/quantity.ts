@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
-import { plainAmount } from '../../common/money'
+import { normalizeAmount } from '../../common/money'
 import { useScreen } from '../../shell/navigation'
-import type { Message } from '../../shell/speaking'
+import type { BannerMessage } from '../../shell/screen_messages'
 import { putInCart } from '../api'
 import { type CartItem, numberChange } from './item'
 
@@ -12,7 +12,7 @@ export function useQuantity(line: () => CartItem) {
   /** The last one that was right. Several quick taps are saved as one. */
   const wanted = ref(line().quantity)
   let saving: Promise<boolean> | undefined
-  let told: Message | undefined
+  let told: BannerMessage | undefined
   /** When another quantity came back into the entry than the one that was typed. */
   let corrected = -Infinity
 
@@ -26,16 +26,16 @@ export function useQuantity(line: () => CartItem) {
   function correct(quantity: number): void {
     corrected = Date.now()
     show(quantity)
-    told = screen.told
+    told = screen.lastMessage
   }
 
   function updateQuantity(): void {
-    screen.unsay(told)
-    const plain = plainAmount(typed.value)
+    screen.clearMessage(told)
+    const plain = normalizeAmount(typed.value)
     const quantity = Number.isNaN(Number(plain)) ? NaN : parseInt(plain) // "1.2万" is not 1
     const fault = numberChange(line(), quantity)
     if (fault) {
-      screen.banner(fault)
+      screen.showBanner(fault)
       return correct(wanted.value)
     }
     show(quantity)
@@ -46,7 +46,7 @@ export function useQuantity(line: () => CartItem) {
     while (wanted.value !== line().quantity) {
       const quantity = wanted.value
       const { id, id_goods, id_company_saller } = line()
-      if (!screen.took(await putInCart({ id, id_goods, id_company_saller, quantity }))) {
+      if (!screen.checkSuccess(await putInCart({ id, id_goods, id_company_saller, quantity }))) {
         correct(line().quantity)
         return false
       }

@@ -1,10 +1,10 @@
 import { askCards, type NamedCard } from '../../common/bank/api'
-import { boundOf } from '../../common/bank/cards'
+import { boundCards } from '../../common/bank/cards'
+import { showConfirm } from '../../shell/dialogs'
 import type { Screen } from '../../shell/navigation'
-import { ask } from '../../shell/over'
-import { reasonOf } from '../../shell/server'
-import { LOST } from '../../shell/speaking'
-import { askCompany, unknown } from '../../shell/who'
+import { NETWORK_ERROR } from '../../shell/screen_messages'
+import { errorTextOf } from '../../shell/server'
+import { askOwnCompany, NOT_KNOWN } from '../../shell/signed_in_user'
 
 /** Who pays, and how he can. */
 export interface Payer {
@@ -20,11 +20,11 @@ export interface Payer {
 
 /** A text says why nobody knows. Who has a balance can do without his cards. */
 export async function askPayer(): Promise<Payer | string> {
-  const [company, all] = await Promise.all([askCompany(), askCards()])
-  if (company === unknown || !all) return LOST
+  const [company, all] = await Promise.all([askOwnCompany(), askCards()])
+  if (company === NOT_KNOWN || !all) return NETWORK_ERROR
   const org_type = company?.org_type ?? 0
-  if (all.res !== 's' && !org_type) return reasonOf(all)
-  const cards = boundOf(all.data ?? [])
+  if (all.res !== 's' && !org_type) return errorTextOf(all)
+  const cards = boundCards(all.data ?? [])
   const bangka_gong = cards.some(({ bankAccountType }) => String(bankAccountType) === '12')
   const cando_payyue = org_type === 1 || org_type === 2
   return { org_type, cards, bangka_gong, cando_paykuaijie: org_type !== 1 && !bangka_gong, cando_payyue }
@@ -37,7 +37,7 @@ export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }:
     text: string,
     path: '/moduleIC/pages/bank/bank_list' | '/moduleAuction/pages/cert/cert_apply_new',
   ) => {
-    if (await screen.here(ask(text))) screen.replace(path)
+    if (await screen.ifStillHere(showConfirm(text))) screen.replace(path)
     return false
   }
   if (!cards.length)

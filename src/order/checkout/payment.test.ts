@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, reactive } from 'vue'
 import { storage } from '../../platform/storage'
-import { open, type Screen, screenKey, screens } from '../../shell/navigation'
-import { register, TABS } from '../../shell/registry'
-import { remembered } from '../../shell/remembered'
+import { openScreen, type Screen, screenKey, screens } from '../../shell/navigation'
+import { registerRoutes, TABS } from '../../shell/route_registry'
 import { server } from '../../shell/server'
+import { userStorage } from '../../shell/user_storage'
 import { usePayment } from './payment'
 
 const CHECKOUT = '/moduleIC/pages/goods/confirm_order_buyer'
@@ -14,7 +14,7 @@ vi.stubGlobal('history', { pushState: () => {}, replaceState: () => {} })
 vi.stubGlobal('addEventListener', () => {})
 vi.stubGlobal('document', {})
 vi.stubGlobal('HTMLElement', class {})
-register(
+registerRoutes(
   Object.fromEntries([...Object.values(TABS), CHECKOUT, PAID].map((path) => [path, { title: '', view }])),
   TABS.mall,
 )
@@ -140,29 +140,29 @@ test.each<{
     if (sent || early) await new Promise((done) => setTimeout(done, hangs * 1_000)).then(() => (hangs = 0))
     return { res: 's', data }
   }) as never)
-  if (other) remembered('order payment').keep(other, { before: '' }, Date.now() - 10_000)
+  if (other) userStorage('order payment').save(other, { before: '' }, Date.now() - 10_000)
 
-  open(TABS.mall)
-  open(CHECKOUT, { id: '90' })
+  openScreen(TABS.mall)
+  openScreen(CHECKOUT, { id: '90' })
   const screen = screens.top() as Screen
   const read: (string | undefined)[] = []
   const hide = () => void (read.at(-1) && read.push(''))
   screen.frame = { cmfToast: ({ mes }) => read.push(mes), cmfToastHide: hide }
-  screen.ready()
+  screen.markBuilt()
   const app = createApp({})
   app.provide(screenKey, screen)
   const pay = app.runWithContext(() => usePayment(reactive({ id_order: '90', load: () => {} }) as never))
 
   pay.zj_sure_check_do()
   await vi.advanceTimersByTimeAsync(other ? 8_000 : 0)
-  for (let tries = 0; !pay.asking && !pay.working && (!tries || sent < answers.length); tries++) {
+  for (let tries = 0; !pay.askingForCode && !pay.working && (!tries || sent < answers.length); tries++) {
     Object.assign(pay.zj_pay_data, { bindingTxSN: 'SN', payPwd: '246810', xy_agree: true })
     await pay.zj_sure_pay()
   }
-  if (pay.asking && sent < answers.length) await pay.zj_pay_sms('123456')
+  if (pay.askingForCode && sent < answers.length) await pay.zj_pay_sms('123456')
   await vi.advanceTimersByTimeAsync(19_500) // nobody waits longer
 
   expect([read, sent]).toEqual([reads, answers.length])
-  const free = pay.asking ? 'code' : pay.working ? 'waits' : 'free'
+  const free = pay.askingForCode ? 'code' : pay.working ? 'waits' : 'free'
   expect(screens.top()!.route.path === PAID ? 'paid' : free).toBe(ends)
 })

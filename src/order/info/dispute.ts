@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { askComplaint, askComplaintPhotos } from '../../aftersales/api'
+import { askBuyerDispute, askBuyerDisputePhotos } from '../../aftersales/api'
 import { useLoad } from '../../shell/load'
 import type { LoadedTrade } from '../../trade/order/order'
 import type { Order } from '../../trade/order/record'
@@ -9,8 +9,11 @@ import { defaultReminder } from '../../trade/order/state'
 export function useDispute(trade: LoadedTrade) {
   const disputed = () => trade.order?.flag_dispute && trade.order
   const known = trade.side === 'buyer' ? () => trade.order : disputed // the buyer may have complained a moment ago
-  const dispute = useLoad(() => askComplaint(trade.id_order), { by: known, tell: 'banner' })
-  const pictures = useLoad(() => askComplaintPhotos(trade.id_order), { by: disputed, tell: 'banner' })
+  const dispute = useLoad(() => askBuyerDispute(trade.id_order), { dependsOn: known, reportErrorTo: 'banner' })
+  const pictures = useLoad(() => askBuyerDisputePhotos(trade.id_order), {
+    dependsOn: disputed,
+    reportErrorTo: 'banner',
+  })
   // Later places hold what the seller answered.
   const own = computed(() => (pictures.data ?? []).filter(({ index_pic }) => index_pic >= 1 && index_pic <= 4))
 
@@ -23,7 +26,7 @@ export function useDispute(trade: LoadedTrade) {
     dispute,
     photos: computed(() => own.value.map(({ name_pic }) => name_pic)),
     /** One of them is still to come. */
-    coming: computed(() => [dispute, pictures].some(({ face }) => face.state === 'loading')),
+    coming: computed(() => [dispute, pictures].some(({ placeholder }) => placeholder.state === 'loading')),
     whyClosed,
   }
 }

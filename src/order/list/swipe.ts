@@ -36,7 +36,7 @@ export function useSwipe() {
       for (const over of ['pointerup', 'pointercancel']) addEventListener(over, end, { once: true })
     },
     /** Whether the tap that follows belongs to the drawing, or puts an open card back. */
-    swallows(id: string): boolean {
+    consumesTap(id: string): boolean {
       const open = swipe.id === id && swipe.offset > 0
       if (open && !drawn) swipe.offset = 0
       return open || drawn

@@ -1,11 +1,11 @@
 import { shallowReactive } from 'vue'
-import { useUnfolding } from '../../common/unfolding'
-import { type PagesOptions, usePages } from '../../shell/guards'
-import { useLookUp } from '../../shell/load'
+import { usePagedLocally } from '../../common/paged_locally'
+import { type PagedListOptions, usePagedList } from '../../shell/paged_list'
+import { useRetry } from '../../shell/retry'
 import { listOf } from '../../shell/server'
 import { askListing } from '../../trade/listing/api'
 import { type Listing, type PriceTier } from '../../trade/listing/listing'
-import { askFollowed, askStoreOf, PUBLIC } from '../../trade/store/api'
+import { askFollowedStores, askStoreOf, NO_SESSION } from '../../trade/store/api'
 import { askFollowedListings } from '../api'
 
 const SIZE = 10
@@ -22,31 +22,31 @@ export interface FollowedStore {
 }
 
 /** Goods come page by page, each with its number alone: their records follow. */
-export function useFollowedListings(options: PagesOptions<FollowedListing>) {
-  const lookUp = useLookUp()
-  return usePages<FollowedListing>(async (page) => {
-    const answer = await askFollowedListings(page, SIZE)
-    if (answer?.res !== 's') return answer
-    const rows = listOf(answer.data?.list).map(({ id_goods }) => {
+export function useFollowedListings(options: PagedListOptions<FollowedListing>) {
+  const retry = useRetry()
+  return usePagedList<FollowedListing>(async (page) => {
+    const response = await askFollowedListings(page, SIZE)
+    if (response?.res !== 's') return response
+    const rows = listOf(response.data?.list).map(({ id_goods }) => {
       const row = shallowReactive<FollowedListing>({ id_goods, state: 'loading' })
-      void lookUp(() => askListing(id_goods, PUBLIC)).then((found) => {
+      void retry(() => askListing(id_goods, NO_SESSION)).then((found) => {
         row.info = found?.data
         row.state = !found ? 'lost' : found.data ? 'known' : 'gone'
       })
       return row
     })
-    return { rows, last: page >= Number(answer.data?.totalPage ?? 0) }
+    return { rows, last: page >= Number(response.data?.totalPage ?? 0) }
   }, options)
 }
 
 /** Stores come all at once, and are shown ten by ten. */
-export function useFollowedStores(options: PagesOptions<FollowedStore>) {
-  const lookUp = useLookUp()
-  return useUnfolding(
-    askFollowed,
+export function useFollowedStores(options: PagedListOptions<FollowedStore>) {
+  const retry = useRetry()
+  return usePagedLocally(
+    askFollowedStores,
     ({ id_ic_shop }) => {
       const row = shallowReactive<FollowedStore>({ id_company: id_ic_shop })
-      void lookUp(() => askStoreOf(id_ic_shop, PUBLIC)).then((found) => {
+      void retry(() => askStoreOf(id_ic_shop, NO_SESSION)).then((found) => {
         row.name = found ? (found.data?.name ?? '店铺已关闭') : '-'
       })
       return row

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bodyOf, getTimer } from './notice'
+import { getTimer, noticeBody } from './notice'
 
 test.each([
   ['2026-03-01 00:10', '2026-02-28 09:05', '昨天 09:05'],
@@ -15,5 +15,5 @@ test.each([
   [123, '您购买的编号为：123的平台服务已经完成'],
   [1234, '您购买的编号为：1234的平台服务已经完 ...'],
 ])('service %i is told in twenty characters', (id_ref, body) =>
-  expect(bodyOf({ type_msg: 23, id_ref, text: '<b>unused</b>' })).toBe(body),
+  expect(noticeBody({ type_msg: 23, id_ref, text: '<b>unused</b>' })).toBe(body),
 )

@@ -1,5 +1,5 @@
 import { timestampToTime } from '../../common/time'
-import type { Plain } from '../../shell/routes'
+import type { PathWithoutQuery } from '../../shell/routes'
 
 /** What the marketplace tells somebody about his business. */
 export interface Notice {
@@ -19,7 +19,7 @@ export interface Notice {
 interface Kind {
   subject: 'order' | 'bargain' | 'enquiry' | 'quotation' | 'certification' | 'service' | 'news' | 'other'
   /** Where "查看详情" leads: to a screen, or to the one that fits the order now. Without, it has been read, and that is all. */
-  way?: Plain | 'order'
+  way?: PathWithoutQuery | 'order'
 }
 
 const certification: Kind = { subject: 'certification', way: '/moduleAuction/pages/cert/cert_apply_new' }
@@ -40,17 +40,17 @@ const KINDS: Record<number, Kind> = {
 const HIDDEN = [10, 11, 12, 20, 21, 22]
 
 /** How a message reads and where it leads; nothing: it has no card. */
-export function kindOf({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undefined {
+export function noticeKind({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undefined {
   if (HIDDEN.includes(type_msg)) return undefined
   if (type_msg >= 40 && type_msg <= 79) return { subject: 'order', way: 'order' }
   return KINDS[type_msg] ?? { subject: 'other' }
 }
 
-export const titleOf = ({ type_msg, content_msg }: Notice): string =>
+export const noticeTitle = ({ type_msg, content_msg }: Notice): string =>
   type_msg === 23 ? '平台服务完成!' : content_msg && `${content_msg}!`
 
 /** The body, as markup. That of a service is written here. */
-export function bodyOf({ type_msg, id_ref, text }: Pick<Notice, 'type_msg' | 'id_ref' | 'text'>): string {
+export function noticeBody({ type_msg, id_ref, text }: Pick<Notice, 'type_msg' | 'id_ref' | 'text'>): string {
   if (type_msg !== 23) return text ?? ''
   const sentence = `您购买的编号为：${id_ref}的平台服务已经完成`
   return sentence.length > 20 ? `${sentence.slice(0, 20)} ...` : sentence

@@ -1,10 +1,10 @@
 import { ref, shallowReactive, watch } from 'vue'
-import { askReasons } from '../../auction/api'
-import { usePages } from '../../shell/guards'
+import { askRejectionReasons } from '../../auction/api'
 import { useScreen } from '../../shell/navigation'
-import { reasonOf } from '../../shell/server'
-import { askMessages, markRead } from '../api'
-import { kindOf, type Notice } from './notice'
+import { usePagedList } from '../../shell/paged_list'
+import { errorTextOf } from '../../shell/server'
+import { askNotices, markRead } from '../api'
+import { type Notice, noticeKind } from './notice'
 
 const FIRST = 10
 const MORE = 5
@@ -15,21 +15,21 @@ export function useNotices(read: Notice['state_msg']) {
   const shown = ref(FIRST)
   let stop = () => {}
 
-  const { rows, state, face, reload } = usePages(ask, { atBottom: () => false })
+  const { rows, state, placeholder, reload } = usePagedList(ask, { atBottom: () => false })
 
   async function ask() {
-    const answer = await askMessages(read)
-    if (answer?.res !== 's') return answer
-    const all = answer.data!
+    const response = await askNotices(read)
+    if (response?.res !== 's') return response
+    const all = response.data!
     for (const notice of all) if (notice.type_msg === 11) void settleRejection(notice)
-    return { rows: all.filter(kindOf).map((notice) => shallowReactive(notice)), last: true }
+    return { rows: all.filter(noticeKind).map((notice) => shallowReactive(notice)), last: true }
   }
 
   /** An auction item was rejected, and this message has no card. Once that is put right, it counts as read. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
-    const rejected = await askReasons(id_ref)
-    const answer = rejected?.res === 's' && !rejected.data?.length ? await markRead(id) : rejected
-    if (answer && answer.res !== 's') void screen.refuse(reasonOf(answer))
+    const rejected = await askRejectionReasons(id_ref)
+    const response = rejected?.res === 's' && !rejected.data?.length ? await markRead(id) : rejected
+    if (response && response.res !== 's') void screen.showLoadError(errorTextOf(response))
   }
 
   // Whenever they come: a list that got lost arrives later, by itself.
@@ -45,10 +45,10 @@ export function useNotices(read: Notice['state_msg']) {
   return {
     rows,
     state,
-    face,
+    placeholder,
     shown,
     load: () => reload(true),
     /** The other list is looked at. */
-    rest: () => stop(),
+    stopDrawing: () => stop(),
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { mailedThisWeek, named } from './company'
-import { regionFilter } from './hand_over'
+import { mailedThisWeek, withContactLabels } from './company'
+import { regionFilter } from './mail_recipients'
 
 test('a week since the last mail ends to the millisecond, and begins with a mail', () => {
   const now = 1_800_000_000_000
@@ -15,7 +15,14 @@ test('a week since the last mail ends to the millisecond, and begins with a mail
 
 test('contacts are counted within their position', () => {
   const contacts = [3, 3, 5, 6, 3, 99].map((type, id) => ({ id, type }))
-  expect(named(contacts).map(({ called }) => called)).toEqual(['采购1', '采购2', '工程师1', '仓库1', '采购3', '1'])
+  expect(withContactLabels(contacts).map(({ called }) => called)).toEqual([
+    '采购1',
+    '采购2',
+    '工程师1',
+    '仓库1',
+    '采购3',
+    '1',
+  ])
 })
 
 test('a region is searched by its level', () => {

@@ -1,6 +1,6 @@
-import { call } from '../../common/call'
+import { callPhone } from '../../common/call_phone'
 import { s_time } from '../../common/time'
-import { tell } from '../../shell/over'
+import { showAlert } from '../../shell/dialogs'
 import { listOf } from '../../shell/server'
 
 export type Id = number | string
@@ -28,7 +28,7 @@ export interface Prospect {
 }
 
 /** One as the lists give it, which tell when it had its last mail. */
-export interface Found extends Prospect {
+export interface FoundProspect extends Prospect {
   id: number
   lastMail?: number | string | null
 }
@@ -58,7 +58,7 @@ export const businessOf = ({ prod_1, prod_2 }: Partial<Prospect>): string =>
 const POSITIONS: Record<string, string> = { 1: '法人', 2: '高管', 3: '采购', 4: '采购主管', 5: '工程师', 6: '仓库' }
 
 /** Contacts with what they are called: by their position, and counted within it among those given: 采购1, 采购2. */
-export function named<C extends Contact>(contacts: C[]): (C & { called: string })[] {
+export function withContactLabels<C extends Contact>(contacts: C[]): (C & { called: string })[] {
   const count: Record<string, number> = {}
   return contacts.map((contact) => {
     const { type } = contact
@@ -68,9 +68,9 @@ export function named<C extends Contact>(contacts: C[]): (C & { called: string }
 }
 
 /** How many of its contacts can be written to. */
-export const emailsOf = ({ epcContacts }: Pick<Prospect, 'epcContacts'>): number =>
+export const countEmails = ({ epcContacts }: Pick<Prospect, 'epcContacts'>): number =>
   listOf(epcContacts).filter(({ email }) => email).length
 
 /** Rings its switchboard up, where that is known. */
 export const callSwitchboard = (tel: string | null | undefined): Promise<unknown> =>
-  tel ? call(tel) : tell('该公司尚未登入主机电话', '提示')
+  tel ? callPhone(tel) : showAlert('该公司尚未登入主机电话', '提示')

@@ -1,11 +1,11 @@
 import { ref, shallowReactive } from 'vue'
 import { s_time } from '../../common/time'
-import { type Answer, listOf } from '../../shell/server'
+import { type ApiResponse, listOf } from '../../shell/server'
 import { askRecipients } from '../api'
 import type { Id } from '../companies/company'
 
 /** A mail as the servers list it. One that went to many names no company. */
-export interface Task {
+export interface MailRecord {
   id_task: Id
   id_company_recv: Id
   name_company?: string
@@ -30,47 +30,48 @@ export interface Recipient {
   prod?: string
 }
 
-export interface SentMail extends Task {
+export interface SentMail extends MailRecord {
   many: boolean
   /** Of a mail to many they come after it. Until then, `total_company` tells how many there are. */
-  to?: Recipient[]
-  coming?: Promise<Answer | undefined>
+  recipients?: Recipient[]
+  coming?: Promise<ApiResponse | undefined>
 }
 
 /** How many mails have gone out since the start, perhaps without an answer. What a mail centre lists is older then. */
-export const sends = ref(0)
+export const sentMailCount = ref(0)
 
 let count = 0
 const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++count })
 
-export function sentMail(task: Task): SentMail {
+export function toSentMail(task: MailRecord): SentMail {
   const many = !Number(task.id_company_recv)
   const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
   return shallowReactive({ ...task, many, to })
 }
 
 /** Reads which companies a mail to many went to, once at a time. */
-export function readRecipients(mail: SentMail): Promise<Answer | undefined> {
+export function readRecipients(mail: SentMail): Promise<ApiResponse | undefined> {
   mail.coming ??= readLog(mail).finally(() => (mail.coming = undefined))
   return mail.coming
 }
 
-async function readLog(mail: SentMail): Promise<Answer | undefined> {
-  const answer = await askRecipients(mail.id_task)
-  if (answer?.res !== 's') return answer
-  const { list } = answer.data ?? {}
+async function readLog(mail: SentMail): Promise<ApiResponse | undefined> {
+  const response = await askRecipients(mail.id_task)
+  if (response?.res !== 's') return response
+  const { list } = response.data ?? {}
   if (!Array.isArray(list)) return undefined // it went to some: an answer that names none is no answer
-  mail.to = listOf(list).map(recipient)
-  return answer
+  mail.recipients = listOf(list).map(recipient)
+  return response
 }
 
-export const companiesOf = ({ to, total_company }: SentMail): number => to?.length ?? (Number(total_company) || 0)
+export const countCompanies = ({ recipients, total_company }: SentMail): number =>
+  recipients?.length ?? (Number(total_company) || 0)
 
 /** Here a week begins with a day: that of the same name seven days ago. */
 export const weekAgo = (): number => new Date(s_time()).setHours(0, 0, 0, 0) - 604_800_000
 
 /** Each company once, where it comes first: nobody is written to, or paid for, twice. */
-export function onceEach<Company extends { id_company: Id }>(all: Company[]): Company[] {
+export function withoutDuplicates<Company extends { id_company: Id }>(all: Company[]): Company[] {
   const first = new Map<string, Company>()
   for (const one of all) if (!first.has(String(one.id_company))) first.set(String(one.id_company), one)
   return [...first.values()]

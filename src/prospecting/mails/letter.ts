@@ -18,7 +18,7 @@ export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) 
       body: { missing: `邮件内容不能为空${end}` },
       to: { missing: to },
     },
-    { firstOnly: true, tell: (words) => screen.banner(words) },
+    { stopAtFirstError: true, showError: (words) => screen.showBanner(words) },
   )
   let record = {}
 
@@ -26,7 +26,7 @@ export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) 
     value,
     form,
     /** Goes on with a template, or with an earlier mail. The rest of that record stays with it. */
-    goOn(stored: Partial<Letter>): void {
+    fillFrom(stored: Partial<Letter>): void {
       record = stored
       Object.assign(value, letterOf(stored))
     },
@@ -34,4 +34,4 @@ export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) 
     written: (): Letter => ({ ...record, subject: value.subject, body: value.body }),
   }
 }
-export type Writing = ReturnType<typeof useLetter>
+export type LetterForm = ReturnType<typeof useLetter>

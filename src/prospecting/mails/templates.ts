@@ -20,4 +20,5 @@ export const letterOf = (stored: Partial<Letter>): Letter => ({
 })
 
 /** Its beginning, where there is no room for all. */
-export const cut = (text: string, most: number): string => (text.length > most ? `${text.slice(0, most)}...` : text)
+export const shortenText = (text: string, most: number): string =>
+  text.length > most ? `${text.slice(0, most)}...` : text

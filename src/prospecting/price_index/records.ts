@@ -17,7 +17,7 @@ export interface PriceRecord {
 }
 
 /** "ST | LQFP-48 | 2438+" */
-export const describe = ({ brand, packag, batch_no }: PriceRecord): string =>
+export const partText = ({ brand, packag, batch_no }: PriceRecord): string =>
   [brand, packag, batch_no].filter(Boolean).join(' | ')
 
 const DAY = 86_400_000
@@ -25,7 +25,7 @@ const DAY = 86_400_000
 const FIRST = 1_262_306_692_000
 
 /** How old an offer is: in words within a week, then by its day. */
-export function ageOf(date_p: number | string | null | undefined, now = s_time()): string {
+export function offerAge(date_p: number | string | null | undefined, now = s_time()): string {
   const time = Number(date_p)
   if (!(time > FIRST)) return ''
   const age = now - time

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dayOf, periodOf, priceTrend, stockTrend } from './index_figures'
-import { ageOf } from './records'
-import { averageOf, namedDays, outlineOf, verdictOn } from './trend'
+import { offerAge } from './records'
+import { averageOf, axisDays, priceVerdict, thinOut } from './trend'
 
 const DAY = 86_400_000
 const NOW = new Date(2026, 2, 10, 12).getTime()
@@ -15,7 +15,7 @@ test.each([
   [1_262_306_692_000, ''],
   [undefined, ''],
 ])('an offer given at %s is as old as "%s"', (date_p, age) => {
-  expect(ageOf(date_p, NOW)).toBe(age)
+  expect(offerAge(date_p, NOW)).toBe(age)
 })
 
 test('a period ends with yesterday, and its days have no leading zero', () => {
@@ -36,7 +36,7 @@ test('a long line keeps its ends and every peak, in the order of days', () => {
   const values = Array.from({ length: 730 }, (_, n) => 5 + Math.sin(n / 40))
   values[301] = 99
   values[302] = 1
-  const outline = outlineOf(values)
+  const outline = thinOut(values)
   expect(outline.length).toBeLessThanOrEqual(202)
   expect(outline).toEqual(
     expect.arrayContaining([
@@ -47,7 +47,7 @@ test('a long line keeps its ends and every peak, in the order of days', () => {
     ]),
   )
   expect(outline.map(([day]) => day)).toEqual([...new Set(outline.map(([day]) => day))].sort((a, b) => a - b))
-  expect(outlineOf([3, 1, 2])).toEqual([
+  expect(thinOut([3, 1, 2])).toEqual([
     [0, 3],
     [1, 1],
     [2, 2],
@@ -69,9 +69,9 @@ test.each([
   [[5], undefined],
   [[], undefined],
 ])('of %j the last price is %s', (values, words) => {
-  expect(verdictOn(values)?.words).toBe(words)
+  expect(priceVerdict(values)?.words).toBe(words)
 })
 
 test('up to four days are named, both ends among them', () => {
-  expect([1, 2, 7, 730].map(namedDays)).toEqual([[0], [0, 1], [0, 2, 4, 6], [0, 243, 486, 729]])
+  expect([1, 2, 7, 730].map(axisDays)).toEqual([[0], [0, 1], [0, 2, 4, 6], [0, 243, 486, 729]])
 })

@@ -12,7 +12,7 @@ export const averageOf = (values: number[]): number =>
   Number((values.reduce((sum, value) => sum + value, 0) / values.length).toPrecision(12))
 
 /** How the latest price stands to the average, which tells a buyer whether it is a good one. */
-export function verdictOn(values: number[]): { words: string; look: 'good' | 'warn' | '' } | undefined {
+export function priceVerdict(values: number[]): { words: string; look: 'good' | 'warn' | '' } | undefined {
   if (values.length < 2) return undefined
   const percent = Math.round((values.at(-1)! / averageOf(values) - 1) * 100)
   if (Math.abs(percent) < 3) return { words: '与均价持平', look: '' }
@@ -23,7 +23,7 @@ export function verdictOn(values: number[]): { words: string; look: 'good' | 'wa
  * The points that make the shape of a line: of each stretch its lowest and its highest, so that no peak is lost, and both
  * ends. A chart as wide as a phone shows no more than `most`.
  */
-export function outlineOf(values: number[], most = 200): [day: number, value: number][] {
+export function thinOut(values: number[], most = 200): [day: number, value: number][] {
   const all = values.map((value, day): [number, number] => [day, value])
   if (all.length <= most) return all
   const stretch = Math.ceil(all.length / (most / 2))
@@ -38,6 +38,6 @@ export function outlineOf(values: number[], most = 200): [day: number, value: nu
 }
 
 /** Up to four days to be written under a chart, evenly apart. */
-export const namedDays = (count: number): number[] => [
+export const axisDays = (count: number): number[] => [
   ...new Set([0, 1, 2, 3].map((n) => Math.round(((count - 1) * n) / 3))),
 ]

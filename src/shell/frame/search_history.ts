@@ -1,7 +1,7 @@
 import { storage } from '../../platform/storage'
 
 /** One text that was searched for; `d_show` while its delete mark is shown. */
-export interface Searched {
+export interface PastSearch {
   t: string
   d_show: boolean
 }
@@ -9,7 +9,7 @@ export interface Searched {
 const keyOf = (kind: string) => `search_history_${kind}`
 
 /** The searches of one kind, newest first. A stored text that makes no sense leaves the list as it was. */
-export function readHistory(kind: string, known: Searched[] = []): Searched[] {
+export function readHistory(kind: string, known: PastSearch[] = []): PastSearch[] {
   try {
     const list = JSON.parse(storage.get(keyOf(kind)) || '[]')
     return Array.isArray(list) ? list.filter((entry) => typeof entry?.t === 'string') : known
@@ -18,8 +18,8 @@ export function readHistory(kind: string, known: Searched[] = []): Searched[] {
   }
 }
 
-export const writeHistory = (kind: string, list: Searched[]): void => storage.set(keyOf(kind), JSON.stringify(list))
+export const writeHistory = (kind: string, list: PastSearch[]): void => storage.set(keyOf(kind), JSON.stringify(list))
 
 /** Puts a text first, once, and keeps the newest. */
-export const withSearched = (list: Searched[], t: string, most = 10): Searched[] =>
+export const addToHistory = (list: PastSearch[], t: string, most = 10): PastSearch[] =>
   [{ t, d_show: false }, ...list.filter((entry) => entry.t !== t)].slice(0, most)

@@ -17,8 +17,8 @@ export interface Coupon {
 }
 
 /** One that hasn't been given out yet is neither. */
-export const isGiven = ({ state_ticket }: Coupon): boolean => state_ticket === 2
+export const isUnused = ({ state_ticket }: Coupon): boolean => state_ticket === 2
 export const isUsed = ({ state_ticket }: Coupon): boolean => state_ticket === 3
 
 /** Whether a store can be opened with it. */
-export const isUsable = (coupon: Coupon): boolean => isGiven(coupon) && coupon.ltm_expire > Date.now()
+export const isUsable = (coupon: Coupon): boolean => isUnused(coupon) && coupon.ltm_expire > Date.now()

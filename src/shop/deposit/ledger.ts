@@ -1,13 +1,13 @@
 /** Records of the deposit that a store keeps with the platform. Amounts are in 1/1,000 yuan. */
-export interface Held {
+export interface StoreDeposit {
   money: number
   /** See below; nothing is known of more. */
   state: number
 }
 /** A part of it is on its way back to the store. */
-export const isRefunding = (held: Held | null | undefined): boolean => Number(held?.state) === 2
+export const isRefunding = (held: StoreDeposit | null | undefined): boolean => Number(held?.state) === 2
 /** Another part can be asked back. */
-export const isFree = (held: Held | null | undefined): boolean => !!held && held.state < 2
+export const mayRefund = (held: StoreDeposit | null | undefined): boolean => !!held && held.state < 2
 
 export interface TopUp {
   id_payment: number | string
@@ -37,7 +37,7 @@ const BROKEN_ORDER = '订单违约，扣除押金'
 const BADGES: Record<string, string> = { [BROKEN_ORDER]: '违', 店铺退回押金: '退' }
 
 /** A line of the ledger; `money` is negative for what was taken. */
-export interface Entry {
+export interface LedgerEntry {
   code: string
   money: number
   memo: string
@@ -48,7 +48,7 @@ export interface Entry {
 }
 
 /** Both kinds of records as one list, the newest first. */
-export function ledgerOf(deductions: Deduction[], topUps: TopUp[]): Entry[] {
+export function ledgerOf(deductions: Deduction[], topUps: TopUp[]): LedgerEntry[] {
   const taken = deductions.map(({ id, money, memo = '', ltm_create, id_ref }) => ({
     code: String(id ?? ''),
     money: -money,

@@ -1,5 +1,5 @@
 import { useScreen } from '../../shell/navigation'
-import { askCompanyOrWhy, unknown } from '../../shell/who'
+import { askOwnCompanyResponse, NOT_KNOWN } from '../../shell/signed_in_user'
 import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
@@ -9,9 +9,9 @@ export function useStoreOpening() {
 
   /** The company of who pays; it is told why it can't be had. */
   async function companyOf() {
-    const answer = await screen.here(askCompanyOrWhy())
-    if (!screen.took(answer)) return undefined
-    if (!answer.data) screen.banner('请先完成实名认证')
+    const answer = await screen.ifStillHere(askOwnCompanyResponse())
+    if (!screen.checkSuccess(answer)) return undefined
+    if (!answer.data) screen.showBanner('请先完成实名认证')
     return answer.data
   }
 
@@ -20,13 +20,13 @@ export function useStoreOpening() {
 
     /** The company's store, whose record is made where there is none yet. If it can't be had, why has been said. */
     async ensureStore(): Promise<Partial<Store> | undefined> {
-      const store = await screen.here(askStore((answer) => screen.took(answer)))
-      if (store === unknown) return undefined
+      const store = await screen.ifStillHere(askStore((response) => screen.checkSuccess(response)))
+      if (store === NOT_KNOWN) return undefined
       if (store) return store
       const company = await companyOf()
       if (!company) return undefined
       const { company_id: id_company, company_name: name } = company
-      return screen.took(await createStore({ id_company: Number(id_company), name })) ? {} : undefined
+      return screen.checkSuccess(await createStore({ id_company: Number(id_company), name })) ? {} : undefined
     },
 
     /**
@@ -34,12 +34,12 @@ export function useStoreOpening() {
      * is told only once.
      */
     async refreshRoles(): Promise<void> {
-      let answer = await flushRole()
+      let response = await flushRole()
       // "Try again" would make him pay again.
-      if (screen.took(answer, { lost: '正在开通店铺，请稍候' })) return
-      while (answer?.res !== 's') {
+      if (screen.checkSuccess(response, { textIfLost: '正在开通店铺，请稍候' })) return
+      while (response?.res !== 's') {
         await screen.wait(1_500)
-        answer = await flushRole()
+        response = await flushRole()
       }
     },
   }

@@ -2,7 +2,7 @@ import { Award, Gem, Store } from '@lucide/vue'
 import type { Component } from 'vue'
 
 /** What the platform sells to stores: a year's membership, or the deposit. */
-export interface Fee {
+export interface StoreFee {
   id: number | string
   /** What is paid for; of a membership also the level that the store gets. */
   id_use: number
@@ -51,7 +51,7 @@ const MEMBERSHIPS: Record<number, Membership> = { 1: plain, 2: flagship, 30: fla
 export const membershipOf = (id_use: number | string | undefined): Membership | undefined => MEMBERSHIPS[Number(id_use)]
 
 /** `id_use` of the deposit. */
-export const DEPOSIT = 3
+export const DEPOSIT_FEE_ID = 3
 
 const FEATURES = [
   '1、享有上传20000条库存功能；',
@@ -67,4 +67,4 @@ export const featuresOf = (id_use: number) =>
   FEATURES.slice(0, membershipOf(id_use)?.gives ?? plain.gives).map((text, n) => ({ text, more: n >= plain.gives }))
 
 /** The way to an open store. */
-export const STEPS = ['选择开通套餐', '支付', '开通成功']
+export const OPENING_STEPS = ['选择开通套餐', '支付', '开通成功']

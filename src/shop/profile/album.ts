@@ -2,22 +2,22 @@ import { reactive, ref } from 'vue'
 import { collie_compressS } from '../../common/collie'
 import { files } from '../../platform/files'
 import { permission } from '../../platform/permission'
-import { useOnce } from '../../shell/guards'
+import { showConfirm } from '../../shell/dialogs'
 import { useScreen } from '../../shell/navigation'
-import { ask } from '../../shell/over'
+import { useTapAction } from '../../shell/tap_action'
 import type { StorePicture } from '../../trade/store/store'
 import { deletePicture, sendPicture } from '../api'
 
 /** The places of a store's pictures, with what is asked before one goes and said when one could not be sent. */
-export const GROUPS = {
+export const PICTURE_GROUPS = {
   logo: { slots: [1], question: '您是否要删除店铺Logo', failed: '店铺logo上传失败' },
   licence: { slots: [10], question: '您是否要删除营业执照', failed: '营业执照上传失败' },
   photos: { slots: [2, 3, 4, 5], question: '您是否要删除店铺图片', failed: '公司图片上传失败' },
   credentials: { slots: [6, 7, 8, 9], question: '您是否要删除公司资历图片', failed: '资历图片上传失败' },
 }
-export type Group = keyof typeof GROUPS
+export type PictureGroup = keyof typeof PICTURE_GROUPS
 
-export interface Shot {
+export interface AlbumPicture {
   slot: number
   url: string
   /** Chosen here, and not sent yet. */
@@ -25,7 +25,7 @@ export interface Shot {
 }
 
 /** The lowest of these places that no picture holds. */
-export const freeSlot = (slots: number[], held: Pick<Shot, 'slot'>[]): number | undefined =>
+export const freeSlot = (slots: number[], held: Pick<AlbumPicture, 'slot'>[]): number | undefined =>
   slots.find((slot) => held.every((shot) => shot.slot !== slot))
 
 /**
@@ -34,33 +34,34 @@ export const freeSlot = (slots: number[], held: Pick<Shot, 'slot'>[]): number | 
  */
 export function useAlbum() {
   const screen = useScreen()
-  const shots = ref<Shot[]>([])
+  const shots = ref<AlbumPicture[]>([])
   /** Chosen ones are being made small: until they stand here, nothing is saved. */
-  const making = ref(false)
+  const isCompressing = ref(false)
   /** Places that hold a picture on the servers. */
   const stored = new Set<number>()
-  const of = (group: Group) => shots.value.filter(({ slot }) => GROUPS[group].slots.includes(slot))
+  const picturesOf = (group: PictureGroup) =>
+    shots.value.filter(({ slot }) => PICTURE_GROUPS[group].slots.includes(slot))
   screen.on('close', () => shots.value.forEach(({ file, url }) => file && URL.revokeObjectURL(url)))
 
   let owner: number | string
   /** Those that the store of a company has. */
-  function take(id_company: number | string, pictures: StorePicture[]): void {
+  function setStored(id_company: number | string, pictures: StorePicture[]): void {
     owner = id_company
     shots.value = pictures.map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
     for (const { slot } of shots.value) stored.add(slot)
   }
 
-  const add = useOnce(async (group: Group) => {
-    const { slots } = GROUPS[group]
+  const add = useTapAction(async (group: PictureGroup) => {
+    const { slots } = PICTURE_GROUPS[group]
     if (slots.length > 1 && !(await permission.request('READ_EXTERNAL_STORAGE'))) return
-    const chosen = await files.pictures(slots.length - of(group).length)
-    making.value = true
+    const chosen = await files.pickPictures(slots.length - picturesOf(group).length)
+    isCompressing.value = true
     const made = await Promise.all(chosen.map((file) => collie_compressS(2, file))).finally(
-      () => (making.value = false),
+      () => (isCompressing.value = false),
     )
     // All or none.
     const fault = made.find((one) => one?.res !== 's')
-    if (fault) screen.banner(fault.msg)
+    if (fault) screen.showBanner(fault.msg)
     if (made.some((one) => one?.res !== 's')) return
     for (const one of made) {
       const slot = freeSlot(slots, shots.value)
@@ -68,21 +69,21 @@ export function useAlbum() {
     }
   })
 
-  async function remove(group: Group, slot: number): Promise<void> {
-    if (!(await ask({ title: '提示', text: GROUPS[group].question }))) return
+  async function remove(group: PictureGroup, slot: number): Promise<void> {
+    if (!(await showConfirm({ title: '提示', text: PICTURE_GROUPS[group].question }))) return
     shots.value = shots.value.filter((shot) => shot.slot !== slot)
   }
 
   /** Takes a picture away from the servers when it is shown here no longer. */
   async function clear(slot: number): Promise<void> {
     if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return
-    if (screen.took(await deletePicture(owner, slot))) stored.delete(slot)
+    if (screen.checkSuccess(await deletePicture(owner, slot))) stored.delete(slot)
   }
 
-  async function send(shot: Shot): Promise<boolean> {
+  async function send(shot: AlbumPicture): Promise<boolean> {
     if (!shot.file) return true
-    const answer = await sendPicture(owner, shot.slot, shot.file)
-    if (answer?.res !== 's') return false
+    const response = await sendPicture(owner, shot.slot, shot.file)
+    if (response?.res !== 's') return false
     shot.file = undefined
     stored.add(shot.slot)
     return true
@@ -90,23 +91,23 @@ export function useAlbum() {
 
   /** Brings the servers to what is shown here. Whether all of it arrived; if not, what failed has been said. */
   async function save(): Promise<boolean> {
-    const failed = new Set<Group>()
-    const sendAll = async (group: Group) => {
-      const done = await Promise.all(of(group).map(send))
+    const failed = new Set<PictureGroup>()
+    const sendAll = async (group: PictureGroup) => {
+      const done = await Promise.all(picturesOf(group).map(send))
       if (done.includes(false)) failed.add(group)
     }
     for (const group of ['logo', 'licence'] as const) {
-      await clear(GROUPS[group].slots[0]!)
+      await clear(PICTURE_GROUPS[group].slots[0]!)
       await sendAll(group)
     }
     // A place is empty before its next picture comes.
-    await Promise.all([...GROUPS.photos.slots, ...GROUPS.credentials.slots].map(clear))
+    await Promise.all([...PICTURE_GROUPS.photos.slots, ...PICTURE_GROUPS.credentials.slots].map(clear))
     if (!failed.size) await Promise.all([sendAll('photos'), sendAll('credentials')])
     const [first] = failed
-    if (first) screen.banner(GROUPS[first].failed)
+    if (first) screen.showBanner(PICTURE_GROUPS[first].failed)
     return !first
   }
 
-  return reactive({ of, add, making, remove, take, save })
+  return reactive({ picturesOf, add, isCompressing, remove, setStored, save })
 }
 export type Album = ReturnType<typeof useAlbum>

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { once } from '../../common/hand_over'
+import { oneTimeStorage } from '../../common/screen_storage'
 import { useLoad } from '../../shell/load'
 import { askCategories } from './api'
 
@@ -14,18 +14,18 @@ export interface Category {
 
 /** What each category is called, by its id. */
 export function useCategoryNames() {
-  const categories = useLoad(askCategories, { once: true, tell: 'nobody' })
+  const categories = useLoad(askCategories, { once: true, reportErrorTo: 'nobody' })
   return computed(() => new Map(categories.data?.map((one) => [String(one.id_catelog), one.name_catelog])))
 }
 
-export interface Section {
+export interface CategoryGroup {
   category: Category
   subCategoryList: Category[]
 }
 
 /** Two levels, in the server's order. What comes before its parent, or lies deeper, has no place in them. */
-export function sectionsOf(categories: Category[]): Section[] {
-  const sections: Section[] = []
+export function groupCategories(categories: Category[]): CategoryGroup[] {
+  const sections: CategoryGroup[] = []
   for (const category of categories) {
     if (Number(category.id_catelog_parent) === 0) sections.push({ category, subCategoryList: [] })
     else {
@@ -37,6 +37,6 @@ export function sectionsOf(categories: Category[]): Section[] {
 }
 
 /** What the category picker leaves for the form that opened it. Each level is joined to the next by ":"; `id` is the form's. */
-export const chosenCategory = once<{ cate_val: string; cate_id: string; cate_name: string; id?: string }>(
+export const chosenCategory = oneTimeStorage<{ cate_val: string; cate_id: string; cate_name: string; id?: string }>(
   'seek_category_linshi_data',
 )

@@ -42,7 +42,7 @@ export interface PriceTier {
   price_hk: number
 }
 
-export interface Delivery {
+export interface DeliveryTime {
   id_goods: number
   /** 1 mainland, 2 Hong Kong. */
   type_delivery: 1 | 2
@@ -51,6 +51,6 @@ export interface Delivery {
 
 const LINK = /^(https?|ftp|file):\/\/[\w\-+&@#/%?=~|!:,.;]+[\w\-+&@#/%=~|]$/
 /** Whether what a listing has as its datasheet is a link. Otherwise it is the name of an uploaded file. */
-export const isLink = (text: string): boolean => LINK.test(text)
+export const isUrl = (text: string): boolean => LINK.test(text)
 /** The links that the app opens, and that a listing can be given. */
-export const isWebAddress = (text: string): boolean => text.startsWith('http') && isLink(text)
+export const isHttpUrl = (text: string): boolean => text.startsWith('http') && isUrl(text)

@@ -1,5 +1,5 @@
 import type { Screen } from '../../shell/navigation'
-import { type Answer, reasonOf } from '../../shell/server'
+import { type ApiResponse, errorTextOf } from '../../shell/server'
 import { askAddress, askAddresses } from './api'
 import type { Order } from './record'
 
@@ -18,32 +18,33 @@ export interface Address {
 }
 
 /** The default address. Where several call themselves so, it is the last one. */
-export const defaultOf = (addresses: Address[]): Address | undefined =>
+export const defaultAddress = (addresses: Address[]): Address | undefined =>
   addresses.findLast(({ is_default }) => is_default === 1)
 
 /**
  * Where a new order goes: to the address that was chosen in the book, or else to the default one. `null`: there is none, or
  * none any more.
  */
-export async function askWhere(
+export async function askDeliveryAddress(
   screen: Screen,
   chosen: string | undefined,
-): Promise<Answer<Address | null> | undefined> {
+): Promise<ApiResponse<Address | null> | undefined> {
   if (!chosen) {
     const all = await askAddresses()
-    return all && { ...all, data: all.data && (defaultOf(all.data) ?? null) }
+    return all && { ...all, data: all.data && (defaultAddress(all.data) ?? null) }
   }
-  const answer = await askAddress(chosen)
-  if (answer?.res !== 'f') return answer
-  void screen.refuse(reasonOf(answer))
+  const response = await askAddress(chosen)
+  if (response?.res !== 'f') return response
+  void screen.showLoadError(errorTextOf(response))
   return { res: 's', data: null }
 }
 
 /** Where an order goes that is there already. */
-export function sentTo({ addr, id_division }: Pick<Order, 'addr' | 'id_division'>) {
+export function deliveryAddressOf({ addr, id_division }: Pick<Order, 'addr' | 'id_division'>) {
   const [uname = '', phone = '', ...address] = String(addr ?? '').split(';')
   return { uname, phone, address: address.join(';'), id_division }
 }
 
 /** Taxed goods can't be sent to Taiwan, Hong Kong, Macau and overseas. */
-export const isAbroad = ({ id_division }: Pick<Address, 'id_division'>): boolean => /^(71|81|82|99)/.test(id_division)
+export const isOutsideMainland = ({ id_division }: Pick<Address, 'id_division'>): boolean =>
+  /^(71|81|82|99)/.test(id_division)

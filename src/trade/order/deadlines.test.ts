@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { receiptDue } from './deadlines'
+import { receiptDeadline } from './deadlines'
 
 const DAY = 86_400_000
 const times = { LTM_RCV_END: String(3 * DAY), LTM_AGREE_RETURN: 0, LTM_RETURN_SEND: 0, LTM_RECV_RETURN: 0 }
@@ -12,8 +12,8 @@ test.each([
   [-1, 5, 2, 7],
   [-4, 0, 2, -1],
 ])('%i days before the deadline, with %i more: phase %i, %i days left', (ahead, delay_days, phase, left) =>
-  expect(receiptDue({ ltm_receive: ahead * DAY, delay_days }, times, 0)).toEqual({ phase, to: left * DAY }),
+  expect(receiptDeadline({ ltm_receive: ahead * DAY, delay_days }, times, 0)).toEqual({ phase, to: left * DAY }),
 )
 
 test('without the table nobody knows when the order counts as received', () =>
-  expect(receiptDue({ ltm_receive: -1, delay_days: 0 }, undefined, 0)).toEqual({ phase: 2, to: undefined }))
+  expect(receiptDeadline({ ltm_receive: -1, delay_days: 0 }, undefined, 0)).toEqual({ phase: 2, to: undefined }))

@@ -1,10 +1,10 @@
 import { watch } from 'vue'
-import { usePoll } from '../../shell/guards'
 import { useScreen } from '../../shell/navigation'
-import type { TaskTimes } from './api'
+import { usePoll } from '../../shell/timers'
+import type { StepTimeLimits } from './api'
 import type { LoadedTrade } from './order'
 import type { Order } from './record'
-import { isMatching, mayPay } from './state'
+import { isTransferPending, mayPay } from './state'
 
 const DAY = 86_400_000
 
@@ -13,9 +13,9 @@ const DAY = 86_400_000
  * once the plain deadline has passed, the moment when it counts as received. As long as the table hasn't come, that
  * moment is not known.
  */
-export function receiptDue(
+export function receiptDeadline(
   { ltm_receive, delay_days }: Pick<Order, 'ltm_receive' | 'delay_days'>,
-  times: TaskTimes | null | undefined,
+  times: StepTimeLimits | null | undefined,
   now: number,
 ): { phase: 1 | 2; to: number | undefined } {
   const extended = Number(ltm_receive) + Number(delay_days) * DAY
@@ -24,15 +24,15 @@ export function receiptDue(
 }
 
 /** When the time of a step has run out, the server moves the order on: it is read again, and shows what has come of it. */
-export function useDeadline(trade: LoadedTrade, isOver: () => boolean): void {
+export function useReloadAtDeadline(trade: LoadedTrade, isOver: () => boolean): void {
   const screen = useScreen()
   watch(isOver, (over) => over && screen.after(2_000, () => void trade.load()))
 }
 
 /** A paid order moves on by itself in moments: it is read until it has. Only a transfer is matched for hours. */
-export function followPayment(trade: LoadedTrade): void {
+export function pollUntilPaid(trade: LoadedTrade): void {
   const screen = useScreen()
-  const isBehind = () => mayPay(trade.order) || (isMatching(trade.order) && trade.order?.type_pay !== 1)
+  const isBehind = () => mayPay(trade.order) || (isTransferPending(trade.order) && trade.order?.type_pay !== 1)
   const catchUp = usePoll(3_000, async () => {
     if (screen.state.shown) await trade.load()
     return !isBehind()

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
-import { useOnce } from '../../shell/guards'
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
-import { askTax } from './api'
+import { useTapAction } from '../../shell/tap_action'
+import { askInvoiceDetails } from './api'
 import type { LoadedTrade } from './order'
 
 /** The invoice of an order: what the buyer has asked for, read whenever the screen shows, and the way to its form. */
@@ -12,12 +12,12 @@ export function useInvoice(trade: LoadedTrade) {
   /** A refusal stands in no buyer's way to the form. */
   const refused = ref(false)
   async function ask() {
-    const answer = await askTax(id_order)
-    if (answer) refused.value = answer.res === 'f'
-    return answer
+    const response = await askInvoiceDetails(id_order)
+    if (response) refused.value = response.res === 'f'
+    return response
   }
   /** `null` until it has been asked for. */
-  const ticket = useLoad(ask, { tell: 'banner' })
+  const ticket = useLoad(ask, { reportErrorTo: 'banner' })
   screen.on('news', ticket.load)
 
   /** Only goods that were sold with tax have one. */
@@ -26,15 +26,17 @@ export function useInvoice(trade: LoadedTrade) {
     ticket_info: computed(() => ticket.data),
     taxed,
     /** The buyer still has to say what should stand on it. */
-    wanted: computed(() => taxed.value && (ticket.data !== undefined || refused.value) && !ticket.data?.tax_file),
+    needsBuyerDetails: computed(
+      () => taxed.value && (ticket.data !== undefined || refused.value) && !ticket.data?.tax_file,
+    ),
 
     want_tax_1(): void {
       const id_buyer = trade.order!.id_buyer
       screen.open('/moduleAuction/pages/ic_goods_jieyong/want_tax_buyer', { id: id_order, id_buyer })
     },
-    want_tax_2: useOnce(async () => {
-      if (!ticket.data?.name_company) await screen.here(ticket.load()) // he may have said it since
-      if (!ticket.data?.name_company) return screen.banner(ticket.why || '等待买家填写开票资料')
+    want_tax_2: useTapAction(async () => {
+      if (!ticket.data?.name_company) await screen.ifStillHere(ticket.load()) // he may have said it since
+      if (!ticket.data?.name_company) return screen.showBanner(ticket.error || '等待买家填写开票资料')
       screen.open('/moduleAuction/pages/ic_goods_jieyong/want_tax_seller', { id: id_order })
     }),
   }

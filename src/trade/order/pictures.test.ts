@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { freeSlot, RETURN_SHIPMENT, SHIPMENT, shipmentLacks } from './pictures'
+import { freeSlot, missingShipmentPhotos, RETURN_PICTURE_GROUPS, SHIPMENT_PICTURE_GROUPS } from './pictures'
 
 test.each([
   [[], 3, 1],
@@ -17,15 +17,15 @@ test.each([
 )
 
 test.each([
-  [[2, 3, 4], SHIPMENT, '请上传物流凭证'],
-  [[1, 2], SHIPMENT, '请至少上传三个类目图片'],
-  [[1, 1, 1], SHIPMENT, '请至少上传三个类目图片'],
-  [[1, 4, 6], SHIPMENT, ''],
-  [[1, 2, 3], RETURN_SHIPMENT, '请上传物流凭证'],
-  [[11, 13, 16], RETURN_SHIPMENT, ''],
+  [[2, 3, 4], SHIPMENT_PICTURE_GROUPS, '请上传物流凭证'],
+  [[1, 2], SHIPMENT_PICTURE_GROUPS, '请至少上传三个类目图片'],
+  [[1, 1, 1], SHIPMENT_PICTURE_GROUPS, '请至少上传三个类目图片'],
+  [[1, 4, 6], SHIPMENT_PICTURE_GROUPS, ''],
+  [[1, 2, 3], RETURN_PICTURE_GROUPS, '请上传物流凭证'],
+  [[11, 13, 16], RETURN_PICTURE_GROUPS, ''],
 ])('pictures of %j: %s', (held, groups, why) =>
   expect(
-    shipmentLacks(
+    missingShipmentPhotos(
       held.map((p_group) => ({ p_group })),
       groups,
     ),

@@ -89,7 +89,7 @@ export interface Ruling {
 }
 
 /** What the buyer wants written on the invoice of an order, and the invoice once it is there. */
-export interface TaxRequest {
+export interface InvoiceDetails {
   id: number
   name_company: string
   tel: string
@@ -105,5 +105,5 @@ export interface TaxRequest {
 }
 
 /** What a line costs, in fen. Parts of a fen are dropped. */
-export const costOf = ({ price, quantity }: Pick<OrderLine, 'price' | 'quantity'>): number =>
+export const lineCost = ({ price, quantity }: Pick<OrderLine, 'price' | 'quantity'>): number =>
   Math.floor((price * quantity) / 100)

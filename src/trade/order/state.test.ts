@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkState, defaultReminder, isTurn, mayDelete, orderScreen, orderState } from './state'
+import { checkState, defaultReminder, mayDelete, mustAct, orderScreen, orderState } from './state'
 
 const last = (path?: string) => path?.replace('/moduleIC/pages/goods/', '')
 
@@ -27,6 +27,6 @@ test.each([
 
 test('the lists stress what their side has to do', () => {
   const codes = [1, 21, 22, 2, 3, 11, 4, 5, 6, 7, 8, -1, 31, 32, 33, 34, 35, 36, -5]
-  expect(codes.filter((code) => isTurn('buyer', code))).toEqual([1, 22, 4])
-  expect(codes.filter((code) => isTurn('seller', code))).toEqual([3])
+  expect(codes.filter((code) => mustAct('buyer', code))).toEqual([1, 22, 4])
+  expect(codes.filter((code) => mustAct('seller', code))).toEqual([3])
 })

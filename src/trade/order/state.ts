@@ -104,60 +104,60 @@ export const defaultReminder = (code: number): string => known(code)?.closed?.re
 export const mayDelete = (side: Side, code: number): boolean => !!known(code)?.deletable?.includes(side)
 
 /** Whether this side has to do something now. */
-export const isTurn = (side: Side, code: number): boolean => known(code)?.turn === side
+export const mustAct = (side: Side, code: number): boolean => known(code)?.turn === side
 
 /** For requests that name a state. */
-export const codeOf = (name: StateName): number => STATES[name].code
+export const stateCode = (name: StateName): number => STATES[name].code
 
 /** None, where the servers name one that isn't here. */
-export const stateOf = (order: Stands | undefined): StateName | undefined =>
-  (Object.keys(STATES) as StateName[]).find((name) => codeOf(name) === order?.state_order)
+export const stateNameOf = (order: Stands | undefined): StateName | undefined =>
+  (Object.keys(STATES) as StateName[]).find((name) => stateCode(name) === order?.state_order)
 
 // ---- In which state an order is; as long as there is none, in none ----
 
 type Stands = { state_order: number }
-/** Whether it is in one of these: `is('paid', 'shipped')(order)`. */
-export const is = (...names: StateName[]) => {
-  const codes = names.map(codeOf)
+/** Whether it is in one of these: `isInState('paid', 'shipped')(order)`. */
+export const isInState = (...names: StateName[]) => {
+  const codes = names.map(stateCode)
   return (order: Stands | undefined): boolean => !!order && codes.includes(order.state_order)
 }
 /**
  * Whether it is in this state, or has gone on from there: the other side may have acted before anybody looks for a lost
  * answer. What was closed before its time never says so.
  */
-export const hasBeen = (name: StateName) => {
+export const hasReached = (name: StateName) => {
   const names = Object.keys(STATES) as StateName[]
-  return is(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(codeOf(one))))
+  return isInState(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(stateCode(one))))
 }
-export const isUnpaid = is('unpaid')
+export const isUnpaid = isInState('unpaid')
 /** A price that the buyer has proposed waits for the seller's answer; he has agreed, and the buyer can pay. */
-export const isProposed = is('proposed')
-export const isAgreed = is('agreed')
-export const mayPay = is('unpaid', 'agreed')
+export const isPriceProposed = isInState('proposed')
+export const isPriceAgreed = isInState('agreed')
+export const mayPay = isInState('unpaid', 'agreed')
 /** The buyer has transferred the money, and the platform looks for it. */
-export const isMatching = is('matching')
-export const mayShip = is('paid')
+export const isTransferPending = isInState('matching')
+export const mayShip = isInState('paid')
 /** The buyer wants to cancel what he has paid. */
-export const isCancelling = is('cancelling')
+export const isCancelling = isInState('cancelling')
 /** Nobody paid in time: as the seller's news count it, and as the buyer can delete it. */
-export const isExpired = is('expired')
-export const isLapsed = is('lapsed')
-export const isCancelledByBuyer = is('cancelledByBuyer')
-export const isCancelledBySeller = is('cancelledBySeller')
-export const isTerminated = is('terminated')
-export const isShipped = is('shipped')
+export const isExpired = isInState('expired')
+export const isExpiredAndDeletable = isInState('lapsed')
+export const isCancelledByBuyer = isInState('cancelledByBuyer')
+export const isCancelledBySeller = isInState('cancelledBySeller')
+export const isTerminated = isInState('terminated')
+export const isShipped = isInState('shipped')
 /** The buyer has his goods; the seller's money may still be on its way. */
-export const isReceived = is('received', 'finished')
-export const isReturnAsked = is('returnAsked')
-export const isReturnAgreed = is('returnAgreed')
-export const isReturnSent = is('returnSent')
+export const isReceived = isInState('received', 'finished')
+export const isReturnAsked = isInState('returnAsked')
+export const isReturnAgreed = isInState('returnAgreed')
+export const isReturnSent = isInState('returnSent')
 /** The goods are back, and so is the money. */
-export const isReturned = is('returned')
-export const isDisputed = is('disputedByBuyer', 'disputedBySeller')
+export const isReturned = isInState('returned')
+export const isDisputed = isInState('disputedByBuyer', 'disputedBySeller')
 /** The platform has ruled on a dispute. */
-export const isRuled = is('arbitrated')
+export const isRuled = isInState('arbitrated')
 /** The picture that proves a transfer is shown until the goods go out, and where the trade was closed. */
-export const showsVoucher = ({ state_order }: Stands): boolean => state_order <= codeOf('paid')
+export const showsVoucher = ({ state_order }: Stands): boolean => state_order <= stateCode('paid')
 
 /**
  * An earlier numbering, which the servers still use for some orders: those that are paid by transfer or disputed on their
@@ -188,10 +188,10 @@ const EARLIER = {
   arbitrating: -5,
   arbitrated: -51,
 } as const
-export type EarlierState = keyof typeof EARLIER
+export type LegacyState = keyof typeof EARLIER
 
-export const earlierState = (order: Stands | undefined): EarlierState | undefined =>
-  (Object.keys(EARLIER) as EarlierState[]).find((name) => EARLIER[name] === order?.state_order)
+export const legacyState = (order: Stands | undefined): LegacyState | undefined =>
+  (Object.keys(EARLIER) as LegacyState[]).find((name) => EARLIER[name] === order?.state_order)
 
 /** For the log of an order's states, which is asked for by their earlier numbers too. */
-export const earlierCode = (name: EarlierState): number => EARLIER[name]
+export const legacyStateCode = (name: LegacyState): number => EARLIER[name]

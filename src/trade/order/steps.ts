@@ -14,7 +14,7 @@ export function stepNames(side: Side, { bargain }: Pick<Order, 'bargain'>): stri
 }
 
 /** How a price is bargained, told where an order began so. */
-export const BARGAIN_ROAD = [
+export const BARGAIN_STEPS = [
   { name: '创建议价订单', text: '修改议价信息，|注意型号、品牌、封装、|批号不可修改' },
   { name: '等待卖家确认', text: '买家发出议价单可在 |我的订单议价订单中|查看订单状态' },
   { name: '确认议价单信息', text: '卖方同意买方议价,买方需确认订单信息,无误后再确认付款' },

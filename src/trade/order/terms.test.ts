@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { LoadedLine } from './lines'
-import { termsOf } from './terms'
+import type { LoadedOrderLine } from './order_lines'
+import { deliveryTerms } from './terms'
 
 test.each([
   [
@@ -17,6 +17,6 @@ test.each([
   ['none is known', 90_000, [undefined], '-', '-'],
   ['a list stands where a quotation should', 90_000, [[null]], '-', '-'],
 ])('%s', (_, fen, quotations, days, freight) => {
-  const lines = quotations.map((order_details) => ({ order_details }) as unknown as LoadedLine)
-  expect(termsOf(lines, fen)).toEqual({ days, freight })
+  const lines = quotations.map((order_details) => ({ order_details }) as unknown as LoadedOrderLine)
+  expect(deliveryTerms(lines, fen)).toEqual({ days, freight })
 })

@@ -1,12 +1,12 @@
-import { unitOf } from '../quotation/ladder'
+import { unitOf } from '../quotation/price_tiers'
 import type { Quotation } from '../quotation/record'
-import type { LoadedLine } from './lines'
+import type { LoadedOrderLine } from './order_lines'
 
 /**
  * When an order is delivered, and who pays for its freight: the longest time and the highest threshold of its lines. A
  * line whose quotation is not known says nothing about either.
  */
-export function termsOf(details: LoadedLine[], fen: number) {
+export function deliveryTerms(details: LoadedOrderLine[], fen: number) {
   const known = details.map(({ order_details }) => order_details).filter((quotation) => !!quotation)
   if (!known.length) return { days: '-', freight: '-' }
   const days = Math.max(...known.map(({ day_delivery }) => Number(day_delivery)))

@@ -3,12 +3,12 @@ import { createApp } from 'vue'
 import { device } from '../../platform/device'
 import { storage } from '../../platform/storage'
 import { wechat } from '../../platform/wechat'
-import { LEFT, open, reopen, type Screen, screenKey, screens } from '../../shell/navigation'
-import { over, settle } from '../../shell/over'
-import { register, TABS } from '../../shell/registry'
-import { aiServer, type Answer, server } from '../../shell/server'
+import { answerDialog, dialogs } from '../../shell/dialogs'
+import { openScreen, restoreStack, type Screen, screenKey, screens, USER_LEFT } from '../../shell/navigation'
+import { registerRoutes, TABS } from '../../shell/route_registry'
+import { aiServer, type ApiResponse, server } from '../../shell/server'
 import type { SaleName } from './api'
-import { type Begun, begunPayment, deliverBy, watchPaid } from './paid'
+import { paymentMemory, setDeliveryHandlers, type StartedPayment, watchPayments } from './payment_delivery'
 import { useWechatPay } from './wechat_pay'
 
 const PAY = '/moduleIC/pages/list/balance_recharge'
@@ -16,12 +16,15 @@ const OVER = '/moduleIC/pages/list/account_balance'
 vi.stubGlobal('history', { pushState: () => {}, replaceState: () => {} })
 vi.stubGlobal('addEventListener', () => {})
 const view = () => Promise.resolve({ default: {} })
-register(Object.fromEntries([...Object.values(TABS), PAY, OVER].map((path) => [path, { title: '', view }])), TABS.mall)
+registerRoutes(
+  Object.fromEntries([...Object.values(TABS), PAY, OVER].map((path) => [path, { title: '', view }])),
+  TABS.mall,
+)
 
 const paid = { state_pay: 2, pay_no: '4200' }
 /** What the server says of a payment: its record, null for none, nothing for no answer. The last one holds on. */
 let states: (object | null | undefined)[] = []
-let refusals: Answer[] = []
+let refusals: ApiResponse[] = []
 const sent: [string, unknown][] = []
 /** The phone's, which outlives the app. */
 const kept = new Map<string, string>()
@@ -51,7 +54,7 @@ beforeEach(() => {
   vi.spyOn(aiServer, 'get').mockImplementation((...request) => server.get(...request))
 })
 afterEach(() => {
-  while (over.questions.length) settle(true)
+  while (dialogs.questions.length) answerDialog(true)
   while (screens.top()?.route.path === PAY) screens.top()!.back()
   vi.restoreAllMocks()
   vi.useRealTimers()
@@ -61,13 +64,13 @@ const made = () => sent.filter(([path]) => path.startsWith('/payment/create')).l
 const order = async () => ({ id_ref: 5 })
 
 function begin(above?: 'above') {
-  if (!above) open(TABS.mall)
-  open(PAY, { balance: Math.random() })
+  if (!above) openScreen(TABS.mall)
+  openScreen(PAY, { balance: Math.random() })
   const screen = screens.top() as Screen
-  screen.ready()
+  screen.markBuilt()
   const app = createApp({})
   app.provide(screenKey, screen)
-  const banner = vi.spyOn(screen, 'banner').mockReturnValue()
+  const banner = vi.spyOn(screen, 'showBanner').mockReturnValue()
   return { screen, banner, pay: app.runWithContext(() => useWechatPay(() => {})) }
 }
 
@@ -113,12 +116,12 @@ test.each<{
   when: string
   sale?: SaleName
   /** How a payment of an earlier run of the app stands on the device. */
-  before?: Begun['stands']
+  before?: StartedPayment['stands']
   says: (object | null | undefined)[]
   refusal?: object
-  prepay?: Answer
+  prepay?: ApiResponse
   /** Whether it ends as paid, how often a payment was made and WeChat opened, and what is remembered then. */
-  then: [paid: boolean, made: number, opened: number, after?: Begun['stands']]
+  then: [paid: boolean, made: number, opened: number, after?: StartedPayment['stands']]
   told?: string
   /** He reads that he hasn't paid now, but before. */
   former?: true
@@ -178,16 +181,16 @@ test.each<{
     told: '创建支付失败',
   },
 ])('when $when', async ({ sale = coins, before, says, refusal, prepay, then, told, former }) => {
-  const memory = begunPayment(sale, 1)
-  if (before) memory.keep({ id_payment: 7 }, before)
+  const memory = paymentMemory(sale, 1)
+  if (before) memory.save({ id_payment: 7 }, before)
   states = says
   if (refusal) vi.mocked(wechat.pay).mockRejectedValueOnce(refusal)
   if (prepay) refusals = [prepay]
   const { pay, banner } = begin()
   const done = pay(sale, { item: 1, order })
   await vi.advanceTimersByTimeAsync(10_000)
-  const words = [...banner.mock.calls.map(([text]) => text), ...over.questions.map(({ text }) => text)]
-  while (over.questions.length) settle(true)
+  const words = [...banner.mock.calls.map(([text]) => text), ...dialogs.questions.map(({ text }) => text)]
+  while (dialogs.questions.length) answerDialog(true)
   const [paid, records, opened, after = paid ? 'done' : undefined] = then
   expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual([
     paid,
@@ -198,11 +201,11 @@ test.each<{
   expect(words).toEqual([told, former && '本次未付款'].filter(Boolean).map((text) => expect.stringContaining(text!)))
 })
 
-test.each<[what: string, stands: Begun['stands'], says: Answer]>([
+test.each<[what: string, stands: StartedPayment['stands'], says: ApiResponse]>([
   ['refuses to speak of an earlier payment', 'open', { res: 'f', msg: '订单不存在' }],
   ['has heard nothing for a day of money that has gone', 'taken', { res: 's', data: null }],
 ])('when the server %s, the user decides whether to pay anew', async (_, stands, says) => {
-  begunPayment(coins, 1).keep({ id_payment: 6 }, stands)
+  paymentMemory(coins, 1).save({ id_payment: 6 }, stands)
   vi.setSystemTime(Date.now() + 86_400_001)
   const { pay } = begin()
   // He is asked again when the line was dead just then. What still holds the former payment is told that it is given up.
@@ -212,36 +215,36 @@ test.each<[what: string, stands: Begun['stands'], says: Answer]>([
     vi.mocked(server.get).mockResolvedValueOnce(says as never)
     const done = pay(coins, { item: 1, order })
     await vi.advanceTimersByTimeAsync(1_000)
-    expect([over.questions[0]?.text, made()]).toEqual([expect.stringContaining(says.msg ?? '是否重新支付'), 0])
+    expect([dialogs.questions[0]?.text, made()]).toEqual([expect.stringContaining(says.msg ?? '是否重新支付'), 0])
     states = [online ? paid : null]
-    settle(true)
+    answerDialog(true)
     await vi.advanceTimersByTimeAsync(5_000)
     expect([await done, made()]).toEqual([online, Number(online)])
   }
 })
 
-test.each<[refusal: Answer, text: string]>([
+test.each<[refusal: ApiResponse, text: string]>([
   [{ res: 'f', msg: '订单已关闭' }, '订单已关闭\n无法确认上次支付的结果，是否重新支付？'],
   [{ res: 's', msg: '10700' }, '无法确认上次支付的结果，是否重新支付？'],
 ])(
   'so he does when WeChat was opened for it before, and the server takes no money for it any more: %j',
   async (refusal, text) => {
-    begunPayment(coins, 1).keep({ id_payment: 6 }, 'open')
+    paymentMemory(coins, 1).save({ id_payment: 6 }, 'open')
     states = [null]
     refusals = [refusal]
     const { pay } = begin()
     const done = pay(coins, { item: 1, order })
     await vi.advanceTimersByTimeAsync(1_000)
-    expect([over.questions[0]?.text, made()]).toEqual([text, 0])
+    expect([dialogs.questions[0]?.text, made()]).toEqual([text, 0])
     states = [paid]
-    settle(true)
+    answerDialog(true)
     await vi.advanceTimersByTimeAsync(5_000)
     expect([await done, made()]).toEqual([true, 1])
   },
 )
 
 test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
-  begunPayment(fee, 1).keep({ id_payment: 6, price: 68_000 }, 'open')
+  paymentMemory(fee, 1).save({ id_payment: 6, price: 68_000 }, 'open')
   states = [null]
   const { pay } = begin()
   for (const [price, records] of [
@@ -251,7 +254,7 @@ test('what has got another price since is paid at that, once the earlier payment
     vi.mocked(wechat.pay).mockRejectedValueOnce(fails)
     void pay(fee, { item: 1, price, order })
     await vi.advanceTimersByTimeAsync(1_000)
-    settle(true)
+    answerDialog(true)
     await vi.advanceTimersByTimeAsync(1_000)
     expect(made()).toBe(records)
   }
@@ -263,8 +266,8 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   const then = vi.fn()
   void pay('priceIndex', { item: 1, order }).then(then)
   await vi.advanceTimersByTimeAsync(4_500)
-  open(OVER)
-  screens.top()!.ready()
+  openScreen(OVER)
+  screens.top()!.markBuilt()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(then).not.toHaveBeenCalled()
   screens.top()!.back()
@@ -276,29 +279,29 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
 
 test('who leaves while his purchase is being delivered reads of it where he is, and its receipt counts as read', async () => {
   let delivered = (_: boolean) => {}
-  deliverBy({ ownCoins: () => new Promise((done) => (delivered = done)) })
+  setDeliveryHandlers({ ownCoins: () => new Promise((done) => (delivered = done)) })
   const { screen, pay } = begin()
   void pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
   screen.back()
-  const news = vi.spyOn(screens.top()!, 'banner').mockReturnValue()
+  const news = vi.spyOn(screens.top()!, 'showBanner').mockReturnValue()
   delivered(true)
   await vi.advanceTimersByTimeAsync(0)
   expect(news).toHaveBeenCalledExactlyOnceWith('支付成功', 1)
   expect(sent.at(-1)![0]).toBe('/payment/get/7')
-  deliverBy({})
+  setDeliveryHandlers({})
 })
 
 /** The page is loaded anew with this screen on top. Gives what follows a payment there. */
 async function reload(id: number) {
-  reopen([{ id, owner: '', path: PAY, query: {} }])
+  restoreStack([{ id, owner: '', path: PAY, query: {} }])
   const screen = screens.top()!
   const goOn = vi.fn()
   createApp({})
     .provide(screenKey, screen)
     .runWithContext(() => useWechatPay(goOn))
-  screen.ready()
-  watchPaid()
+  screen.markBuilt()
+  watchPayments()
   await vi.advanceTimersByTimeAsync(9_000)
   screen.emit('show')
   await vi.advanceTimersByTimeAsync(2_000)
@@ -309,7 +312,7 @@ test.each(['open', 'taken', 'done'] as const)(
   'a screen that is opened anew with its page goes on from what was paid there, once: %s',
   async (stands) => {
     vi.spyOn(device, 'onResume').mockReturnValue()
-    begunPayment(coins, 1).keep({ id_payment: 7, from: 5 }, stands)
+    paymentMemory(coins, 1).save({ id_payment: 7, from: 5 }, stands)
     if (stands === 'open') states = [null, null, paid] // the marketplace hears of it later
     expect(await reload(5)).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id_payment: 7 }))
   },
@@ -321,8 +324,8 @@ test('who has gone on to another screen gets no receipt of his coins, also when 
   states = [null]
   void pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
-  open(OVER)
-  screens.top()!.ready()
+  openScreen(OVER)
+  screens.top()!.markBuilt()
   states = [paid]
   expect(await reload(screen.id)).not.toHaveBeenCalled()
 })
@@ -332,18 +335,18 @@ test('coins are not waited for on a covered screen, whose button is free then; n
   states = [null]
   const paying = pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
-  open(OVER)
-  screens.top()!.ready()
+  openScreen(OVER)
+  screens.top()!.markBuilt()
   expect(await paying).toBe(false)
   screens.top()!.back()
 
   let answer = (_: { id_ref: number }) => {}
   const other = pay('ownCoins', { item: 2, order: () => new Promise((done) => (answer = done)) })
   await vi.advanceTimersByTimeAsync(0)
-  open(OVER)
-  screens.top()!.ready()
+  openScreen(OVER)
+  screens.top()!.markBuilt()
   answer({ id_ref: 5 })
-  await expect(other).rejects.toBe(LEFT)
+  await expect(other).rejects.toBe(USER_LEFT)
   expect(wechat.pay).toHaveBeenCalledTimes(1)
   screens.top()!.back()
 })
@@ -369,7 +372,7 @@ test.each<[sale: SaleName, what: string, item: number]>([
 ])('a screen sells no %s once another window has paid for %s since; a later screen does', async (sale, _, item) => {
   const { pay } = begin()
   vi.advanceTimersByTime(60_000)
-  begunPayment(sale, item).keep({ id_payment: 7 }, 'done')
+  paymentMemory(sale, item).save({ id_payment: 7 }, 'done')
   vi.advanceTimersByTime(60_000)
   for (const [tap, opened] of [
     [pay, 0],
@@ -390,7 +393,7 @@ test('one payment at a time: a second screen waits for the first, and begins whe
   expect(second.banner.mock.lastCall![0]).toBe('正在支付，请勿重复支付')
   first.screen.back()
   answer({ id_ref: 5 })
-  await expect(left).rejects.toBe(LEFT)
+  await expect(left).rejects.toBe(USER_LEFT)
   void second.pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(5_000)
   expect([made(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])
@@ -398,14 +401,14 @@ test('one payment at a time: a second screen waits for the first, and begins whe
 
 test('a payment belongs to its user, also when somebody else has signed in since, and stays until it is settled, whatever the clock says', () => {
   kept.set('userId', '1')
-  const [mine, other] = [begunPayment('ownCoins', 1), begunPayment('ownCoins', 2)]
+  const [mine, other] = [paymentMemory('ownCoins', 1), paymentMemory('ownCoins', 2)]
   kept.set('userId', '2')
-  mine.keep({ id_payment: 7 }, 'taken')
-  expect(begunPayment('ownCoins', 1).get()).toBeUndefined()
+  mine.save({ id_payment: 7 }, 'taken')
+  expect(paymentMemory('ownCoins', 1).get()).toBeUndefined()
   kept.set('userId', '1')
-  expect(begunPayment('ownCoins', 1).get()?.stands).toBe('taken')
-  mine.forget({ id_payment: 6 }) // an earlier one
-  other.keep({ id_payment: 8 }, 'made') // nobody has paid this one
+  expect(paymentMemory('ownCoins', 1).get()?.stands).toBe('taken')
+  mine.remove({ id_payment: 6 }) // an earlier one
+  other.save({ id_payment: 8 }, 'made') // nobody has paid this one
   vi.setSystemTime(Date.now() + 400 * 86_400_000)
   expect([mine.get()?.id_payment, other.get()]).toEqual([7, undefined])
 })

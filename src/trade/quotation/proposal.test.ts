@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { faultOf, isOffered, nothingOf, priceOf } from './proposal'
+import { matchesQuotation, proposalError, proposedPrice, zeroField } from './proposal'
 
 test.each([
   ['', '', '请填写采购数量'],
@@ -12,8 +12,8 @@ test.each([
   ['100', '0.0123', undefined, undefined],
   ['100', '￥1,200。5元', undefined, undefined],
 ])('%s for %s yuan', (quantity, price, fault, nothing?) => {
-  expect(faultOf({ quantity, price })?.[1]).toBe(fault)
-  if (!fault) expect(nothingOf({ quantity, price })?.[1]).toBe(nothing)
+  expect(proposalError({ quantity, price })?.[1]).toBe(fault)
+  if (!fault) expect(zeroField({ quantity, price })?.[1]).toBe(nothing)
 })
 
 test('a proposal is marked where the store has not offered it', () => {
@@ -21,12 +21,14 @@ test('a proposal is marked where the store has not offered it', () => {
     { min_qty: 1, max_qty: 99, price: 12_000 },
     { min_qty: '100', max_qty: '999', price: 11_000 },
   ]
-  const offered = (quantity: string, price: string) => isOffered(list, { quantity, price })
+  const offered = (quantity: string, price: string) => matchesQuotation(list, { quantity, price })
   expect([offered('50', '1.2000'), offered('50', '1.1'), offered('1000', '1.2'), offered('50', '1.15')]).toEqual([
     true,
     true,
     false,
     false,
   ])
-  expect([priceOf({ quantity: '', price: '1.15' }), priceOf({ quantity: '', price: '0.0123' })]).toEqual([11_500, 123])
+  expect([proposedPrice({ quantity: '', price: '1.15' }), proposedPrice({ quantity: '', price: '0.0123' })]).toEqual([
+    11_500, 123,
+  ])
 })

@@ -1,5 +1,5 @@
 /** Quantities and the bounds of tiers come as numbers or as text. Ids never change their type. */
-export type Figure = number | string
+export type NumberOrText = number | string
 
 /** One part number of an enquiry. */
 export interface EnquiryLine {
@@ -9,7 +9,7 @@ export interface EnquiryLine {
   goods_package: string
   batch_no: string
   /** In pieces. */
-  count: Figure
+  count: NumberOrText
   /** The day by which the goods are wanted. */
   ltm_delivery: number
   /** 0 the main part number, 1 one that may replace it. */
@@ -50,9 +50,9 @@ export interface ReceivedEnquiry extends Enquiry {
 }
 
 /** A unit price in 1/10,000 yuan between two quantities, both included. */
-export interface Tier {
-  min_qty: Figure
-  max_qty: Figure
+export interface QuotationTier {
+  min_qty: NumberOrText
+  max_qty: NumberOrText
   price: number
 }
 
@@ -68,16 +68,16 @@ export interface Quotation {
   brand: string
   goods_package: string
   batch_no: string
-  day_delivery: Figure
+  day_delivery: NumberOrText
   /** 2: quantities count, and prices are for, a thousand pieces. */
-  qty_unit: Figure
-  min_unit: Figure
-  min_buy: Figure
-  list: Tier[]
+  qty_unit: NumberOrText
+  min_unit: NumberOrText
+  min_buy: NumberOrText
+  list: QuotationTier[]
   /** The price that stands for all of them, in 1/10,000 yuan. */
   price: number
   /** In yuan: orders below it pay for their freight. 0: none does. */
-  limit_freepost: Figure
+  limit_freepost: NumberOrText
   desc_goods: string
   /** Nothing here: what can be ordered is the listing's stock. */
   stock: number

@@ -1,15 +1,15 @@
 import { ref } from 'vue'
 import type { Screen } from '../../shell/navigation'
-import { askCompany, askUser, unknown } from '../../shell/who'
+import { askOwnCompany, askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 
 /** The company of who looks on, whose store opens as its owner sees it. Asked for whenever the screen is shown. */
-export function useOwnCompany(screen: Screen) {
+export function useOwnCompanyId(screen: Screen) {
   const company_id = ref('')
   screen.on('show', async () => {
-    const user = await askUser()
-    if (user === unknown) return
-    const company = user && (await askCompany())
-    if (company !== unknown) company_id.value = company ? String(company.company_id) : ''
+    const user = await askSignedInUser()
+    if (user === NOT_KNOWN) return
+    const company = user && (await askOwnCompany())
+    if (company !== NOT_KNOWN) company_id.value = company ? String(company.company_id) : ''
   })
   return company_id
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Screen } from '../../shell/navigation'
-import { frontOf, standingOf } from './state'
-import { levelOf, logoOf, openStore, openToTrade, taxText } from './store'
+import { storeState, storeStateForVisitors } from './state'
+import { canBeBoughtFrom, levelTag, logoOf, openStore, storeTaxText } from './store'
 
 test('who can be asked for a price here', () => {
   const sellers = [
@@ -11,8 +11,8 @@ test('who can be asked for a price here', () => {
     { level: 10, org_type: 1 },
     {},
   ]
-  expect(sellers.map(openToTrade)).toEqual([true, true, false, false, false])
-  expect([{}, { org_type: 0 }, { org_type: 1 }, { org_type: 2 }].map(taxText)).toEqual([
+  expect(sellers.map(canBeBoughtFrom)).toEqual([true, true, false, false, false])
+  expect([{}, { org_type: 0 }, { org_type: 1 }, { org_type: 2 }].map(storeTaxText)).toEqual([
     '',
     '',
     '可开税票',
@@ -21,7 +21,7 @@ test('who can be asked for a price here', () => {
 })
 
 test('the names of the levels', () => {
-  expect([1, 10, 2, 30, 40, 0, 3, undefined].map((level) => levelOf(level)?.name)).toEqual([
+  expect([1, 10, 2, 30, 40, 0, 3, undefined].map((level) => levelTag(level)?.name)).toEqual([
     '普通店铺',
     '普通店铺',
     '旗舰店铺',
@@ -61,5 +61,5 @@ test.each([
   [5, 1, 'other', 'open'],
 ])('a store in state %i with %i ms left is %s, and %s to its visitors', (state, left, standing, front) => {
   const store = { state, ltm_expire: 1_000 + left }
-  expect([standingOf(store, 1_000), frontOf(store, 1_000)]).toEqual([standing, front])
+  expect([storeState(store, 1_000), storeStateForVisitors(store, 1_000)]).toEqual([standing, front])
 })

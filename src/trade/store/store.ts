@@ -31,7 +31,7 @@ export interface StorePicture {
 }
 
 /** The tag of a store's level: its words, and its look in `look.css`. */
-export function levelOf(level: number | undefined): { name: string; look: string } | undefined {
+export function levelTag(level: number | undefined): { name: string; look: string } | undefined {
   if (isGold({ level })) return { name: '金牌旗舰店', look: 'gold' }
   if (level === 2 || level === 30) return { name: '旗舰店铺', look: 'flagship' }
   if (level === 1 || level === 10) return { name: '普通店铺', look: '' }
@@ -47,9 +47,9 @@ interface Seller {
 export const tradesOnline = ({ level }: Seller): boolean => level === 30 || level === 40
 
 /** Whether its goods can be asked for and bought here. A seller of unknown kind is given the benefit of the doubt. */
-export const openToTrade = (seller: Seller): boolean => tradesOnline(seller) && seller.org_type !== 0
+export const canBeBoughtFrom = (seller: Seller): boolean => tradesOnline(seller) && seller.org_type !== 0
 
-export const taxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
+export const storeTaxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
 
 /** The logo where a store stands among others: its first picture. */
 export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined =>

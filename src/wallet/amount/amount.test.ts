@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { AMOUNT, fenOf } from './amount'
+import { AMOUNT_RULE, yuanToFen } from './amount'
 
 test.each([
   ['0.5', 50],
@@ -8,11 +8,11 @@ test.each([
   ['19.99', 1_999],
   ['1.15', 115],
   ['99999999.99', 9_999_999_999],
-])('%s yuan are %i fen', (typed, fen) => expect([AMOUNT.fits!.test(typed), fenOf(typed)]).toEqual([true, fen]))
+])('%s yuan are %i fen', (typed, fen) => expect([AMOUNT_RULE.fits!.test(typed), yuanToFen(typed)]).toEqual([true, fen]))
 
 test.each(['0', '0.00', '012', '1.234', '123456789', '1.', '.5', '-1', '1e3', ' 1'])('"%s" is no amount', (typed) =>
-  expect(AMOUNT.fits!.test(typed)).toBe(false),
+  expect(AMOUNT_RULE.fits!.test(typed)).toBe(false),
 )
 
 test('an amount that was sent to prove a card is rounded to the fen, halves up', () =>
-  expect(['0.04', '0.035', '0.034'].map(fenOf)).toEqual([4, 4, 3]))
+  expect(['0.04', '0.035', '0.034'].map(yuanToFen)).toEqual([4, 4, 3]))

@@ -19,7 +19,7 @@ export interface CoinPlan {
 }
 
 /** The kind of a movement in one character. */
-export function badgeOf(val_desc: number): string {
+export function coinBadge(val_desc: number): string {
   const found = Object.entries(BADGES).find(([, kinds]) => kinds.includes(Number(val_desc)))
   return found?.[0] ?? ''
 }

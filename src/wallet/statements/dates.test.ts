@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayOf, dayText, momentText, PERIODS } from './dates'
+import { dayText, momentText, parseDay, PERIODS } from './dates'
 
 test.each([
   ['近一周', '2024-1-3', '2023-12-27'],
@@ -13,7 +13,7 @@ test.each([
   ['近三个月', '2023-5-31', '2023-2-28'],
 ])('%s, seen on %s, begins on %s', (period, today, start) => {
   const found = PERIODS.find(({ name }) => name === period)!
-  expect(dayText(found.start(dayOf(today)))).toBe(start)
+  expect(dayText(found.start(parseDay(today)))).toBe(start)
 })
 
 test('no number of a moment has a leading zero', () =>

@@ -9,7 +9,7 @@ export function momentText(ms: number | string): string {
 }
 
 /** Local midnight of a day that is written so, also with the zeros of a date picker. */
-export function dayOf(text: string): Date {
+export function parseDay(text: string): Date {
   const [year, month, day] = text.split('-').map(Number)
   return new Date(year!, month! - 1, day)
 }

@@ -1,5 +1,5 @@
-import { lasting } from '../../common/hand_over'
 import { moneyText } from '../../common/money'
+import { lastingStorage } from '../../common/screen_storage'
 import { momentText } from './dates'
 
 /** A movement of money in the e-account, as the statements list it. Amounts are in fen. */
@@ -25,7 +25,7 @@ export interface Movement {
 }
 
 /** What the statements are called, by the place that `log_index` names. */
-export const KINDS = ['消费记录', '收款记录', '充值记录', '提现记录', '保证金记录']
+export const STATEMENT_TITLES = ['消费记录', '收款记录', '充值记录', '提现记录', '保证金记录']
 export const [PAID, RECEIVED, TOP_UP, WITHDRAWAL, DEPOSIT] = [0, 1, 2, 3, 4]
 
 /** How a movement stands. What succeeded or failed says what it was. */
@@ -76,4 +76,4 @@ export interface ChosenMovement {
   data: ShownMovement
   log_index: number
 }
-export const chosenMovement = lasting<ChosenMovement>('ls_statement_detail_data')
+export const chosenMovement = lastingStorage<ChosenMovement>('ls_statement_detail_data')

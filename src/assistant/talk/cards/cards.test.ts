@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ToolCall } from '../../chat/records'
-import { answerList, cardOf } from './cards'
+import { answerList, toolCallCard } from './cards'
 
-const call = (name: string, params: ToolCall['params']) => cardOf({ name, params } as ToolCall)
+const call = (name: string, params: ToolCall['params']) => toolCallCard({ name, params } as ToolCall)
 
 test('a card is titled by its tool, or by what the call says of itself, once that has arrived', () => {
   expect(call('search_price', { code: 'LM358DR' })).toMatchObject({ title: '查询价格', fields: ['LM358DR'] })

@@ -9,7 +9,7 @@ import {
   SquareTerminal,
 } from '@lucide/vue'
 import type { Component } from 'vue'
-import type { Answers, Question, ToolCall } from '../../chat/records'
+import type { ClarifyingAnswers, ClarifyingQuestion, ToolCall } from '../../chat/records'
 
 interface Card {
   icon: Component
@@ -48,7 +48,7 @@ const toolComponentMap: Record<string, Card> = {
 const wordsOf = (value: unknown): string => (Array.isArray(value) ? value.join('、') : String(value ?? ''))
 
 /** The card of a tool call, with what its arguments say as far as they have arrived. */
-export function cardOf({ name, params }: ToolCall) {
+export function toolCallCard({ name, params }: ToolCall) {
   if (!Object.hasOwn(toolComponentMap, name)) return undefined
   const { icon, title, named, fields } = toolComponentMap[name]!
   const given = typeof params === 'object' ? params : {}
@@ -65,7 +65,7 @@ export function answerList({ answer, questions }: ToolCall): { question: string;
   try {
     if (!answer) return []
     if (answer === 'reject') return questions!.map(({ question }) => ({ question, answers: ['跳过'] }))
-    return Object.entries(JSON.parse(answer) as Answers).flatMap(([id, given]) => {
+    return Object.entries(JSON.parse(answer) as ClarifyingAnswers).flatMap(([id, given]) => {
       const asked = questions!.find(({ question_id }) => String(question_id) === id)
       return asked ? [{ question: asked.question, answers: inWords(given, asked) }] : []
     })
@@ -75,7 +75,7 @@ export function answerList({ answer, questions }: ToolCall): { question: string;
   }
 }
 
-function inWords(given: Answers[string], { options }: Question): string[] {
+function inWords(given: ClarifyingAnswers[string], { options }: ClarifyingQuestion): string[] {
   if (typeof given === 'object' && !Array.isArray(given)) return given?.other ? [given.other] : []
   if (!given.length) return []
   return [given].flat().map((value) => options!.find((option) => String(option.value) === value)?.label ?? '')

@@ -1,0 +1,308 @@
+import type { Order } from '../../src/trade/order/record'
+import {
+  isCancelledByBuyer,
+  isCancelling,
+  isDisputed,
+  isInState,
+  isReturned,
+  isRuled,
+  isShipped,
+  isUnpaid,
+  mayPay,
+  type Side,
+  stateCode,
+  type StateName,
+  stateNameOf,
+} from '../../src/trade/order/state'
+import { orderableTier, piecesPerUnit } from '../../src/trade/quotation/price_tiers'
+import type { Bargain } from '../../src/trade/quotation/record'
+import { isGold } from '../../src/trade/store/state'
+import { enquiries, type KeptQuotation } from './enquiries'
+import { market } from './market'
+import { notify } from './notices'
+import { addTrade, DAY, HOUR, type Trade } from './orders'
+import { forfeitDeposit, paymentOf, payOutSeller, type Purchase, refundOrder } from './payments'
+import { holderOf, LEAST_DEPOSIT, payIn, purseOf } from './purses'
+import type { Person, World } from './world'
+
+/** How long each step may take: GET `/icorder/task/times`. */
+export const STEP_TIME_LIMITS = {
+  LTM_RCV_END: 3 * DAY,
+  LTM_AGREE_RETURN: 3 * DAY,
+  LTM_RETURN_SEND: 5 * DAY,
+  LTM_RECV_RETURN: 10 * DAY,
+}
+
+type Next = [at: number, state: StateName]
+
+/** What time alone makes of an order: when, and which state then. `since` is when it came into its present one. */
+const BY_TIME: Partial<Record<StateName, (order: Order, since: number) => Next | undefined>> = {
+  unpaid: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
+  agreed: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
+  // A transfer is matched by hand.
+  matching: ({ type_pay }, since) => [since + (type_pay === 1 ? 8 * HOUR : 2_000), 'paid'],
+  paid: ({ ltm_receive }) => [ltm_receive, 'late'],
+  cancelling: ({ ltm_receive }) => [ltm_receive, 'late'],
+  shipped: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + STEP_TIME_LIMITS.LTM_RCV_END, 'received'],
+  // Who was paid by transfer has to ask for his money.
+  received: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 'finished']),
+  returnAsked: (_, since) => [since + STEP_TIME_LIMITS.LTM_AGREE_RETURN, 'returnAgreed'],
+  returnAgreed: (_, since) => [since + STEP_TIME_LIMITS.LTM_RETURN_SEND, 'received'],
+  returnSent: (_, since) => [since + STEP_TIME_LIMITS.LTM_RECV_RETURN, 'returned'],
+}
+
+/** Whom a new state concerns, and what he is told, as which kind of message. */
+const NEWS: Partial<Record<StateName, [to: Side | 'both', title: string, type_msg?: number]>> = {
+  proposed: ['seller', '买家发起议价', 85],
+  agreed: ['buyer', '卖家已确认议价单', 86],
+  paid: ['seller', '买家已付款，请发货'],
+  cancelling: ['seller', '买家申请取消订单'],
+  shipped: ['buyer', '卖家已发货'],
+  received: ['seller', '已收货，银行正在处理货款'],
+  finished: ['seller', '货款已到账'],
+  late: ['both', '卖家逾期未发货'],
+  lapsed: ['buyer', '订单逾期未支付'],
+  cancelledByBuyer: ['seller', '买家取消订单'],
+  cancelledBySeller: ['buyer', '卖家取消订单'],
+  returnAsked: ['seller', '买家申请退货'],
+  returnAgreed: ['buyer', '退货已同意，请寄回货物'],
+  returnSent: ['seller', '买家已寄回货物'],
+  returned: ['buyer', '退货结束，货款已退回'],
+  disputedByBuyer: ['seller', '买家发起争议'],
+  disputedBySeller: ['buyer', '卖家发起争议'],
+  arbitrating: ['both', '争议已转入仲裁'],
+  arbitrated: ['both', '仲裁已结束'],
+}
+
+/**
+ * What the sandbox does some seconds after an order has come into a state, for the side that nobody plays:
+ * `world.data(automaticActions).set('shipped', ['buyer', receive])`. Each room adds what it knows to do.
+ */
+export const automaticActions = () =>
+  new Map<StateName | undefined, [side: Side, act: (world: World, trade: Trade) => unknown]>()
+
+/** A paid order that ends so has its money back. Where a dispute is ruled on, the ruling decides. */
+const isPaidBack = isInState(
+  'late',
+  'cancelledByBuyer',
+  'cancelledBySeller',
+  'cancelledByPlatform',
+  'terminated',
+  'returned',
+)
+
+/** Brings an order into another state, with all that follows. Whether it may go there has been asked before. */
+export function changeState(world: World, trade: Trade, state: StateName): void {
+  const { order, log } = trade
+  order.state_order = stateCode(state)
+  log.push({ state_order: order.state_order, ltm_create: world.now() })
+  settleStock(world, trade)
+  if (state === 'late') penalizeSeller(world, trade, 3)
+  if (state === 'finished') payOutSeller(world, order.id_order)
+  if (isPaidBack(order)) refundOrder(world, order.id_order)
+  order.state_main = order.forfeit ? 1 : state === 'terminated' ? 2 : 0
+
+  tell(world, trade)
+  scheduleAutomaticAction(world, trade)
+  scheduleTimeout(world, trade)
+}
+
+const isHere = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
+
+/** Waits for what time makes of an order. Its deadline may come to lie later meanwhile. */
+export function scheduleTimeout(world: World, trade: Trade): void {
+  const { order, log } = trade
+  const here = log.at(-1)!
+  const next = () => BY_TIME[stateNameOf(order)!]?.(order, here.ltm_create)
+  const [at] = next() ?? []
+  if (!at) return
+  world.after(at - world.now(), () => {
+    const [due, state] = (isHere(trade, here) && next()) || []
+    if (!due) return
+    if (due > world.now()) return scheduleTimeout(world, trade)
+    // While the bank works on a payment, its order can't expire.
+    if (state === 'lapsed' && isPaying(world, trade)) world.after(5_000, () => scheduleTimeout(world, trade))
+    else if (state === 'returned') finishReturn(world, trade)
+    else changeState(world, trade, state!)
+  })
+}
+
+/**
+ * The seller has his goods back, and the buyer gets his money. Where that had been transferred, the platform transfers it
+ * by hand: the order stays in its state for another day.
+ */
+export function finishReturn(world: World, trade: Trade): void {
+  const { order, log } = trade
+  if (order.type_pay !== 1) return changeState(world, trade, 'returned')
+  if (order.state_payment) return
+  order.state_payment = 2
+  const here = log.at(-1)
+  world.after(DAY, () => {
+    if (!isHere(trade, here)) return
+    order.state_payment = 3
+    changeState(world, trade, 'returned')
+  })
+}
+
+/** Whoever is at work does it himself. Once he has gone, it is done for him. */
+export function scheduleAutomaticAction(world: World, trade: Trade): void {
+  const here = trade.log.at(-1)
+  const [side, act] = world.data(automaticActions).get(stateNameOf(trade.order)) ?? []
+  if (!act) return
+  const { id_buyer, id_saler } = trade.order
+  const [holder, other] = side === 'buyer' ? [id_buyer, id_saler] : [id_saler, id_buyer]
+  const open = () => isHere(trade, here)
+  world.actWhenInactive(holder, other, 8_000, open, () => act(world, trade))
+}
+
+function tell(world: World, trade: Trade): void {
+  const { order, log } = trade
+  if (isDisputed(log.at(-2)) && log.at(-3)?.state_order === order.state_order) return // dismissed: it is only back there
+  const [to = ''] = NEWS[stateNameOf(order)!] ?? []
+  if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
+  tellState(world, trade, order)
+  if (isCancelledByBuyer(order) && isCancelling(log.at(-2))) notifySides(world, trade, 'buyer', '卖家已同意取消订单')
+}
+
+/** Tells whom it concerns that an order has come into a state, now or in the past. */
+export function tellState(world: World, trade: Trade, at: Pick<Order, 'state_order'>, past?: number): void {
+  const [to, title, type_msg] = NEWS[stateNameOf(at)!] ?? []
+  if (to && title) notifySides(world, trade, to, title, { type_msg, past })
+}
+
+/** Tells one side of an order, or both, that something has happened to it. */
+export function notifySides(
+  world: World,
+  { order }: Trade,
+  to: Side | 'both',
+  content_msg: string,
+  { type_msg = 40, past }: { type_msg?: number; past?: number } = {},
+): void {
+  const { id_order, id_saler, id_buyer } = order
+  const text = `订单 ${id_order} <b>${quotationOf(world, order)?.code ?? ''}</b>`
+  const told = { type_msg, id_ref: id_order, content_msg, text }
+  if (to !== 'buyer') notify(world, id_saler, { ...told, push: 'ORDER' }, past)
+  if (to !== 'seller') notify(world, id_buyer, { ...told, push: 'PURCHASE' }, past)
+}
+
+const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>
+  world.data(enquiries).quotations.find(({ id }) => id === details[0]!.id_quotation)
+
+/** An order withholds its goods from the stock until they are shipped, or until it ends without. Some come back. */
+export function settleStock(world: World, trade: Trade): void {
+  const { order, log, ruling } = trade
+  const { id_goods, quantity } = order.details[0]!
+  const shipped = log.some(isShipped)
+  const back = isReturned(order) || (isRuled(order) && ruling?.refund_to === 1)
+  const holds = isInState('unpaid', 'agreed', 'matching', 'paid', 'cancelling')(order)
+  const [former, now] = [trade.goods, holds ? 'held' : shipped && !back ? 'gone' : 'free'] as const
+  trade.goods = now
+  const goods = world.data(market).goods.find(({ id }) => id === id_goods)
+  if (!goods || former === now) return
+  const pieces = quantity * piecesPerUnit(quotationOf(world, order)?.qty_unit)
+  goods.stock_withhold += (Number(now === 'held') - Number(former === 'held')) * pieces
+  goods.stock -= (Number(now === 'gone') - Number(former === 'gone')) * pieces
+}
+
+// ---- Money ----
+
+/** An order as the bank sees it: `payOrder(world, purchaseOf(trade), way, () => paid(world, trade))`. */
+export const purchaseOf = ({ order }: Trade): Purchase => ({
+  id_order: order.id_order,
+  payer: order.id_buyer,
+  payee: order.id_saler,
+  amount: order.money_order,
+  serv_fee: order.serv_fee,
+})
+
+/** The bank knows of a payment before the order does: its record says for some time that it waits to be paid. */
+export function confirmPayment(world: World, trade: Trade): void {
+  const days = Number(quotationOf(world, trade.order)?.day_delivery)
+  const book = () => {
+    Object.assign(trade.order, { type_pay: 2, ltm_receive: world.now() + days * DAY })
+    changeState(world, trade, 'matching')
+  }
+  if (world.bankLead) world.after(world.bankLead, book)
+  else book()
+}
+
+/** Whether a payment is on its way. Until the order knows how that ended, nothing pays, renews or cancels it. */
+export const isPaying = (world: World, { order }: Trade): boolean =>
+  mayPay(order) && ['20', '30'].includes(String(paymentOf(world, order.id_order)?.entry.status))
+
+/** Takes so many hundredths of an order's amount from the seller's deposit, for the buyer, if he has an e-account. */
+export function penalizeSeller(world: World, trade: Trade, percent: number): void {
+  const { amount, ...purchase } = purchaseOf(trade)
+  if (!purseOf(world, purchase.payer).account) return
+  const fen = Math.floor((amount * percent) / 100)
+  if (!forfeitDeposit(world, { ...purchase, amount: fen })) return
+  trade.order.forfeit = fen
+  world.after(60_000, () => ensureBalance(world, purchase.payee, 'deposit', LEAST_DEPOSIT))
+}
+
+/**
+ * An enterprise can pay money in on the PC site alone: the sandbox does it there, up to what it needs. One company stays
+ * short of its deposit, to show that road.
+ */
+export function ensureBalance(world: World, holder: number, pocket: 'balance' | 'deposit', needed: number): void {
+  const { account } = purseOf(world, holder)
+  const missing = needed - (account?.[pocket] ?? 0)
+  const stays = world.people.some(({ as, company }) => as === 'shopkeeper' && company?.company_id === holder)
+  if (account?.userType !== '12' || missing <= 0 || (stays && pocket === 'deposit')) return
+  payIn(world, holder, pocket, missing)
+  const [what, then] = pocket === 'deposit' ? ['保证金', '报价'] : ['账户余额', '付款']
+  const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续${then}`
+  notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: `${what}已补足`, text, push: 'PURCHASE' })
+}
+
+/**
+ * What an order costs: its line's price by its quantity, cut to fen, the fee, which the best stores don't pay, and whether
+ * its buyer pays for the freight too.
+ */
+export function priceOrder(world: World, { order }: Trade): void {
+  const line = order.details[0]!
+  order.money_order = Math.floor((line.price * line.quantity) / 100)
+  const free = isGold(world.data(market).stores.get(order.id_saler))
+  order.serv_fee = free ? 0 : Math.floor(order.money_order / 100)
+  order.flag_freepost = order.money_order >= Number(quotationOf(world, order)?.limit_freepost) * 100 ? 1 : 0
+}
+
+// ---- How an order begins ----
+
+export interface NewOrder {
+  buyer: Person
+  quotation: KeptQuotation
+  /** In the quotation's unit. */
+  quantity: number
+  to: { uname: string; phone: string; address: string; id_division: string }
+  /** The buyer's proposal, of which `price` and `qty` count: the order begins in 21 then. */
+  bargain?: Bargain
+}
+
+/** A text says why there is no order. */
+export function createOrder(world: World, { buyer, quotation, quantity, to, bargain }: NewOrder): Trade | string {
+  const listing = world.data(market).goods.find(({ id }) => id === quotation.id_goods)
+  const unit = bargain ? bargain.price : orderableTier(quotation, quantity)?.price
+  if (quotation.id_company === holderOf(buyer)) return '不能购买自己的商品'
+  if (quotation.flag_recall || quotation.ltm_expired < world.now()) return '该报价已失效'
+  if (!Number.isSafeInteger(quantity) || quantity < 1) return '数量有误'
+  if (!unit || !Number.isSafeInteger(unit) || unit < 1) return bargain ? '单价有误' : '该数量没有对应的报价'
+  if (!listing || quantity * piecesPerUnit(quotation.qty_unit) > listing.stock - listing.stock_withhold)
+    return '库存不足'
+  if (Number(quotation.has_tax) && /^(71|81|82|99)/.test(to.id_division)) return '含税商品只能寄往中国大陆'
+
+  const addr = [to.uname, to.phone, to.address].join(';')
+  const trade = addTrade(world, {
+    buyer: holderOf(buyer),
+    quotation,
+    quantity,
+    price: unit,
+    addr,
+    id_division: to.id_division,
+  })
+  trade.bargain = bargain
+  trade.order.bargain = bargain ? 1 : 0
+  priceOrder(world, trade)
+  changeState(world, trade, bargain ? 'proposed' : 'unpaid')
+  return trade
+}

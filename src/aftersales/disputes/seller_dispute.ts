@@ -1,0 +1,30 @@
+import { computed } from 'vue'
+import { showConfirm } from '../../shell/dialogs'
+import { useLoad } from '../../shell/load'
+import { useScreen } from '../../shell/navigation'
+import { useTapAction } from '../../shell/tap_action'
+import type { LoadedTrade } from '../../trade/order/order'
+import { askSellerDisputes } from '../api'
+
+/**
+ * What the seller has against a return (type 2), or against what came back (3): whether he has said it already, and the
+ * way to its form.
+ */
+export function useSellerDispute(trade: LoadedTrade, type: 2 | 3) {
+  const screen = useScreen()
+  const objections = useLoad(() => askSellerDisputes(trade.id_order), {
+    dependsOn: () => trade.order,
+    reportErrorTo: 'banner',
+  })
+
+  return {
+    raised: computed(() => !!objections.data?.findLast((objection) => Number(objection.type) === type)?.detail),
+    /** Nothing is sent before the form is. */
+    initiateDispute: useTapAction(async () => {
+      const text = '发起争议交易将停止，是否确定发起？'
+      if (!(await screen.ifStillHere(showConfirm({ text, confirm: '发起争议', cancel: '关闭' })))) return
+      const url_name = type === 2 ? 'wait_agree_seller' : 'wait_return_receipt_seller'
+      screen.replace('/moduleIC/pages/goods/disputed_seller', { id: trade.id_order, url_name, type })
+    }),
+  }
+}

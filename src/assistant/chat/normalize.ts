@@ -1,0 +1,54 @@
+import { listOf } from '../../shell/server'
+import type { AnswerEvent, ClarifyingQuestion, MergedEvent, Reference, ServerRun, ToolCall } from './records'
+
+/**
+ * The service's answers come from a language model and its tools, and can hold anything. One senseless field must not
+ * take the rest of an answer with it: here every field becomes what its type says, or is left out.
+ */
+export const onlyObjects = <T>(list: T[] | null | undefined): T[] => listOf(list).filter(isRecord)
+export const textsOf = (list: string[] | null | undefined): string[] => listOf(list).map(textOf).filter(Boolean)
+export const textOf = (given: unknown): string =>
+  typeof given === 'string' || typeof given === 'number' ? String(given) : ''
+
+const isRecord = (given: unknown) => !!given && typeof given === 'object' && !Array.isArray(given)
+
+/** An event with everything that drawing relies on. It is a copy: what is joined to it must not change the answer. */
+export function normalizeEvent(event: AnswerEvent): MergedEvent {
+  const metadata = onlyObjects([event.metadata])[0] ?? {}
+  return {
+    id: textOf(event.id),
+    event_type: textOf(event.event_type),
+    category: textOf(event.category),
+    run_id: textOf(event.run_id),
+    content: textOf(event.content),
+    reasoning_content: textOf(event.reasoning_content),
+    metadata: { ...metadata, reasoning_content: textOf(metadata.reasoning_content) },
+    tool_calls: onlyObjects(event.tool_calls).map(normalizeToolCall),
+  }
+}
+
+export const normalizeToolCall = (call: Partial<ToolCall>): ToolCall => ({
+  ...call,
+  index: Number(call.index ?? 0),
+  id: textOf(call.id),
+  name: textOf(call.name),
+  args: textOf(call.args),
+})
+
+export const normalizeReference = (document: Reference): Reference => ({
+  ...document,
+  attachments: onlyObjects(document.attachments).map((one) => ({
+    ...one,
+    content: textOf(one.content),
+    analysis: textOf(one.analysis),
+  })),
+})
+
+/** What a run asks back: the questions of its last interruption. */
+export function clarifyingQuestionsOf({ metadata }: ServerRun): ClarifyingQuestion[] {
+  const { questions } = onlyObjects(metadata?.clarification?.interrupts).at(-1) ?? {}
+  return onlyObjects(questions).map((question) => ({
+    ...question,
+    options: onlyObjects(question.options).map((option) => ({ ...option, value: textOf(option.value) })),
+  }))
+}

@@ -1,0 +1,30 @@
+import { reactive } from 'vue'
+import type { ClarifyingAnswers, ClarifyingQuestion } from '../chat/records'
+
+type Answer = ClarifyingAnswers[string]
+
+/** How far the user has come with some questions. */
+const newDraft = () => reactive({ planIndex: 0, iptList: [] as string[], selectedPlan: {} as ClarifyingAnswers })
+const drafts = new WeakMap<ClarifyingQuestion[], ReturnType<typeof newDraft>>()
+
+/** The box can go and come again, as after an answer that never arrived: what was chosen stays with the questions. */
+export function answersDraft(questions: ClarifyingQuestion[]) {
+  const draft = drafts.get(questions) ?? newDraft()
+  drafts.set(questions, draft)
+  return draft
+}
+
+export function isAnswered(answer: Answer | undefined): boolean {
+  if (answer === undefined) return false
+  return typeof answer === 'string' || Array.isArray(answer) ? answer.length > 0 : !!answer.other
+}
+
+export const isChosen = (answer: Answer | undefined, value: string): boolean =>
+  Array.isArray(answer) ? answer.includes(value) : answer === value
+
+/** The answer after a tap on an option: a second tap takes the first one back. */
+export function toggleOption({ multi_select }: ClarifyingQuestion, answer: Answer | undefined, value: string): Answer {
+  if (!multi_select) return isChosen(answer, value) ? '' : value
+  const chosen = Array.isArray(answer) ? answer : []
+  return chosen.includes(value) ? chosen.filter((other) => other !== value) : [...chosen, value]
+}

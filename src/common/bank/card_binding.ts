@@ -1,0 +1,159 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { showConfirm } from '../../shell/dialogs'
+import { useScreen } from '../../shell/navigation'
+import { useTapAction } from '../../shell/tap_action'
+import { useCountdown } from '../../shell/timers'
+import { type Rules, useForm } from '../form'
+import { $counter } from '../money'
+import { type BankCard, bindCard, type NamedCard, verifyCard } from './api'
+import { boundCards } from './cards'
+import { DONE, FAILED, parseBankResult, type ParsedBankResult } from './result'
+
+/** What the card's kind decides: its name, what the other kind is called, and the certification that follows. */
+const KINDS = {
+  11: { name: '私账卡', other: '公账卡', leadsTo: '个体工商户实名', bindingWay: 10 },
+  12: { name: '公账卡', other: '私账卡', leadsTo: '企业实名', bindingWay: 20 },
+}
+export type CardKind = keyof typeof KINDS
+
+/** In yuan, not nothing. Blanks come with what was copied out of a statement. */
+const AMOUNT = {
+  missing: '请输入验证金金额',
+  fits: /^\s*(?=[\d.]*[1-9])(\d{1,8}(\.\d*)?|\.\d+)\s*$/,
+  wrong: '请输入正确的验证金金额',
+}
+
+export interface CardBindingOptions {
+  kind: CardKind
+  /** Said of a number or a telephone that can't be right. */
+  wrongNumber: string
+  wrongPhone: string
+  /** Only the proof of its own kind is asked for; otherwise a card's status decides alone. */
+  ownProof?: true
+  /** The card is bound. */
+  onBound: (card: Pick<ParsedBankResult, 'bankAccountType'>) => unknown
+}
+
+/** Binds a card: its data, then the code or the amount that proves it. */
+export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBound }: CardBindingOptions) {
+  const screen = useScreen()
+  const countdown = useCountdown()
+  const step = ref<'form' | 'amount' | 'code'>('form')
+  /** A bound card decides about kind, holder and identity of all further ones. */
+  const mainCard = shallowRef<BankCard>()
+  let bindingTxSN = ''
+
+  const card = reactive({
+    bankAccountName: '',
+    operationFlag: 10,
+    bankAccountType: kind as string | number,
+    bindingWay: KINDS[kind].bindingWay,
+    bankAccountNumber: '',
+    bankPhoneNumber: '',
+    bankCardType: 10,
+    bank_name: '',
+    bankID: '',
+    branchName: '',
+    credentialType: 0,
+    credentialNumber: '',
+  })
+  const words = /^[^]{2,64}$/
+  const rules: Rules<typeof card> = {
+    bankAccountName: { missing: '请输入账户名称', fits: words, wrong: '请输入正确的账户名称' },
+    bankAccountNumber: { missing: '请输入银行卡号', fits: /^\d{6,23}$/, wrong: wrongNumber },
+    bankPhoneNumber: { missing: '请输入预留手机号', fits: /^\d{11}$/, wrong: wrongPhone },
+    branchName: { missing: '请输入支行名称', fits: words, wrong: '请输入正确的支行名称' },
+    credentialNumber: { missing: '请输入身份证号', fits: /^[1-9][\dXx]{14,17}$/, wrong: '请输入正确的身份证号' },
+    bankID: { missing: '请选择开户行' },
+  }
+  const showError = (text: string) => screen.showBanner(text)
+  const form = useForm(card, rules, { stopAtFirstError: true, showError })
+
+  const proof = reactive({ amount: '', code: '' })
+  // The bank counts the tries: nothing goes out that can't be right.
+  const proofForm = useForm(
+    proof,
+    () => ({
+      amount: step.value === 'amount' ? AMOUNT : undefined,
+      code: step.value === 'code' ? { missing: '请输入验证码' } : undefined,
+    }),
+    { showError },
+  )
+
+  function chooseKind(kind: CardKind): void {
+    card.bankAccountType = kind
+    card.bindingWay = KINDS[kind].bindingWay
+  }
+
+  /** Goes on with the first of these cards when it isn't bound yet; the last bound one is the main card. */
+  function resume(cards: NamedCard[]): void {
+    const [first] = cards
+    mainCard.value = boundCards(cards).at(-1)
+    if (first && String(first.status) !== '30' && first.bindingTxSN) {
+      bindingTxSN = first.bindingTxSN
+      const { bankAccountName, bankAccountNumber, bankAccountType, bankCardType, bankID, bank_name } = first
+      const { bankPhoneNumber, bindingWay, branchName, credentialNumber, status } = first
+      Object.assign(card, { bankAccountName, bankAccountNumber, bankAccountType, bankCardType, bankID, bank_name })
+      Object.assign(card, { bankPhoneNumber, bindingWay, branchName, credentialNumber })
+      const waits = ({ 15: 'code', 18: 'amount' } as const)[Number(status)] ?? 'form'
+      const proof = Number(bankAccountType) === 11 ? 'code' : 'amount'
+      step.value = ownProof && waits !== proof ? 'form' : waits
+    }
+    if (mainCard.value) {
+      const { bankAccountType, credentialNumber, bankAccountName } = mainCard.value
+      Object.assign(card, { bankAccountType, credentialNumber, bankAccountName })
+    }
+    card.bindingWay = KINDS[Number(card.bankAccountType) as CardKind]?.bindingWay ?? card.bindingWay
+  }
+
+  /** Sends the card's data. The bank then sends a code or an amount, which `step` asks for. */
+  const send = useTapAction(async () => {
+    if (!form.check()) return
+    screen.frame?.cmfToastHide() // what was wrong before is no longer
+    const response = await bindCard({ ...card }, bindingTxSN)
+    if (!screen.checkSuccess(response)) return
+    const result = parseBankResult(response)
+    // Without a new one, the code that has come already stays good.
+    if (result?.bindingTxSN) {
+      bindingTxSN = result.bindingTxSN
+      Object.assign(proof, { amount: '', code: '' })
+    }
+    const asked = `${result?.status} ${result?.bankAccountType}`
+    if (asked !== '15 11' && asked !== '18 12') return screen.showBanner(result?.message)
+    step.value = asked === '15 11' ? 'code' : 'amount'
+    countdown.start(60)
+  })
+
+  const confirmAndSend = useTapAction(async () => {
+    const { name, other, leadsTo } = KINDS[Number(card.bankAccountType) === 11 ? 11 : 12]
+    const question = `您当前绑定的为${name}，绑定成功后将无法更换为${other}，且后续只能进行${leadsTo}，是否确认绑定？`
+    if (mainCard.value || (await screen.ifStillHere(showConfirm(question)))) await send()
+  })
+
+  const submitProof = proofForm.handleSubmit(async () => {
+    const { amount, code } = proof
+    const given = step.value === 'amount' ? { amount: $counter.numToFixed(amount, 0.01, 0) } : { sMSCode: code }
+    const response = await verifyCard(bindingTxSN, given)
+    if (!screen.checkSuccess(response)) return
+    const result = parseBankResult(response)
+    if (result?.status === DONE) return onBound(result)
+    if (result?.status === FAILED) step.value = 'form'
+    screen.showBanner(result?.message)
+  })
+
+  return {
+    card,
+    form,
+    proof: proofForm,
+    step,
+    mainCard,
+    left: countdown.left,
+    chooseKind,
+    resume,
+    send,
+    confirmAndSend,
+    submitProof,
+  }
+}
+
+export type CardBinding = ReturnType<typeof useCardBinding>

@@ -1,7 +1,0 @@
-import { device } from '../platform/device'
-import { permission } from '../platform/permission'
-
-/** Rings somebody up, when the user lets the app do so. */
-export async function call(phone: string): Promise<void> {
-  if (await permission.request('CALL_PHONE')) await device.openUrl(`tel:${phone}`)
-}

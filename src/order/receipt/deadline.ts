@@ -1,0 +1,16 @@
+import { computed } from 'vue'
+import { useNow } from '../../common/time_left'
+import { useLoad } from '../../shell/load'
+import { askStepTimeLimits } from '../../trade/order/api'
+import { receiptDeadline, useReloadAtDeadline } from '../../trade/order/deadlines'
+import type { LoadedTrade } from '../../trade/order/order'
+
+/** How long the buyer has until the goods count as received. While somebody looks into a complaint, no time runs. */
+export function useReceiptDeadline(trade: LoadedTrade) {
+  const now = useNow()
+  const times = useLoad(askStepTimeLimits, { reportErrorTo: 'banner' })
+  const due = computed(() => receiptDeadline(trade.order!, times.data, now.value))
+  const counting = computed(() => !!trade.order && trade.live && !trade.order.flag_dispute && !!due.value.to)
+  useReloadAtDeadline(trade, () => counting.value && now.value > due.value.to!)
+  return { now, due, counting }
+}

@@ -1,0 +1,58 @@
+import { device } from '../platform/device'
+import { settings } from '../settings'
+import { showAlert } from './dialogs'
+import { NETWORK_ERROR } from './screen_messages'
+import { server } from './server'
+
+/** What the remote configuration says. Who needs it waits for `ensureConfigLoaded()`. */
+export const globalData = {
+  app_btn_data: {} as Record<string, unknown>,
+  tk_email_yj: undefined as string | number | undefined,
+  tk_email_xj: undefined as string | number | undefined,
+  hideSearchChart: undefined as string | undefined,
+}
+
+/** Whether a feature switch is on: the text "1", the number 1 or true. */
+export function check_btn_can(key: string): boolean {
+  const value = globalData.app_btn_data[key]
+  return value === '1' || value === 1 || value === true
+}
+
+/** The same at the entry itself: a closed one says why, and so does one of which nothing is known. */
+export async function checkFeatureOpen(key: string): Promise<boolean> {
+  if (!(await ensureConfigLoaded())) {
+    void showAlert(NETWORK_ERROR)
+    return false
+  }
+  if (check_btn_can(key)) return true
+  void showAlert(String(globalData.app_btn_data.str || '功能暂未开放，请稍后再试'))
+  return false
+}
+
+/** Some files are scripts by name only: the text between the first two "=" is read as data, never run. */
+export function parseConfig<T = Partial<typeof globalData> & { app_wh?: string }>(text: string): T | undefined {
+  try {
+    const record = JSON.parse(text.split('=')[1] ?? '')
+    return record && typeof record === 'object' ? record : undefined
+  } catch {
+    return undefined
+  }
+}
+
+async function check_ver(): Promise<boolean> {
+  const config = parseConfig((await server.text(settings.remoteConfig)) ?? '')
+  if (!config) return false
+  const { app_btn_data, tk_email_yj, tk_email_xj, hideSearchChart, app_wh } = config
+  Object.assign(globalData, { app_btn_data: app_btn_data ?? {}, tk_email_yj, tk_email_xj, hideSearchChart })
+  if (app_wh && app_wh !== 'aa') void showAlert(app_wh).then(device.quit)
+  return true
+}
+
+let reading: Promise<boolean> | undefined
+
+/** Whether the remote configuration is known. It is read once; when that failed, whoever needs it asks for it again. */
+export const ensureConfigLoaded = (): Promise<boolean> =>
+  (reading ??= check_ver().then((read) => {
+    if (!read) reading = undefined
+    return read
+  }))
