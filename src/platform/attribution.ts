@@ -8,7 +8,7 @@ interface AttributionPlugin {
 
 let plugin: AttributionPlugin | undefined
 
-/** Tells the install-attribution service which steps a new user takes. Browsers have none. */
+/** Reports a new user's steps, such as the first payment, to the service that finds out which advert brought the user. */
 export const attribution = {
   async start(): Promise<void> {
     if (!device.native) return

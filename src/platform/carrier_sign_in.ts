@@ -5,7 +5,7 @@ interface CarrierPlugin {
   prefetch(): Promise<void>
 }
 
-/** The carrier's one-tap sign-in, which can be made ready ahead of time: where the user was asked, at the first start. */
+/** Prepares one-tap sign-in by the phone's network operator. Android only, where the privacy terms are accepted first. */
 export const carrierSignIn = {
   async prefetch(): Promise<void> {
     if (!device.native || device.kind !== 'android') return

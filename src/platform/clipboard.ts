@@ -1,7 +1,7 @@
 import { device } from './device'
 
 export const clipboard = {
-  /** Whether the text could be copied. */
+  /** Copies a text. Returns whether it worked. */
   async write(text: string): Promise<boolean> {
     try {
       if (device.native) {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { device } from './device'
 
-test('only web addresses and telephone numbers leave the app', async () => {
+test('links with an unsafe or unknown scheme are not opened', async () => {
   const open = vi.fn()
   vi.stubGlobal('open', open)
   const links = [

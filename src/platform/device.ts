@@ -7,9 +7,9 @@ function kind(): 'ios' | 'android' | 'web' {
   return /Android/.test(navigator.userAgent) ? 'android' : 'web'
 }
 
-/** The phone itself: what it is, and the few things that only its system can do. */
+/** Information about the device, and functions of its operating system. */
 export const device = {
-  /** Inside one of the phone shells, not a browser. */
+  /** True in the phone app, false in a browser. */
   native: !!shell,
   kind: kind(),
 
@@ -22,13 +22,13 @@ export const device = {
   async quit(): Promise<void> {
     if (!shell) {
       window.close()
-      return location.replace('about:blank') // most browsers close only what a page has opened
+      return location.replace('about:blank') // most browsers close only windows that a script has opened
     }
     const { App } = await import('@capacitor/app')
     await App.exitApp()
   },
 
-  /** Opens an address outside the app. Only web addresses and telephone numbers ever leave it. */
+  /** Opens a web address in the browser, or a phone number in the dialler. Other URLs are ignored, as they may be unsafe. */
   async openUrl(url: string): Promise<void> {
     if (!/^(https?:|tel:)/i.test(url)) return
     if (!shell) {
@@ -37,11 +37,14 @@ export const device = {
       return
     }
     const { AppLauncher } = await import('@capacitor/app-launcher')
-    // iOS takes only what is encoded, and people write their numbers with blanks.
+    // iOS opens only encoded URLs and numbers without spaces.
     await AppLauncher.openUrl({ url: url.startsWith('tel:') ? url.replace(/\s/g, '') : new URL(url).href })
   },
 
-  /** The number on the app's icon. The shells clear it themselves: iOS would ask for notifications first. */
+  /**
+   * Sets the number on the app's icon. On phones the badge plugin clears it by itself (`autoClear`); clearing it here would
+   * make iOS ask for notification permission.
+   */
   async setBadge(count: number): Promise<void> {
     if (!shell) return void navigator.setAppBadge?.(count).catch(() => {})
     if (!count) return
@@ -49,12 +52,12 @@ export const device = {
     await Badge.set({ count }).catch(() => {})
   },
 
-  /** The app comes back to the foreground. */
+  /** Calls `run` whenever the app returns to the foreground. */
   onResume(run: () => void): void {
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && run())
   },
 
-  /** The system's own back key or gesture. In a browser that is the back button, which navigation looks after. */
+  /** Calls `run` on the phone's back key or gesture. The back button of browsers is handled in `browser_history.ts`. */
   onBack(run: () => void): void {
     if (shell) void import('@capacitor/app').then(({ App }) => App.addListener('backButton', run))
   },

@@ -6,11 +6,11 @@ test.each([
   ['https://files.example/a/..%2F..%2Fsecret.pdf', '.._.._secret.pdf'],
   ['https://files.example/a/100%.pdf', '100%.pdf'],
   ['https://files.example/a/', 'file'],
-])('the file at %s is called %s', (url, name) => {
+])('the file name of %s is %s', (url, name) => {
   expect(fileNameOf(url)).toBe(name)
 })
 
-test('a file host that never answers is given up after a minute', async () => {
+test('a download without a response fails after a minute', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   const path = files.download('https://files.example/a.pdf')

@@ -12,15 +12,15 @@ export interface HttpResponse {
   text: string
 }
 
-const LIMIT = 60_000
+const TIMEOUT = 60_000
 
-/** What has not come within a minute, or failed, is `undefined`. */
-export async function withTimeout<T>(fetch: (limit: AbortSignal) => Promise<T>): Promise<T | undefined> {
-  const limit = new AbortController()
-  const late = new Promise<undefined>((done) => limit.signal.addEventListener('abort', () => done(undefined)))
-  const timer = setTimeout(() => limit.abort(), LIMIT)
+/** Runs a request. Returns undefined if it fails or takes longer than a minute. */
+export async function withTimeout<T>(run: (signal: AbortSignal) => Promise<T>): Promise<T | undefined> {
+  const controller = new AbortController()
+  const timedOut = new Promise<undefined>((done) => controller.signal.addEventListener('abort', () => done(undefined)))
+  const timer = setTimeout(() => controller.abort(), TIMEOUT)
   try {
-    return await Promise.race([fetch(limit.signal), late])
+    return await Promise.race([run(controller.signal), timedOut])
   } catch {
     return undefined
   } finally {
@@ -29,13 +29,16 @@ export async function withTimeout<T>(fetch: (limit: AbortSignal) => Promise<T>):
 }
 
 export const http = {
-  /** Sends one request. */
+  /** Sends a request. Returns undefined if no response came within a minute. */
   send: (request: HttpRequest): Promise<HttpResponse | undefined> =>
-    withTimeout((limit) => (device.native ? fromShell(request) : fromBrowser(request, limit))),
+    withTimeout((signal) => (device.native ? sendFromPhone(request) : sendFromBrowser(request, signal))),
 }
 
-async function fromBrowser({ method, url, headers, body }: HttpRequest, signal: AbortSignal): Promise<HttpResponse> {
-  // A page may not set `Cookie`. The line travels under another name, and the host that serves the app turns it back.
+async function sendFromBrowser(
+  { method, url, headers, body }: HttpRequest,
+  signal: AbortSignal,
+): Promise<HttpResponse> {
+  // Browsers don't let a page set `Cookie`. The host that serves the app renames `X-Session-Cookie` back to `Cookie`.
   const { Cookie, ...rest } = headers
   const response = await fetch(url, {
     method,
@@ -48,9 +51,9 @@ async function fromBrowser({ method, url, headers, body }: HttpRequest, signal: 
   return { status: response.status, text: await response.text() }
 }
 
-async function fromShell({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {
+async function sendFromPhone({ method, url, headers, body }: HttpRequest): Promise<HttpResponse> {
   const { CapacitorHttp } = await import('@capacitor/core')
-  const form = body instanceof FormData ? await parts(body) : undefined
+  const form = body instanceof FormData ? await fieldsOf(body) : undefined
   const { status, data } = await CapacitorHttp.request({
     method,
     url,
@@ -58,21 +61,24 @@ async function fromShell({ method, url, headers, body }: HttpRequest): Promise<H
     data: form ?? body,
     dataType: form ? 'formData' : undefined,
     responseType: 'text',
-    connectTimeout: LIMIT,
-    readTimeout: LIMIT,
-  }).catch(bareNumber)
+    connectTimeout: TIMEOUT,
+    readTimeout: TIMEOUT,
+  }).catch(recoverNumber)
   return { status, text: typeof data === 'string' ? data : JSON.stringify(data) }
 }
 
-/** Android's shell reads answers by itself, and fails at a number of more than 32 bits, such as a time. It names it, though. */
-function bareNumber({ message }: Error): { status: number; data: string } {
+/**
+ * Takes a numeric response out of the error message. Android parses responses by itself, and throws if one is just a number
+ * of more than 32 bits, such as a time in ms.
+ */
+function recoverNumber({ message }: Error): { status: number; data: string } {
   const data = /^For input string: "(\d+)"/.exec(message)?.[1]
   if (!data) throw new Error(message)
   return { status: 200, data }
 }
 
-/** A form in the shape in which it crosses into the phone shell. */
-async function parts(form: FormData) {
+/** Converts a form into the list of fields that `CapacitorHttp` expects. */
+async function fieldsOf(form: FormData) {
   const list = []
   for (const [key, value] of form.entries()) {
     if (typeof value === 'string') list.push({ key, value, type: 'string' })
@@ -82,14 +88,17 @@ async function parts(form: FormData) {
         value: await base64(value),
         type: 'base64File',
         contentType: value.type,
-        fileName: headerText(value.name),
+        fileName: headerSafeName(value.name),
       })
   }
   return list
 }
 
-/** A file's name as it can stand in a header. Android's shell writes only the lower half of each character: those of UTF-8. */
-function headerText(name: string): string {
+/**
+ * Encodes a file name for a multipart header. Android sends only the low byte of each character, so there each character of
+ * the result is one UTF-8 byte.
+ */
+function headerSafeName(name: string): string {
   const safe = name.replace(/["\r\n]/g, encodeURIComponent)
   return device.kind === 'android' ? String.fromCharCode(...new TextEncoder().encode(safe)) : safe
 }

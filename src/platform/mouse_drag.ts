@@ -1,8 +1,8 @@
-/** What moves under a finger: wheels, carousels, rows with something beside them, lists pulled down. */
-const MOVED = '.van-picker-column, .van-swipe, .van-swipe-cell, .van-pull-refresh'
-const STILL = 8
+/** Vant controls that are dragged: picker wheels, carousels, rows that reveal buttons, and lists that reload when pulled. */
+const DRAGGABLE = '.van-picker-column, .van-swipe, .van-swipe-cell, .van-pull-refresh'
+const MIN_DRAG = 8 // in pixels; less is a click
 
-/** Vant's controls know only touches. In a desktop window a mouse that drags one of them counts as a finger. */
+/** Lets a desktop mouse drag Vant controls. They react only to touches, so mouse events are sent to them as touch events. */
 export function dragByMouse(): void {
   if (!matchMedia('(pointer: fine)').matches) return
   let from: { target: Element; x: number; y: number } | undefined
@@ -19,22 +19,22 @@ export function dragByMouse(): void {
     if (!from) return
     touch('touchend', event)
     from = undefined
-    setTimeout(() => (dragged = false)) // after the click that ends a drag
+    setTimeout(() => (dragged = false)) // only after the click event that follows, which must be ignored
   }
 
   addEventListener('mousedown', (event) => {
     const target = event.target as Element
-    if (event.button !== 0 || !target.closest(MOVED) || target.closest('input, textarea')) return
+    if (event.button !== 0 || !target.closest(DRAGGABLE) || target.closest('input, textarea')) return
     from = { target, x: event.clientX, y: event.clientY }
     touch('touchstart', event)
   })
   addEventListener('mousemove', (event) => {
-    if (!event.buttons) end(event) // let go outside of the window
+    if (!event.buttons) end(event) // the button was released outside the window
     if (!from) return
-    dragged ||= Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL
+    dragged ||= Math.hypot(event.clientX - from.x, event.clientY - from.y) > MIN_DRAG
     if (dragged) touch('touchmove', event)
   })
   addEventListener('mouseup', end)
-  addEventListener('dragstart', (event) => from && event.preventDefault()) // a picture would be carried off
+  addEventListener('dragstart', (event) => from && event.preventDefault()) // otherwise the browser drags the picture itself
   addEventListener('click', (event) => dragged && event.stopPropagation(), true)
 }

@@ -1,6 +1,6 @@
-/** Pictures as pixels: reads them, and draws them anew at another size. */
+/** Decodes, crops and resizes pictures. */
 export const picture = {
-  /** The picture in a file, unless it is none. Who is done with it gives its address back: `URL.revokeObjectURL(image.src)`. */
+  /** Decodes a picture file; returns undefined if it isn't one. Call `URL.revokeObjectURL(image.src)` when done with it. */
   async read(file: File): Promise<HTMLImageElement | undefined> {
     const image = new Image()
     image.src = URL.createObjectURL(file)
@@ -13,7 +13,7 @@ export const picture = {
     }
   },
 
-  /** A part of a picture, in its own pixels, stretched to a new size. Nothing where the device can't do it. */
+  /** Returns `part` of a picture (in its own pixels) as a JPEG of the new size, or undefined if the device can't do it. */
   async cropAndResize(
     image: HTMLImageElement,
     part: { x: number; y: number; width: number; height: number },
@@ -24,12 +24,12 @@ export const picture = {
     const canvas = document.createElement('canvas')
     canvas.width = width
     canvas.height = height
-    const pen = canvas.getContext('2d')
-    if (!pen) return undefined
-    pen.fillStyle = '#fff' // where the picture is see-through, a JPEG would be black
-    pen.fillRect(0, 0, width, height)
-    pen.imageSmoothingQuality = 'high'
-    pen.drawImage(image, part.x, part.y, part.width, part.height, 0, 0, width, height)
+    const context = canvas.getContext('2d')
+    if (!context) return undefined
+    context.fillStyle = '#fff' // transparent areas would be black in a JPEG
+    context.fillRect(0, 0, width, height)
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(image, part.x, part.y, part.width, part.height, 0, 0, width, height)
     const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality))
     return blob ? new File([blob], 'picture.jpg', { type: blob.type }) : undefined
   },

@@ -7,18 +7,18 @@ export interface PushMessage {
   title: string
   content: string
   payload?: { type?: string }
-  /** Only iOS: the system has shown this message by itself. */
+  /** The message has a title or text, so iOS has already shown it. Android never shows a message by itself. */
   shown?: boolean
 }
 
-type Tapped = (payload: { type?: string }) => void
-let tapped: Tapped = () => {}
+type TapHandler = (payload: { type?: string }) => void
+let handleTap: TapHandler = () => {}
 
-/** Messages of the push service, and the notifications that the app makes of them. */
+/** Receives push messages and shows notifications for them. */
 export const push = {
-  async listen(received: (message: PushMessage) => void, onTap: Tapped): Promise<void> {
-    tapped = onTap
-    if (!device.native) return isOnSandbox ? fromSandbox(received) : undefined
+  async listen(received: (message: PushMessage) => void, onTap: TapHandler): Promise<void> {
+    handleTap = onTap
+    if (!device.native) return isOnSandbox ? listenToSandbox(received) : undefined
 
     const { PushNotifications } = await import('@capacitor/push-notifications')
     const { LocalNotifications } = await import('@capacitor/local-notifications')
@@ -26,29 +26,29 @@ export const push = {
       received({ title: title ?? '', content: body ?? '', payload: payloadOf(data), shown: !!(title || body) }),
     )
     await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) =>
-      tapped(payloadOf(notification.data)),
+      handleTap(payloadOf(notification.data)),
     )
     await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
-      tapped(payloadOf(notification.extra)),
+      handleTap(payloadOf(notification.extra)),
     )
   },
 
   async notify({ title, content, payload }: PushMessage): Promise<void> {
-    if (!device.native) return showNotice(title, content, () => tapped(payload ?? {}))
-    if (!(await push.allowed())) return // Android would ask, whatever the user has answered before
+    if (!device.native) return showNotice(title, content, () => handleTap(payload ?? {}))
+    if (!(await push.allowed())) return // otherwise Android asks for the permission again, even after a refusal
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     const id = Date.now() % 2 ** 31
     const extra = JSON.stringify(payload ?? {})
-    // An exact one would open the system's page about alarms, over whatever the user is doing.
+    // An exact notification would open Android's alarm settings on top of the app.
     const notification = { id, title, body: content, extra, isExactNotification: false }
     await LocalNotifications.schedule({ notifications: [notification] }).catch(() => {})
   },
 
-  /** The name under which the push service knows this installation; empty when it gives none. */
+  /** Returns the push service's id of this installation, or an empty text if there is none. */
   async clientId(): Promise<string> {
     if (!device.native) return isOnSandbox ? 'sandbox-browser' : ''
     const { PushNotifications } = await import('@capacitor/push-notifications')
-    // iOS shows no message before the user has been asked, and asks him by itself, once.
+    // iOS shows no notifications without this permission. Its dialog appears only the first time.
     if (device.kind === 'ios') await PushNotifications.requestPermissions().catch(() => {})
     return new Promise((done) => {
       void PushNotifications.addListener('registration', ({ value }) => done(value))
@@ -63,7 +63,7 @@ export const push = {
     return (await LocalNotifications.checkPermissions()).display === 'granted'
   },
 
-  /** The system's own page with the notification settings of this app. */
+  /** Opens the system's notification settings for this app. A browser asks for the permission instead. */
   async openSettings(): Promise<void> {
     if (!device.native) return void (await globalThis.Notification?.requestPermission().catch(() => {}))
     const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
@@ -74,7 +74,7 @@ export const push = {
   },
 }
 
-/** A payload arrives as a record or as its JSON text, at times inside another record. */
+/** Parses the payload of a push message: an object or its JSON text, sometimes nested in another `payload`. */
 function payloadOf(data: unknown): { type?: string } {
   try {
     const record = typeof data === 'string' ? JSON.parse(data) : (data ?? {})
@@ -84,10 +84,10 @@ function payloadOf(data: unknown): { type?: string } {
   }
 }
 
-function fromSandbox(received: (message: PushMessage) => void): void {
+function listenToSandbox(received: (message: PushMessage) => void): void {
   resendPaidReports()
-  const line = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/sandbox/events`)
-  line.onmessage = ({ data }) => {
+  const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/sandbox/events`)
+  socket.onmessage = ({ data }) => {
     const { to, ...message } = JSON.parse(data)
     if (!to || String(to) === storage.get('userId')) received(message)
   }

@@ -1,25 +1,23 @@
 import { storage } from './storage'
 
-/**
- * Stand-ins for services that need a vendor's account. On the sandbox they are visible: the user decides how the
- * service answers, and a notification appears on the screen instead of in the system's list.
- */
+/** Result of a WeChat request in a browser. WeChat needs a vendor account, so the sandbox replaces it with a dialog. */
 export type Outcome = 'ok' | 'cancel' | 'fail'
 
 const phone = () => document.querySelector('.phone') ?? document.body
 
-export async function chooseOutcome(what: string): Promise<Outcome> {
-  const set = await fetch('/sandbox/wechat')
+/** Returns the outcome that a test has preset on the sandbox, or lets the user choose one in a dialog. */
+export async function chooseOutcome(service: string): Promise<Outcome> {
+  const preset = await fetch('/sandbox/wechat')
     .then((answer) => answer.json())
     .catch(() => undefined)
-  if (set?.outcome) return set.outcome
+  if (preset?.outcome) return preset.outcome
 
   const box = document.createElement('dialog')
   box.className = 'dialog stand-in'
-  box.setAttribute('aria-label', what)
+  box.setAttribute('aria-label', service)
   box.innerHTML = `<h2></h2><p>沙箱代替微信应答，请选择结果</p>
     <footer><button value="cancel">取消</button><button value="fail">失败</button><button value="ok">成功</button></footer>`
-  box.querySelector('h2')!.textContent = what
+  box.querySelector('h2')!.textContent = service
   phone().append(box)
   box.showModal()
   return new Promise((done) => {
@@ -34,23 +32,24 @@ export async function chooseOutcome(what: string): Promise<Outcome> {
   })
 }
 
-const UNHEARD = 'unheard'
-const unheard = (): string[] => storage.get(UNHEARD).split(' ').filter(Boolean)
-const keep = (ids: string[]) => storage.set(UNHEARD, ids.join(' '))
+const UNREPORTED = 'unheard'
+const unreported = (): string[] => storage.get(UNREPORTED).split(' ').filter(Boolean)
+const saveUnreported = (ids: string[]) => storage.set(UNREPORTED, ids.join(' '))
 
 /**
- * WeChat tells the servers itself that the money has come, until they have heard it, whatever becomes of the app. In a
- * browser nobody else tells the sandbox: the page does, and the next one goes on with it.
+ * Tells the sandbox that a payment was made, and retries until that worked. (The real servers are told by WeChat itself.)
+ * The ids of unreported payments are stored, so that a reload of the page can't lose them.
  */
 export async function reportPaid(id: string): Promise<void> {
-  keep([...new Set([...unheard(), id])])
-  const heard = await fetch(`/sandbox/paid/${id}`, { method: 'POST', keepalive: true }).catch(() => undefined)
-  if (heard?.ok) keep(unheard().filter((other) => other !== id))
+  saveUnreported([...new Set([...unreported(), id])])
+  const response = await fetch(`/sandbox/paid/${id}`, { method: 'POST', keepalive: true }).catch(() => undefined)
+  if (response?.ok) saveUnreported(unreported().filter((other) => other !== id))
   else setTimeout(() => reportPaid(id), 1_000)
 }
 
-export const resendPaidReports = () => unheard().forEach(reportPaid)
+export const resendPaidReports = () => unreported().forEach(reportPaid)
 
+/** Shows a notification on the page, in place of a system notification. */
 export function showNotice(title: string, content: string, tapped: () => void): void {
   const notice = document.createElement('button')
   notice.className = 'notice'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-/** What lies in the browser, and in each of its windows; it can be full or switched off. */
-class Texts extends Map<string, string> {
+/** Stands in for `localStorage` and `sessionStorage`, which can be full or disabled. */
+class FakeStorage extends Map<string, string> {
   state?: 'full' | 'off'
   getItem(key: string) {
     if (this.state === 'off') throw new Error('SecurityError')
@@ -16,58 +16,61 @@ class Texts extends Map<string, string> {
     this.delete(key)
   }
 }
-let shared: Texts
-beforeEach(() => void vi.stubGlobal('localStorage', (shared = new Texts())))
+let shared: FakeStorage
+beforeEach(() => void vi.stubGlobal('localStorage', (shared = new FakeStorage())))
 
-/** A page in a window; with the texts of an earlier one that window has been loaded anew. */
-async function page(own = new Texts()) {
+/** Loads the page in a new window, or reloads it: then `own` is the `sessionStorage` of the same window. */
+async function page(own = new FakeStorage()) {
   vi.resetModules()
   const { windowStorage, storage } = await import('./storage')
-  const inside = <T>(run: () => T): T => {
+  const inWindow = <T>(run: () => T): T => {
     vi.stubGlobal('sessionStorage', own)
     return run()
   }
   return {
     own,
     storage,
-    get: (key: string) => inside(() => windowStorage.get(key)),
-    set: (key: string, value: string) => inside(() => windowStorage.set(key, value)),
-    remove: (key: string) => inside(() => windowStorage.remove(key)),
-    clear: () => inside(() => windowStorage.clear()),
+    get: (key: string) => inWindow(() => windowStorage.get(key)),
+    set: (key: string, value: string) => inWindow(() => windowStorage.set(key, value)),
+    remove: (key: string) => inWindow(() => windowStorage.remove(key)),
+    clear: () => inWindow(() => windowStorage.clear()),
   }
 }
 
-test('a window finds its own texts, also when its page is loaded anew, and one without any finds the last', async () => {
+test('a window keeps its own values after a reload, and a new window reads those that were set last', async () => {
   const [first, second] = [await page(), await page()]
   first.set('order', 'first')
   second.set('order', 'second')
-  const again = await page(first.own)
+  const reloaded = await page(first.own)
   const third = await page()
-  expect([again, second, third].map(({ get }) => get('order'))).toEqual(['first', 'second', 'second'])
+  expect([reloaded, second, third].map(({ get }) => get('order'))).toEqual(['first', 'second', 'second'])
   expect(shared.get('order')).toBe('second')
 
-  again.remove('order') // the other window's stays
-  expect([again.get('order'), second.get('order')]).toEqual(['second', 'second'])
+  reloaded.remove('order') // the value of the other window stays
+  expect([reloaded.get('order'), second.get('order')]).toEqual(['second', 'second'])
   third.remove('order')
   expect([third.get('order'), second.get('order')]).toEqual(['', 'second'])
 
-  third.clear() // somebody else uses the browser now
+  third.clear() // another user signs in
   second.clear()
   expect([second.get('order'), shared.get('order')]).toEqual(['', undefined])
 })
 
-test.each(['full', 'off'] as const)('what a storage refuses that is %s is there as long as the page', async (state) => {
-  const window = await page()
-  window.set('order', 'former')
-  window.storage.set('userkey', 'former')
-  shared.state = window.own.state = state
-  for (const [key, value] of Object.entries({ order: 'new', mail: 'new' })) {
-    window.set(key, value)
-    expect(window.get(key)).toBe(value)
-  }
-  window.storage.set('userkey', 'new')
-  expect(window.storage.get('userkey')).toBe('new')
-  expect(shared.get('userkey')).toBe('former') // its end would sign other windows out
-  const again = await page(window.own)
-  expect(again.get('order')).toBe('') // the former one meant something else
-})
+test.each(['full', 'off'] as const)(
+  "values that can't be stored because the storage is %s last until the page reloads",
+  async (state) => {
+    const window = await page()
+    window.set('order', 'former')
+    window.storage.set('userkey', 'former')
+    shared.state = window.own.state = state
+    for (const [key, value] of Object.entries({ order: 'new', mail: 'new' })) {
+      window.set(key, value)
+      expect(window.get(key)).toBe(value)
+    }
+    window.storage.set('userkey', 'new')
+    expect(window.storage.get('userkey')).toBe('new')
+    expect(shared.get('userkey')).toBe('former') // removing the stored key would sign out other windows
+    const reloaded = await page(window.own)
+    expect(reloaded.get('order')).toBe('') // after a reload, the outdated value must not come back
+  },
+)

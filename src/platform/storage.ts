@@ -1,107 +1,107 @@
 import { device } from './device'
 
-// A window opened as somebody (`?as=buyer`) keeps a storage of its own, so that two people fit into one browser.
-const as = new URLSearchParams(location.search).get('as')
-const room = as === null ? '' : `${as}/`
+// A window opened with `?as=buyer` has storage keys of its own, so that one browser can have two users signed in.
+const windowName = new URLSearchParams(location.search).get('as')
+const prefix = windowName === null ? '' : `${windowName}/`
 
-/** A browser's storage. What that refuses, because it is full or switched off, lives as long as the page. */
-function browser(name: 'localStorage' | 'sessionStorage') {
-  const refused = new Map<string, string>()
-  const texts = {
+/** Wraps a browser's storage. While it is full or disabled, new values are kept in memory until the page reloads. */
+function browserStorage(name: 'localStorage' | 'sessionStorage') {
+  const unsaved = new Map<string, string>()
+  const wrapped = {
     async open(): Promise<void> {},
 
     get(key: string): string {
       try {
-        return refused.get(key) ?? globalThis[name].getItem(room + key) ?? ''
+        return unsaved.get(key) ?? globalThis[name].getItem(prefix + key) ?? ''
       } catch {
         return ''
       }
     },
 
     set(key: string, value: string): void {
-      refused.delete(key)
+      unsaved.delete(key)
       try {
-        globalThis[name].setItem(room + key, value)
+        globalThis[name].setItem(prefix + key, value)
       } catch {
-        refused.set(key, value) // the former text stays where it is: other windows would take its end for a sign-out
+        unsaved.set(key, value) // the old value stays stored: if the user key vanished, other windows would sign out
       }
     },
 
     remove(key: string): void {
-      refused.delete(key)
+      unsaved.delete(key)
       try {
-        globalThis[name].removeItem(room + key)
+        globalThis[name].removeItem(prefix + key)
       } catch {
-        // Nothing lies there.
+        // A disabled storage holds nothing to remove.
       }
     },
 
     watch(key: string, run: (value: string) => void): void {
       addEventListener('storage', (event) => {
-        if (event.key !== room + key) return
-        refused.delete(key)
-        run(texts.get(key))
+        if (event.key !== prefix + key) return
+        unsaved.delete(key)
+        run(wrapped.get(key))
       })
     },
   }
-  return texts
+  return wrapped
 }
 
-// The phone may clear a web view's storage when space runs short; there the values live in the system's preferences.
-const kept = new Map<string, string>()
-const phone: ReturnType<typeof browser> = {
+// The phone app stores values in the system's preferences, because phones may clear a web view's storage to free space.
+const cache = new Map<string, string>()
+const phoneStorage: ReturnType<typeof browserStorage> = {
   async open() {
     const { Preferences } = await import('@capacitor/preferences')
     const { keys } = await Preferences.keys()
-    await Promise.all(keys.map(async (key) => kept.set(key, (await Preferences.get({ key })).value ?? '')))
+    await Promise.all(keys.map(async (key) => cache.set(key, (await Preferences.get({ key })).value ?? '')))
   },
-  get: (key) => kept.get(key) ?? '',
+  get: (key) => cache.get(key) ?? '',
   set(key, value) {
-    kept.set(key, value)
+    cache.set(key, value)
     void import('@capacitor/preferences').then(({ Preferences }) => Preferences.set({ key, value }))
   },
   remove(key) {
-    kept.delete(key)
+    cache.delete(key)
     void import('@capacitor/preferences').then(({ Preferences }) => Preferences.remove({ key }))
   },
   watch() {},
 }
 
 /**
- * Texts that outlive the app's process. `open` must have finished before anything is read. A missing key is the empty text.
- * All windows of a browser share them: `watch` tells when another one has changed a text, and what it is by now, for a
- * window that has slept hears of it late.
+ * Text values that survive an app restart. Wait for `open` before the first `get`. A missing key returns an empty text.
+ * All windows of a browser share these values. `watch` reports changes by other windows. It passes the current value, since
+ * a window that has slept gets these events late.
  */
-export const storage = device.native ? phone : browser('localStorage')
+export const storage = device.native ? phoneStorage : browserStorage('localStorage')
 
-const own = browser('sessionStorage')
-/** Names all that any window has ever left. */
-const LEFT = 'left'
-const left = (): string[] => storage.get(LEFT).split(' ').filter(Boolean)
+const sessionValues = browserStorage('sessionStorage')
+/** Key of the list of all keys that `windowStorage` has set, in any window. */
+const KEY_LIST = 'left'
+const listedKeys = (): string[] => storage.get(KEY_LIST).split(' ').filter(Boolean)
 
 /**
- * Texts of this window, which are there when its page is loaded anew, whatever other windows write meanwhile. They lie among
- * the shared ones too, for a window that has none of its own.
+ * Text values of this window, which survive a reload of its page. Each is also written to the shared `storage`: a window
+ * without a value of its own reads the one that was set last, in any window.
  */
 export const windowStorage = {
-  get: (key: string): string => own.get(key) || storage.get(key),
+  get: (key: string): string => sessionValues.get(key) || storage.get(key),
 
   set(key: string, value: string): void {
-    for (const texts of [own, storage]) {
-      texts.remove(key) // where this one is refused, the former must not come back
-      texts.set(key, value)
+    for (const values of [sessionValues, storage]) {
+      values.remove(key) // if storing the new value fails, a reload must not bring back the old one
+      values.set(key, value)
     }
-    if (!left().includes(key)) storage.set(LEFT, [...left(), key].join(' '))
+    if (!listedKeys().includes(key)) storage.set(KEY_LIST, [...listedKeys(), key].join(' '))
   },
 
-  /** What another window has left under the same key stays. */
+  /** Removes this window's value. A different value that another window has set under the same key stays. */
   remove(key: string): void {
     if (storage.get(key) === windowStorage.get(key)) storage.remove(key)
-    own.remove(key)
+    sessionValues.remove(key)
   },
 
-  /** Whoever uses this browser next finds nothing of it. */
+  /** Removes all values, so that the next user of this browser can't see them. */
   clear(): void {
-    for (const key of left()) for (const texts of [own, storage]) texts.remove(key)
+    for (const key of listedKeys()) for (const values of [sessionValues, storage]) values.remove(key)
   },
 }

@@ -10,80 +10,80 @@ export interface WechatUser {
 
 interface WechatPlugin {
   signIn(): Promise<WechatUser>
-  /** Opens WeChat Pay with what the server's prepay answer gave. */
+  /** Opens WeChat Pay. `order`: the payment data from the server's prepay response. */
   pay(order: Record<string, string | number>): Promise<void>
   share(shared: SharedContent): Promise<void>
   shareProgram(card: MiniProgramCard): Promise<void>
 }
 
-/** A card in a chat that opens a mini program; who can't open it is led to the web page. */
+/** A chat message that opens a mini program (an app inside WeChat), or the web page `page` where that isn't possible. */
 export interface MiniProgramCard {
   title: string
   picture: string
-  /** The page within the mini program. */
+  /** Path of the page to open inside the mini program. */
   path: string
   id: string
-  /** 0 released, 1 for tests, 2 preview. */
+  /** Version of the mini program: 0 released, 1 test, 2 preview. */
   type: number
   page: string
 }
 
-/** Words, or a picture by its address. */
+/** Content to share on WeChat: a text, or the URL of a picture. */
 export interface SharedContent {
   text?: string
   picture?: string
   to: 'chat' | 'moments' | 'favourites'
 }
 
-/** WeChat. What it refuses, and what the user breaks off, is thrown as the record that WeChat reports. */
+/** WeChat sign-in, payment and sharing. A refusal or cancellation is thrown as the error object that WeChat reports. */
 export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
-  /** Whether it can be spoken to from here. */
+  /** Returns whether WeChat can be used: the phone app needs its plugin, a browser needs the sandbox. */
   async available() {
     if (!device.native) return isOnSandbox
     const { Capacitor } = await import('@capacitor/core')
     return Capacitor.isPluginAvailable(settings.wechatPlugin)
   },
   signIn: () =>
-    ask('微信登录', (plugin) => Promise.race([plugin.signIn(), left(10)]), {
+    callWechat('微信登录', (plugin) => Promise.race([plugin.signIn(), foregroundTimeout(10)]), {
       unionid: 'sandbox-union',
       openid: 'sandbox-open',
       nickname: '微信用户',
     }),
   async pay(order) {
-    await ask('微信支付', (plugin) => Promise.race([plugin.pay(order), left(30)]), undefined)
+    await callWechat('微信支付', (plugin) => Promise.race([plugin.pay(order), foregroundTimeout(30)]), undefined)
     if (isOnSandbox && !device.native) await reportPaid(String(order.prepayid))
   },
-  share: (shared) => ask('微信分享', (plugin) => plugin.share(shared), undefined),
-  shareProgram: (card) => ask('微信分享', (plugin) => plugin.shareProgram(card), undefined),
+  share: (shared) => callWechat('微信分享', (plugin) => plugin.share(shared), undefined),
+  shareProgram: (card) => callWechat('微信分享', (plugin) => plugin.shareProgram(card), undefined),
 }
 
-/** What is thrown when nobody knows what has happened there. */
+/** Message of the error when WeChat did not respond, so that its result (such as a payment) is unknown. */
 export const NO_RESPONSE = '微信没有回应'
 
 /**
- * Who comes back from WeChat without a word has left it there: it never answers then. Fails when he has been here for so
- * many seconds.
+ * Rejects after the app has been in the foreground for `limit` seconds. Without this, a user who leaves WeChat by switching
+ * apps would wait for ever, because WeChat then never responds.
  */
-function left(patience: number): Promise<never> {
+function foregroundTimeout(limit: number): Promise<never> {
   return new Promise((_, fail) => {
     let seconds = 0
     const watch = setInterval(() => {
-      if (document.visibilityState === 'hidden' || ++seconds < patience) return
+      if (document.visibilityState === 'hidden' || ++seconds < limit) return
       clearInterval(watch)
       fail(new Error(NO_RESPONSE))
     }, 1_000)
   })
 }
 
-async function ask<T>(what: string, run: (plugin: WechatPlugin) => Promise<T>, played: T): Promise<T> {
+async function callWechat<T>(action: string, run: (plugin: WechatPlugin) => Promise<T>, sandboxResult: T): Promise<T> {
   if (device.native) {
     const { registerPlugin } = await import('@capacitor/core')
     return run(registerPlugin<WechatPlugin>(settings.wechatPlugin)).catch((error: Error) => {
-      throw { errMsg: error.message, ...error } // an error's message is lost when it is written out
+      throw { errMsg: error.message, ...error } // JSON.stringify leaves out the `message` of an Error
     })
   }
   if (!isOnSandbox) throw { errMsg: '当前环境不支持微信' }
-  const outcome = await chooseOutcome(what)
+  const outcome = await chooseOutcome(action)
   if (outcome !== 'ok') throw { errMsg: outcome === 'cancel' ? '用户取消' : '微信返回失败' }
-  return played
+  return sandboxResult
 }
