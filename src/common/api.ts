@@ -1,16 +1,16 @@
 import { settings } from '../settings'
 import { server } from '../shell/server'
 
-// What the shared pieces ask by themselves. `ask…` only reads.
+// Requests of the shared components. Functions named `ask…` only read and change nothing.
 
-/** The picture that guards a search, as base64. */
+/** Loads the captcha picture that a search may require, as base64. */
 export const askCaptcha = () => server.text('/get/validcode')
-/** The names of packages that hold a text. */
+/** Loads the names of component packages that contain a text. */
 export const askPackageNames = (pack: string) => server.list<string>('/goodsic/packages', { pack })
-/** What names and texts may not hold, as it was written by hand. */
+/** Loads the file of forbidden words as plain text; `loadForbiddenWords` parses it. */
 export const askForbiddenWords = () => server.text(settings.forbiddenWords)
 export const askMessageCount = () => server.get('/biz/msg/count', {}, { type: 'json' })
 
-/** To the address that a screen was given: the room behind that screen owns it. */
+/** Uploads a file to an address that the calling screen supplies, since each feature folder has its own endpoints. */
 export const uploadTo = (address: string, name: string, file: File, fields?: Record<string, string>) =>
   server.upload(address, name, file, fields)

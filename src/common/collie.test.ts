@@ -14,11 +14,11 @@ test.each([
   [1, 300, 500, [500, 500]],
   [5, 300, 500, [769, 769]],
   [0, 4000, 3000, [4000, 3000]],
-])('mode %i makes of %i × %i: %j', (mode, width, height, size) => {
+])('mode %i resizes %i × %i to %j', (mode, width, height, size) => {
   expect(targetSize(mode, width, height)).toEqual(size)
 })
 
-test('a picture that the device can not draw goes out as it is, up to its limit', async () => {
+test('a picture that the device cannot resize is accepted unchanged, up to the size limit', async () => {
   vi.spyOn(picture, 'read').mockResolvedValue({ naturalWidth: 800, naturalHeight: 600, src: '' } as HTMLImageElement)
   vi.spyOn(picture, 'cropAndResize').mockResolvedValue(undefined)
   const fits = new File([new Uint8Array(2_048_000)], 'a.jpg')
@@ -27,7 +27,7 @@ test('a picture that the device can not draw goes out as it is, up to its limit'
   expect(await collie_compressS(2, large)).toEqual({ res: 'f', msg: '请上传小于2M的图片' })
 })
 
-test('a square is cut from the middle, and not squeezed', async () => {
+test('a square is cut from the middle of the picture without distortion', async () => {
   vi.spyOn(picture, 'read').mockResolvedValue({ naturalWidth: 900, naturalHeight: 600, src: '' } as HTMLImageElement)
   const draw = vi.spyOn(picture, 'cropAndResize').mockResolvedValue(undefined)
   await collie_compressS(5, new File([], 'a.jpg'))

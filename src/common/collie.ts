@@ -2,36 +2,37 @@ import { files } from '../platform/files'
 import { picture } from '../platform/picture'
 import { toast } from '../shell/dialogs'
 
-/** A picture made ready for its upload, or why it can't be. */
+/** A picture that is ready for upload (`res: 's'`), or the reason why it can't be uploaded. */
 export type Collie = { res: 's'; data: File } | { res: 'f'; msg: string }
 
 const LONGEST = 768
 const MAX_SIZE = 2_048_000
 
 /**
- * Lets the user choose a picture and makes it small enough for an upload. Nothing when he thinks better of it, or when
- * what he chose can't be read, which he is told.
+ * Lets the user choose a picture and shrinks it for upload. Returns nothing if the user cancels or the picture can't be
+ * read; a toast then reports the unreadable picture.
  *
- * Mode 2 keeps the proportions, with a longer side of at most 768 px; 1 and 5 cut a square from the middle; any other keeps the size.
+ * Mode 2 keeps the proportions, with a longer side of at most 768 px. Modes 1 and 5 cut a square from the centredPart. Any
+ * other mode keeps width and height.
  */
 export async function collie_compress(mode: number): Promise<Collie | undefined> {
   const [file] = await files.pickPictures()
   return file && collie_compressS(mode, file)
 }
 
-/** The same with a picture that the screen already has. */
+/** Shrinks a picture that the screen already has, like `collie_compress`. */
 export async function collie_compressS(mode: number, file: File): Promise<Collie | undefined> {
   const image = await picture.read(file)
   if (!image) return void toast('图片无法读取')
   const { naturalWidth: width, naturalHeight: height } = image
   const size = targetSize(mode, width, height)
-  const data = await picture.cropAndResize(image, middle(width, height, ...size), ...size)
+  const data = await picture.cropAndResize(image, centredPart(width, height, ...size), ...size)
   URL.revokeObjectURL(image.src)
   if (data) return { res: 's', data }
   return file.size > MAX_SIZE ? { res: 'f', msg: '请上传小于2M的图片' } : { res: 's', data: file }
 }
 
-/** A picture as it was chosen: only one that is too large to be sent is drawn anew, with the same width and height. */
+/** Returns a picture unchanged unless the file is too large: then it is compressed again at the same width and height. */
 export async function collie_light(file: File): Promise<Collie | undefined> {
   if (file.size > MAX_SIZE) return collie_compressS(0, file)
   const image = await picture.read(file)
@@ -40,14 +41,14 @@ export async function collie_light(file: File): Promise<Collie | undefined> {
   return { res: 's', data: file }
 }
 
-/** The largest part with the proportions of what it is drawn into: a square is cut out, nothing is squeezed into it. */
-function middle(width: number, height: number, toWidth: number, toHeight: number) {
+/** Returns the largest centred part of a picture that has the target's proportions, so that nothing gets distorted. */
+function centredPart(width: number, height: number, toWidth: number, toHeight: number) {
   const scale = Math.min(width / toWidth, height / toHeight)
   const part = { width: toWidth * scale, height: toHeight * scale }
   return { x: (width - part.width) / 2, y: (height - part.height) / 2, ...part }
 }
 
-/** Width and height that a mode gives to a picture. */
+/** Returns the width and height of a picture after resizing; `collie_compress` lists the modes. */
 export function targetSize(mode: number, width: number, height: number): [number, number] {
   const side = Math.min(Math.max(width, height), LONGEST)
   if (mode === 1) return [side, side]

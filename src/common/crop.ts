@@ -1,4 +1,4 @@
-/** The crop box, as insets from the edges of the picture on screen. */
+/** The crop box: its distances from the four edges of the displayed picture, in px. */
 export interface CropBox {
   cutL: number
   cutT: number
@@ -6,36 +6,36 @@ export interface CropBox {
   cutB: number
 }
 
-/** The edges that a finger holds: one, two at a corner. */
+/** The edges that the user drags: one, or two at a corner. */
 export type Edges = 'L' | 'T' | 'R' | 'B' | 'LT' | 'RT' | 'LB' | 'RB'
 
-const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
+const clamp = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** Where a picture of these proportions stands in a square, as large as it goes. */
+/** Returns size and position of a picture that fills a square as far as its aspect ratio allows. */
 export function fitIntoSquare(innerAspectRadio: number, side: number) {
   const cropperW = Math.min(side, side * innerAspectRadio)
   const cropperH = Math.min(side, side / innerAspectRadio)
   return { cropperW, cropperH, cropperL: Math.ceil((side - cropperW) / 2), cropperT: Math.ceil((side - cropperH) / 2) }
 }
 
-/** The box at first: a margin all around, or a band across an upright picture. */
+/** Returns the first crop box: a margin on all sides, or a horizontal band 100 px high in a portrait picture. */
 export function initialCropBox(innerAspectRadio: number, side: number): CropBox {
   if (innerAspectRadio < 1) {
     const cut = Math.ceil((side - 100) / 2)
     return { cutL: 0, cutT: cut, cutR: 0, cutB: cut }
   }
-  const cut = Math.min(50, side / innerAspectRadio / 3) // a very wide picture is lower than two margins
+  const cut = Math.min(50, side / innerAspectRadio / 3) // two margins of 50 px don't fit into a very wide picture
   return { cutL: cut, cutT: cut, cutR: cut, cutB: cut }
 }
 
-/** The whole box moved, as far as the picture reaches. */
+/** Moves the whole crop box, but not beyond the picture. */
 export function moveCropBox({ cutL, cutT, cutR, cutB }: CropBox, dx: number, dy: number): CropBox {
-  const x = between(-cutL, dx, cutR)
-  const y = between(-cutT, dy, cutB)
+  const x = clamp(-cutL, dx, cutR)
+  const y = clamp(-cutT, dy, cutB)
   return { cutL: cutL + x, cutT: cutT + y, cutR: cutR - x, cutB: cutB - y }
 }
 
-/** Some edges moved, between the picture's border and the edge opposite. */
+/** Moves the dragged edges of the crop box, but not beyond the picture or the opposite edge. */
 export function resizeCropBox(
   cut: CropBox,
   edges: Edges,
@@ -46,9 +46,9 @@ export function resizeCropBox(
 ): CropBox {
   const { cutL, cutT, cutR, cutB } = cut
   return {
-    cutL: edges.includes('L') ? between(0, cutL + dx, width - cutR) : cutL,
-    cutT: edges.includes('T') ? between(0, cutT + dy, height - cutB) : cutT,
-    cutR: edges.includes('R') ? between(0, cutR - dx, width - cutL) : cutR,
-    cutB: edges.includes('B') ? between(0, cutB - dy, height - cutT) : cutB,
+    cutL: edges.includes('L') ? clamp(0, cutL + dx, width - cutR) : cutL,
+    cutT: edges.includes('T') ? clamp(0, cutT + dy, height - cutB) : cutT,
+    cutR: edges.includes('R') ? clamp(0, cutR - dx, width - cutL) : cutR,
+    cutB: edges.includes('B') ? clamp(0, cutB - dy, height - cutT) : cutB,
   }
 }

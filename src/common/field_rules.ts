@@ -1,12 +1,12 @@
 import type { Rule } from './form'
 
-/** A mainland mobile number. */
+/** A mobile number of mainland China. */
 export const MOBILE_PATTERN = /^1[3-9]\d{9}$/
-/** Six characters or more, and not all digits, all small letters, all capitals or all signs. */
+/** A password: at least six characters, and not only digits, only lower-case, only upper-case or only signs. */
 export const PASSWORD_PATTERN = /^(?!(\d+|[a-z]+|[A-Z]+|[~!@#$%^&*]+)$)[\w~!@#$%^&*]{6,}$/
 export const MAIL_PATTERN = /^[A-Za-z\d]+([-_.][A-Za-z\d]+)*@([A-Za-z\d]+[-.])+[A-Za-z\d]{2,5}$/
 
-/** What more than one form asks for. */
+/** Patterns and error texts of fields that several forms have. */
 const kinds = {
   account: { fits: new RegExp(`${MOBILE_PATTERN.source}|${MAIL_PATTERN.source}`), wrong: '请输入正确的手机号或邮箱号' },
   phone: { fits: MOBILE_PATTERN, wrong: '请输入正确的手机号' },
@@ -18,7 +18,7 @@ type Kind = keyof typeof kinds
 
 export const matchesRule = (kind: Kind, value: string): boolean => kinds[kind].fits.test(value)
 
-/** The rule for a field that must hold this, with what its empty box asks for. */
+/** Returns the form rule for a required field. `hint` is its placeholder, `missing` the error if it is left empty. */
 export const fieldRule = (kind: Kind, hint?: string, missing = kinds[kind].wrong): Rule => ({
   ...kinds[kind],
   hint,

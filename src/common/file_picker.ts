@@ -4,24 +4,24 @@ import { showLoadingWhile } from '../shell/loading_indicator'
 import type { ApiResponse } from '../shell/server'
 import { uploadTo } from './api'
 
-/** What `up-success` tells: after `upload` only of a success, after `up_it` also of a failure, as `data.res` "f". */
+/** Payload of `up-success`. `upload` reports only successes; `up_it` also reports failures, as `data.res: 'f'`. */
 export type Uploaded =
   | { res: 's'; fileName: string; data: { id: string; statusCode: 200 } }
   | { res?: undefined; fileName: string; data: ApiResponse }
 
 const DOCUMENTS = '.pdf,.doc,.docx,.xls,.xlsx,.ppt,.pptx'
 
-/** Documents of a screen: uploads that report to `up-success`, and one download at a time. */
+/** Uploads and downloads documents for a screen. Uploads report to `up-success`; only one download runs at a time. */
 export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } = {}) {
-  let loading = false
+  let downloading = false
   return {
-    /** Lets the user choose a document and uploads it. What stands beside `url` and `name` becomes form fields. */
+    /** Lets the user choose a document and uploads it to `url`. Further options are sent as form fields. */
     async upload({ url, name = 'file', ...fields }: { url: string; name?: string } & Record<string, string>) {
       const file = await files.pickDocument(DOCUMENTS)
       if (!file) return
       const response = await showLoadingWhile('文件上传中', uploadTo(url, name, file, fields))
       if (response?.res !== 's') return toast(response?.msg || '上传失败，请重试')
-      const id = /([^/?]*)(\?.*)?$/.exec(url)![1]! // of the record that the document now belongs to
+      const id = /([^/?]*)(\?.*)?$/.exec(url)![1]! // the address ends with the id of the document's record
       on['up-success']?.({ res: 's', fileName: file.name, data: { id, statusCode: 200 } })
     },
 
@@ -31,12 +31,12 @@ export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } 
       on['up-success']?.({ fileName: file.name, data: response ?? { res: 'f' } })
     },
 
-    /** Fetches a file, "local" for good, and answers where it lies. Nothing while another one is on its way. */
+    /** Downloads a file and returns its path. "local" keeps it on the device. Refused while another download runs. */
     async download(url: string, keep: 'temporary' | 'local' = 'temporary'): Promise<ApiResponse<string> | undefined> {
-      if (loading) return void toast('还有个文件玩命处理中，请稍候..')
-      loading = true
+      if (downloading) return void toast('还有个文件玩命处理中，请稍候..')
+      downloading = true
       const data = await (keep === 'local' ? files.save(url) : files.download(url))
-      loading = false
+      downloading = false
       return data ? { res: 's', data } : { res: 'f', msg: '下载失败' }
     },
 

@@ -10,44 +10,44 @@ import {
 import { useScreen } from '../shell/navigation'
 import { useTapAction } from '../shell/tap_action'
 
-/** What a field must hold, and what the user reads when it doesn't. */
+/** The rule for one form field, with its error texts. */
 export interface Rule<Value = string> {
-  /** Stands in the empty box. */
+  /** The placeholder of the empty field. */
   hint?: string
-  /** Said when nothing was given. Without these words the field may stay empty. */
+  /** The error text of an empty field. A field without this text is optional. */
   missing?: string
-  /** What was given must fit, or `wrong` is said. */
+  /** The pattern that a value must match. Otherwise the error is `wrong`, or `missing` if there is no `wrong`. */
   fits?: RegExp
   wrong?: string
-  /** Says whatever else is wrong with what was given. */
+  /** A further check, run last. Returns an error text if the value is invalid. */
   also?: (given: Value) => string | false | undefined
 }
 
-/** In the order in which they are checked. */
+/** The rules of a form's fields. The fields are checked in the order of these keys. */
 export type Rules<Values> = { [Name in keyof Values]?: Rule<Values[Name]> }
 
 interface Options {
-  /** Fields are checked when they are left, not on sending alone. */
+  /** Also checks a field when it loses the focus, not only when the form is submitted. */
   checkOnBlur?: boolean
-  /** Wrong text is taken out, and what is said of it stands in the empty box. Otherwise it stands under the text. */
+  /** Clears an invalid text and shows its error as the placeholder. Otherwise the text stays, with its error below. */
   clearWrongText?: boolean
-  /** The check ends at the first fault. Otherwise all are marked. */
+  /** Shows only the first error. Otherwise every invalid field shows its own. */
   stopAtFirstError?: boolean
-  /** Tells the first fault elsewhere too, on sending: `toast`, `showError`, `(words) => screen.showBanner(words)`. */
+  /** On submit, also shows the first error outside the form: `toast`, or `(words) => screen.showBanner(words)`. */
   showError?: (words: string) => unknown
 }
 
 /**
- * Values under their rules. What is wrong is marked at its field, and the first of it comes into view.
+ * Checks the values of a form against its rules. Shows each error at its field and scrolls to the first one.
  *
  *     const value = reactive({ code: '', count: '' })
  *     const form = useForm(value, { code: { hint: '请输入型号', missing: '请输入型号' } }, { checkOnBlur: true })
  *     const publish = form.handleSubmit(async () => { … })
  *
  *     <Field label="型号" v-bind="form.field('code')" />
- *     <button :disabled="publish.loadingText" @click="publish">发布</button>
+ *     <button :disabled="publish.busy" @click="publish">发布</button>
  *
- * Rules that change with what was chosen or loaded come from a function.
+ * If the rules depend on other values, pass a function that returns them.
  */
 export function useForm<Values extends object>(
   value: Values,
@@ -57,107 +57,111 @@ export function useForm<Values extends object>(
   type Name = keyof Values & string
   const screen = hasInjectionContext() ? useScreen() : undefined
 
-  /** The marked fields: what is said, and of what. */
-  const marks = reactive(new Map<Name, { words: string; of: unknown }>())
-  /** What no rule can know, such as that a number is taken. */
-  const known = new Map<Name, { words: string; of: unknown }>()
-  /** Emptied as they were left, perhaps by the very tap that sends the form: nobody has read it yet. */
-  const emptied = new Set<Name>()
+  /** The errors on display, each with the value (`of`) that it belongs to. */
+  const errors = reactive(new Map<Name, { words: string; of: unknown }>())
+  /** Errors that only the server can detect, such as a phone number that is already registered; see `setError`. */
+  const serverErrors = new Map<Name, { words: string; of: unknown }>()
+  /**
+   * Fields whose invalid text was cleared since the last check. They block the next submit: the tap on the button may have
+   * caused the clearing, and then the user hasn't read the error yet.
+   */
+  const clearedFields = new Set<Name>()
   const parts = new Map<Name, Part>()
 
-  function judge(name: Name): string {
+  function findError(name: Name): string {
     const { missing = '', fits, wrong = missing, also } = toValue(rules)[name] ?? {}
     const given = value[name]
-    const fact = known.get(name)
-    if (fact && fact.of === given) return fact.words
+    const serverError = serverErrors.get(name)
+    if (serverError && serverError.of === given) return serverError.words
     if (isEmpty(given)) return missing
     if (fits && !fits.test(String(given))) return wrong
     return also?.(given) || ''
   }
 
-  /** Checks a field and marks it: what is wrong with it. */
-  function mark(name: Name): string {
-    const words = judge(name)
+  /** Checks a field, updates its error on display and returns the error text, or "" if the value is valid. */
+  function validate(name: Name): string {
+    const words = findError(name)
     if (words && clearWrongText && !isEmpty(value[name])) {
       value[name] = '' as Values[Name]
-      emptied.add(name)
+      clearedFields.add(name)
     }
-    if (words) marks.set(name, { words, of: value[name] })
-    else marks.delete(name)
+    if (words) errors.set(name, { words, of: value[name] })
+    else errors.delete(name)
     return words
   }
 
-  // An empty box is answered by anything, a wrong text by a right one; that can be the other of two passwords.
+  // Any input removes the error of an empty field. The error of an invalid value stays until the value is valid, which can
+  // happen through another field: two passwords that must match.
   watch(value, () => {
-    for (const [name, { of }] of marks) if (isEmpty(of) ? !isEmpty(value[name]) : !judge(name)) marks.delete(name)
+    for (const [name, { of }] of errors) if (isEmpty(of) ? !isEmpty(value[name]) : !findError(name)) errors.delete(name)
   })
 
-  const errorOf = (name: Name): string => marks.get(name)?.words ?? ''
+  const errorOf = (name: Name): string => errors.get(name)?.words ?? ''
 
-  /** Whether all fields, or those named, are right. */
+  /** Checks the named fields, or all of them, and shows their errors. Returns whether all are valid. */
   function check(...names: Name[]): boolean {
     if (!names.length) names = Object.keys(toValue(rules)) as Name[]
-    const faulty = (name: Name) => (emptied.has(name) && isEmpty(value[name])) || mark(name)
-    const first = stopAtFirstError ? names.find(faulty) : names.filter(faulty)[0]
-    emptied.clear()
+    const isInvalid = (name: Name) => (clearedFields.has(name) && isEmpty(value[name])) || validate(name)
+    const first = stopAtFirstError ? names.find(isInvalid) : names.filter(isInvalid)[0]
+    clearedFields.clear()
     if (!first) return true
     showError?.(errorOf(first))
-    void reveal(parts.get(first))
+    void scrollToField(parts.get(first))
     return false
   }
 
   return {
     check,
     errorOf,
-    /** Says of what a field holds now what no rule can know. */
+    /** Shows an error that the server has reported. It applies as long as the field keeps its present value. */
     setError(name: Name, words: string): void {
-      known.set(name, { words, of: value[name] })
+      serverErrors.set(name, { words, of: value[name] })
       check(name)
     },
-    /** What the row of a field needs. */
+    /** Returns the props and listeners of a field's row: `<Field v-bind="form.field('code')" />`. */
     field: <N extends Name>(name: N) => ({
       modelValue: value[name],
       'onUpdate:modelValue': (given?: Values[N]) => void (value[name] = given!),
       placeholder: toValue(rules)[name]?.hint,
       wrong: errorOf(name),
-      onLeft: () => void (checkOnBlur && mark(name)),
+      onLeft: () => void (checkOnBlur && validate(name)),
       ref: (part: Part) => void parts.set(name, part),
     }),
-    /** What the form's button does: once at a time, and only when all is right. */
+    /** Returns the handler of the submit button. It runs `run` only if all fields are valid, and once at a time. */
     handleSubmit: (run: () => Promise<unknown>) =>
       useTapAction(async () => {
-        if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the keyboard gives way
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
         if (!check()) return
-        screen?.frame?.cmfToastHide() // what was wrong before is no longer
+        screen?.frame?.cmfToastHide() // the banner may still show an error of an earlier attempt
         const rows = [...parts.values()].map(elementOf).filter((row) => row instanceof HTMLElement)
-        const rest = (inert: boolean) => rows.forEach((row) => (row.inert = inert))
-        // What is sent is what stands there: it takes no changes meanwhile.
-        rest(true)
-        await run().finally(() => rest(false))
+        const lockRows = (inert: boolean) => rows.forEach((row) => (row.inert = inert))
+        // Locks the fields during the request, so that the form keeps showing the values that were sent.
+        lockRows(true)
+        await run().finally(() => lockRows(false))
       }),
   }
 }
 
-/** What `useForm` gives, for parts of a screen that draw its fields. */
+/** The return value of `useForm`, as a prop type for components that render a form's fields. */
 export type Form<Values extends object> = ReturnType<typeof useForm<Values>>
 
-/** 0 is a choice that hasn't been made. */
+/** Returns whether a field has no value yet. The number 0 counts as empty: it stands for "nothing chosen". */
 const isEmpty = (given: unknown) => !given || (Array.isArray(given) && !given.length)
 
 function elementOf(part: Part): Element | null {
   if (!part) return null
   const node: Element | Text = '$el' in part ? part.$el : part
-  return node instanceof Element ? node : node.nextElementSibling // a row with its sheet beside it
+  return node instanceof Element ? node : node.nextElementSibling // ChoiceField renders a row and a sheet: the row is the first element
 }
 
 type Part = Element | ComponentPublicInstance | null | undefined
-let sought: Part
+let scrollTarget: Part
 
-/** Of several forms that are checked together, the first one's fault. */
-async function reveal(part: Part): Promise<void> {
-  if (sought || !part) return
-  sought = part
+/** Scrolls to an invalid field. If several forms are checked at once, only the first call has an effect. */
+async function scrollToField(part: Part): Promise<void> {
+  if (scrollTarget || !part) return
+  scrollTarget = part
   await nextTick()
   elementOf(part)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
-  sought = undefined
+  scrollTarget = undefined
 }

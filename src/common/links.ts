@@ -1,6 +1,6 @@
 import { device } from '../platform/device'
 
-/** For the element around a text from outside: its links open outside the app. */
+/** Click handler for an element that shows external text: opens its links in the browser instead of the app. */
 export function openLinkOutside(event: MouseEvent): void {
   const link = (event.target as Element).closest('a')
   if (!link) return

@@ -50,7 +50,7 @@ test.each([
   [moneyText(5_760_000, { unit: 'milli', grouped: true }), '5,760.000'],
   [money_unit('3'), 'HK$'],
   [money_unit(5), ''],
-])('%s is %s', (got, want) => expect(got).toBe(want))
+])('the converted or formatted amount %s equals %s', (got, want) => expect(got).toBe(want))
 
 test.each([
   ['7.36元', '7.36'],
@@ -62,9 +62,9 @@ test.each([
   ['500 个', '500'],
   ['.5', '0.5'],
   ['5.', '5'],
-  ['0.0010', '0.0010'], // how exact it was written can be told
+  ['0.0010', '0.0010'], // trailing zeros stay, so that a form can check the number of decimals
   ['-3', '-3'],
-  ['7,36', '7,36'], // is it 7.36, or 736?
+  ['7,36', '7,36'], // ambiguous: 7.36 or 736
   ['1,2000', '1,2000'],
   ['1.2.3', '1.2.3'],
   ['1e3', '1e3'],
@@ -72,4 +72,4 @@ test.each([
   ['.', '.'],
   ['元', '元'],
   ['', ''],
-])('an amount written "%s" is "%s"', (text, amount) => expect(normalizeAmount(text)).toBe(amount))
+])('the typed amount "%s" becomes "%s"', (text, amount) => expect(normalizeAmount(text)).toBe(amount))

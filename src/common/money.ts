@@ -1,9 +1,9 @@
 /**
- * Money arrives as whole units and is shown in yuan. Everything here works on numbers as they are written in decimal:
- * `1.15 * 100` is 114.99999999999999, and a fen would be lost.
+ * Converts amounts between the servers' whole units and yuan, and formats them. Scaling moves the decimal point in the
+ * written number instead of multiplying: `1.15 * 100` is 114.99999999999999, and cutting the decimals would lose a fen.
  */
 
-/** Moves the decimal point, exactly. */
+/** Moves the decimal point of a number to the right, or to the left if `places` is negative, without rounding errors. */
 function shift(value: number, places: number): number {
   const [digits, exponent = '0'] = String(value).split('e')
   return Number(`${digits}e${Number(exponent) + places}`)
@@ -11,30 +11,33 @@ function shift(value: number, places: number): number {
 
 const placesOf = (power: number) => Math.round(Math.log10(power))
 
-/** The nearest number with so many decimals; halfway goes up. */
+/** Rounds to a number of decimals; halves are rounded up. */
 const round = (value: number, decimals: number) => shift(Math.round(shift(value, decimals)), -decimals)
 
 export const $counter = {
-  /** A price or an amount in yuan, without idle zeros: 1234500 is 123.45. */
+  /** Converts whole units to yuan, rounded to `decimals`: 1234500 becomes 123.45. */
   numToFixed: (value?: number | string | null, divisor = 10_000, decimals = 4): number =>
     round(shift(Number(value) || 0, -placesOf(divisor)), decimals),
 
-  /** Whole units of a typed price. The added tenth saves a unit that a calculation before has nearly lost. */
+  /**
+   * Converts a price in yuan to whole units and cuts the rest. Adds 0.1 unit before cutting, so that 2899.9999 units, the
+   * result of an inexact calculation, become 2900 and not 2899.
+   */
   numPrecision: (value: number | string | null | undefined, multiplier: number): number =>
     Math.trunc(shift(Number(value) || 0, placesOf(multiplier)) + 0.1),
 
-  /** Cut to the precision of 1/multiplier, with the same tenth. */
+  /** Cuts a price to multiples of 1/multiplier, with the same tolerance as `numPrecision`. */
   handleNum: (value: number | string | null | undefined, multiplier: number): number =>
     shift($counter.numPrecision(value, multiplier), -placesOf(multiplier)),
 
-  /** Cut to the precision of 1/multiplier as it stands. */
+  /** Cuts a price to multiples of 1/multiplier, without any tolerance. */
   handlePoint: (value: number | string | null | undefined, multiplier: number): number =>
     shift(Math.trunc(shift(Number(value) || 0, placesOf(multiplier))), -placesOf(multiplier)),
 }
 
 /**
- * An amount or a quantity as people write it, in plain digits: "￥1,200.5元" is "1200.5", and "7。36" is "7.36". What can't be
- * read stays as it stands, for its field to refuse: it must never become 0 by `Number(…) || 0`.
+ * Turns a typed amount or quantity into plain digits: "￥1,200.5元" becomes "1200.5", and "7。36" becomes "7.36". Returns
+ * unreadable text unchanged, so that the form field refuses it. Otherwise `Number(…) || 0` would make it 0.
  */
 export function normalizeAmount(text: string): string {
   const [, sign = '', whole = '', rest = ''] =
@@ -44,14 +47,14 @@ export function normalizeAmount(text: string): string {
   return whole || rest ? `${sign}${whole.replaceAll(',', '') || 0}${rest && `.${rest}`}` : text
 }
 
-/** What a quantity costs, in yuan, cut to fen. */
+/** Returns price × quantity in yuan, cut to whole fen. */
 export const lineTotal = (price: number, quantity: number): number =>
   $counter.handlePoint($counter.handleNum(price * quantity, 10_000), 100)
 
-/** An amount in yuan with both its decimals: 12 is "12.00". */
+/** Formats an amount in yuan with two decimals: 12 becomes "12.00". */
 export const yuanText = (amount?: number | string | null): string => $counter.numToFixed(amount, 1, 2).toFixed(2)
 
-/** Grouped in threes with a fixed number of decimals; nothing at all is the number 0. */
+/** Formats an amount with thousands separators and a fixed number of decimals. Returns the number 0 for 0. */
 function grouped(amount: number, decimals: number): string | 0 {
   if (!amount) return 0
   const [whole, rest = ''] = String(round(amount, decimals)).split('.')
@@ -61,22 +64,23 @@ function grouped(amount: number, decimals: number): string | 0 {
 const decimalsOf = (given: number | undefined, most: number, otherwise: number) =>
   given !== undefined && given >= 1 && given <= most ? given : otherwise
 
-/** An amount in 1/1,000 yuan. */
+/** Formats an amount in 1/1,000 yuan, by default with three decimals: 1234567 becomes "1,234.567". */
 export const toThousand = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 20, 3))
 
-/** The same, for lists. */
+/** Formats an amount like `toThousand`, but accepts up to 30 decimals instead of 20. */
 export const toThousandfen = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 30, 3))
 
-/** An amount that is in yuan already. */
+/** Formats an amount in yuan, by default with two decimals: 1234.5 becomes "1,234.50". */
 export const changeNum = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(Number(amount) || 0, decimalsOf(decimals, 20, 2))
 
 /**
- * What amounts are counted in: how many make a yuan, with how many decimals they are exact, and how many of these always
- * stand. Goods have their `price` in 1/10,000 yuan; coins, bids and store fees count in `milli`; the bank counts in `fen`.
- * `yuan` is for what was typed or calculated.
+ * The units of amounts. Component prices use `price` (1/10,000 yuan); coins, bids and store fees use `milli` (1/1,000
+ * yuan); the bank uses `fen` (1/100 yuan); typed or calculated amounts are in `yuan`.
+ *
+ * `divisor`: units per yuan. `exact`: decimals to round to. `always`: decimals to show even if they are zeros.
  */
 const UNITS = {
   price: { divisor: 10_000, exact: 4, always: 0 },
@@ -89,13 +93,13 @@ export type Amount = number | string | null | undefined
 
 export interface MoneyFormat {
   unit: keyof typeof UNITS
-  /** How many decimals stand in any case, if only as zeros. None that says something is left out. */
+  /** The least number of decimals, filled up with zeros. Further decimals are shown unless they are zeros. */
   decimals?: number
-  /** Grouped in threes with exactly three decimals, or as many as are given: the auctions' way. */
+  /** Adds thousands separators and shows exactly `decimals` decimals, by default three, as the auction screens do. */
   grouped?: boolean
 }
 
-/** An amount as it is read, in yuan. "-" stands for one that is not known, which is something else than 0. */
+/** Formats an amount in yuan for display. Returns "-" if the amount is unknown, so that it doesn't look like 0. */
 export function moneyText(amount: Amount, { unit, decimals, grouped: inThrees }: MoneyFormat): string {
   if (amount === null || amount === undefined || amount === '' || Number.isNaN(Number(amount))) return '-'
   const { divisor, exact, always } = UNITS[unit]

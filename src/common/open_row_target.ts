@@ -3,21 +3,22 @@ import { useLatestOnly } from '../shell/latest_only'
 import { useScreen } from '../shell/navigation'
 
 /**
- * Rows that ask the servers where they lead. `find` gives what opens, or nothing when it has said why not. The last tap
- * counts, and none once the user is elsewhere.
+ * Opens list rows whose target screen must first be looked up on the servers. `find` returns a function that opens the
+ * target, or nothing if it has already shown an error. Only the last tapped row opens, and none if the user has left the
+ * screen meanwhile.
  */
 export function useOpenRowTarget<Row>(find: (row: Row) => Promise<(() => void) | undefined>) {
   const screen = useScreen()
   const latest = useLatestOnly()
-  /** What has been tapped on and is about to open. */
+  /** The tapped row whose target is being looked up. */
   const opening = shallowRef<Row>()
 
   async function open(row: Row): Promise<void> {
     if (opening.value === row) return
     opening.value = row
-    const go = await latest(find(row))
+    const openTarget = await latest(find(row))
     opening.value = undefined
-    if (screen.state.shown) go?.()
+    if (screen.state.shown) openTarget?.()
   }
   return { opening, open }
 }

@@ -5,8 +5,8 @@ import { errorTextOf } from '../shell/server'
 import { askPackageNames } from './api'
 
 /**
- * The names of packages that hold what has been typed, for the `package_field.vue`s of a form: the last one that asked fills
- * the list. `always` stand before them.
+ * Searches component packages by name for the `package_field.vue`s of a form. All fields share the list `names`, which
+ * holds the results of the latest search. `always`: names that precede the results.
  */
 export function usePackageNames(...always: string[]) {
   const screen = useScreen()

@@ -1,7 +1,10 @@
 import { type PagedListOptions, usePagedList } from '../shell/paged_list'
 import { type ApiResponse, listOf } from '../shell/server'
 
-/** `usePagedList` for a list that arrives in one piece, and whose rows each ask for a good deal once they are shown. */
+/**
+ * A `usePagedList` for lists that the server sends in one piece. `ask` loads the whole list; `show` turns a record into a
+ * row, page by page, because many rows then send requests of their own.
+ */
 export function usePagedLocally<Sent, Row>(
   ask: () => Promise<ApiResponse<Sent[] | null> | undefined>,
   show: (sent: NonNullable<Sent>) => Row,
@@ -9,9 +12,9 @@ export function usePagedLocally<Sent, Row>(
 ) {
   let all: NonNullable<Sent>[] = []
   const pages: ReturnType<typeof usePagedList<Row>> = usePagedList(async (page) => {
-    const there = pages.rows.value.length
-    // Read again, it shows as much as before: nobody loses his place.
-    const [from, to] = page === 1 ? [0, Math.max(size, there)] : [there, there + size]
+    const shownCount = pages.rows.value.length
+    // A reload shows as many rows as before, so that the user keeps the place in the list.
+    const [from, to] = page === 1 ? [0, Math.max(size, shownCount)] : [shownCount, shownCount + size]
     if (page === 1) {
       const response = await ask()
       if (response?.res !== 's') return response as ApiResponse | undefined

@@ -7,16 +7,17 @@ interface Item {
 }
 
 /**
- * `usePagedList` for a list that rows can leave. Those behind them move up on the server, so the next page to ask for is the
- * one in which the shown rows end: it adds what isn't there yet, made ready by `show`. `ask` can give the answer that
- * brought none, as there.
+ * A `usePagedList` for lists from which rows can be removed. On the server the later rows then move up by a page, so this
+ * list next requests the page in which the shown rows end, and adds only the rows that are new.
+ *
+ * `ask` loads a page, or returns the failed response. `show` turns the new records into rows.
  */
 export function usePagesWithRemoval<Sent extends Item, Row extends Item>(
   size: number,
   ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | ApiResponse | undefined>,
   show: (arrived: Sent[]) => Row[],
   options: Pick<PagedListOptions<Row>, 'atBottom'> & {
-    /** Whether a shown row is still in the server's list. */
+    /** Returns whether the server's list still contains a shown row; the others don't count for the next page number. */
     isListed?: (row: Row) => boolean
   } = {},
 ) {
@@ -29,8 +30,8 @@ export function usePagesWithRemoval<Sent extends Item, Row extends Item>(
     while (true) {
       const response = await ask(next++)
       if (!response || !('list' in response)) return response
-      const there = new Set(page === 1 ? [] : rows.value.map(({ id }) => id))
-      const fresh = response.list.filter(({ id }) => !there.has(id))
+      const shownIds = new Set(page === 1 ? [] : rows.value.map(({ id }) => id))
+      const fresh = response.list.filter(({ id }) => !shownIds.has(id))
       if (fresh.length || response.last) return { rows: show(fresh), last: response.last }
     }
   }
@@ -40,9 +41,9 @@ export function usePagesWithRemoval<Sent extends Item, Row extends Item>(
     state,
     placeholder,
     reload,
-    /** Rows that have left the list. What comes behind them is loaded where they leave room. */
-    removeRows(...gone: Row[]): void {
-      rows.value = rows.value.filter((row) => !gone.includes(row))
+    /** Removes rows from the list, and loads further ones if the screen is no longer full. */
+    removeRows(...removed: Row[]): void {
+      rows.value = rows.value.filter((row) => !removed.includes(row))
       if (rows.value.length) return void (state.value === 'more' && screen.checkBottom())
       if (state.value === 'end') state.value = 'empty'
       else void reload()

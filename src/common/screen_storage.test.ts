@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { windowStorage } from '../platform/storage'
 import { lastingStorage, oneTimeStorage, visitStorage } from './screen_storage'
 
-const kept = new Map<string, string>()
+const storedTexts = new Map<string, string>()
 Object.assign(windowStorage, {
-  get: (key: string) => kept.get(key) ?? '',
-  set: (key: string, value: string) => kept.set(key, value),
-  remove: (key: string) => kept.delete(key),
+  get: (key: string) => storedTexts.get(key) ?? '',
+  set: (key: string, value: string) => storedTexts.set(key, value),
+  remove: (key: string) => storedTexts.delete(key),
 })
 
-test('what was left for a visit is found by that visit alone, each time it looks', () => {
+test('data saved for one visit can be read only with its visit id, and repeatedly', () => {
   const chosen = visitStorage<{ data: number[] }>('chosen')
   const first = chosen.save({ data: [1] })!
   const second = chosen.save({ data: [2] })!
@@ -20,7 +20,7 @@ test('what was left for a visit is found by that visit alone, each time it looks
   expect(chosen.read('7')?.data).toEqual([3])
 })
 
-test('what is read once is gone, what lasts stays', () => {
+test('one-time data is removed when it is taken, lasting data stays', () => {
   const [mail, draft] = [oneTimeStorage<{ to: number }>('mail'), lastingStorage<{ to: number }>('draft')]
   mail.save({ to: 1 })
   draft.save({ to: 2 })
@@ -28,8 +28,8 @@ test('what is read once is gone, what lasts stays', () => {
   expect([draft.read(), draft.read()]).toEqual([{ to: 2 }, { to: 2 }])
 })
 
-test.each(['', 'null', '5', '{"data":'])('%j is no record', (text) => {
-  kept.set('chosen', text)
+test.each(['', 'null', '5', '{"data":'])('the stored text %j counts as no data', (text) => {
+  storedTexts.set('chosen', text)
   expect([visitStorage('chosen').read('1'), lastingStorage('chosen').read(), oneTimeStorage('chosen').take()]).toEqual(
     Array(3).fill(undefined),
   )

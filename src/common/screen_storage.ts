@@ -1,12 +1,12 @@
 import { windowStorage } from '../platform/storage'
 
 /**
- * What a screen leaves for another of its window when it is too much for a query. Each has a key of its own, which stands
- * once, with the type of what lies under it. There are three kinds, by how it is found again; what can't be read is not
- * there. All goes when somebody else signs in.
+ * Passes data between screens of one window if it is too much for the query. Declare each storage key once, with the type
+ * of its data, as one of the three kinds below. Unreadable data counts as missing, and all data is deleted when another
+ * user signs in.
  */
 
-const leave = (key: string, record: object): void => windowStorage.set(key, JSON.stringify(record))
+const write = (key: string, record: object): void => windowStorage.set(key, JSON.stringify(record))
 
 function read<T>(key: string): T | undefined {
   try {
@@ -17,14 +17,17 @@ function read<T>(key: string): T | undefined {
   }
 }
 
-/** By which a screen knows what was left for this one visit of it. Drawn from its own id, it outlives a reload of the page. */
+/**
+ * Returns the id of a visit (one opening of a screen), to save data for that visit alone. The id is random; pass `screen.id`
+ * to get the same one again after a page reload.
+ */
 export const newVisitId = (random = Math.random()): string => String(Math.ceil(random * 1e14))
 
-/** For one visit: only who names its id finds it, as often as he likes. */
+/** Storage for one visit of a screen: the data can be read only with the visit's id, as often as needed. */
 export const visitStorage = <T extends object>(key: string) => ({
-  /** Gives the id, for the query of the screen that is opened. */
+  /** Saves the data and returns the visit id, which the opened screen gets in its query. */
   save(record: T, ls_id = newVisitId()): string {
-    leave(key, { ...record, ls_id })
+    write(key, { ...record, ls_id })
     return ls_id
   },
   read(ls_id: string | undefined): T | undefined {
@@ -33,9 +36,9 @@ export const visitStorage = <T extends object>(key: string) => ({
   },
 })
 
-/** For whoever comes first: it is gone then. */
+/** Storage that is emptied when its data is read. */
 export const oneTimeStorage = <T extends object>(key: string) => ({
-  save: (record: T) => leave(key, record),
+  save: (record: T) => write(key, record),
   take(): T | undefined {
     const record = read<T>(key)
     windowStorage.remove(key)
@@ -43,8 +46,8 @@ export const oneTimeStorage = <T extends object>(key: string) => ({
   },
 })
 
-/** For everybody, until something else is left. */
+/** Storage whose data every screen can read until it is overwritten. */
 export const lastingStorage = <T extends object>(key: string) => ({
-  save: (record: T) => leave(key, record),
+  save: (record: T) => write(key, record),
   read: () => read<T>(key),
 })

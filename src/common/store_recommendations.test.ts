@@ -2,21 +2,21 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { storage } from '../platform/storage'
 import { setStoreRecommendations, showsStoreRecommendations } from './store_recommendations'
 
-const kept = new Map<string, string>()
-vi.spyOn(storage, 'get').mockImplementation((key) => kept.get(key) ?? '')
-vi.spyOn(storage, 'set').mockImplementation((key, value) => void kept.set(key, value))
-vi.spyOn(storage, 'remove').mockImplementation((key) => void kept.delete(key))
-afterEach(() => kept.clear())
+const storedTexts = new Map<string, string>()
+vi.spyOn(storage, 'get').mockImplementation((key) => storedTexts.get(key) ?? '')
+vi.spyOn(storage, 'set').mockImplementation((key, value) => void storedTexts.set(key, value))
+vi.spyOn(storage, 'remove').mockImplementation((key) => void storedTexts.delete(key))
+afterEach(() => storedTexts.clear())
 
-test('a mark that only said "not now" is over after two hours', () => {
-  kept.set('store_show_ls', String(Date.now() - 3_600_000))
+test('recommendations that were hidden for now return after two hours', () => {
+  storedTexts.set('store_show_ls', String(Date.now() - 3_600_000))
   expect(showsStoreRecommendations()).toBe(false)
-  kept.set('store_show_ls', String(Date.now() - 3 * 3_600_000))
+  storedTexts.set('store_show_ls', String(Date.now() - 3 * 3_600_000))
   expect(showsStoreRecommendations()).toBe(true)
-  expect(kept.size).toBe(0)
+  expect(storedTexts.size).toBe(0)
 })
 
-test('the switch holds until it is turned again', () => {
+test('recommendations that were switched off in the settings stay off until they are switched on', () => {
   setStoreRecommendations(false)
   expect(showsStoreRecommendations()).toBe(false)
   setStoreRecommendations(true)

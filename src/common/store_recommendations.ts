@@ -1,15 +1,16 @@
 import { storage } from '../platform/storage'
 
-/** Holds the moment at which stores were last told not to recommend themselves. After two hours that is over. */
+/** Storage key of the time at which the user hid the store recommendations. They are shown again two hours later. */
 const KEY = 'store_show_ls'
-const OVER = 7_200_000
+const HIDDEN_FOR_MS = 7_200_000
+/** A time in 2054: the recommendations stay hidden until the user switches them on again. */
 const FOR_GOOD = '2655687848000'
 
-/** Whether the mall's home recommends stores to this user. */
+/** Returns whether the home screen of the mall recommends stores. */
 export function showsStoreRecommendations(): boolean {
-  const since = storage.get(KEY)
-  if (since && !(Date.now() - Number(since) > OVER)) return false // also when it is no time at all
-  if (since) storage.remove(KEY)
+  const hiddenAt = storage.get(KEY)
+  if (hiddenAt && !(Date.now() - Number(hiddenAt) > HIDDEN_FOR_MS)) return false // an unreadable time hides them too
+  if (hiddenAt) storage.remove(KEY)
   return true
 }
 

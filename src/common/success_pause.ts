@@ -1,17 +1,17 @@
 import type { Screen } from '../shell/navigation'
 
 /**
- * A pause in which a success is read, before the screen leads on. It lasts until the user is here: nothing opens over what
- * he has gone on to.
+ * Waits so that the user can read a success message before the next screen opens. If he has opened another screen
+ * meanwhile, waits until he returns, so that nothing opens over that one.
  */
 export async function pauseForSuccessMessage(screen: Screen, ms: number): Promise<void> {
   await screen.pauseOnSuccess(ms)
   if (!screen.state.shown)
-    await new Promise<void>((here) => {
+    await new Promise<void>((resolve) => {
       const off = screen.on('show', () => {
         off()
-        here()
+        resolve()
       })
     })
-  screen.state.done = false // he may come back to it
+  screen.state.done = false // the user may return to this screen, so a page reload must restore it
 }

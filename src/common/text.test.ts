@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { file_type, obj_remove_empty, parseLargeArray, text_fuzzy, toUUID } from './text'
 
-test('a hand-written word list', () => {
+test('a word list written by hand is read in spite of missing quotes and extra commas', () => {
   expect(parseLargeArray('["a", "b" ,"",\n  "c",]')).toEqual(['a', 'b', 'c'])
   expect(parseLargeArray('[a,"b,c"]')).toEqual(['a', 'b', 'c'])
   expect(parseLargeArray(undefined)).toEqual([])
 })
 
-test('ids, names, files and records', () => {
+test('hyphens for ids, masked names, file extensions, and records without empty fields', () => {
   expect(toUUID('0123456789abcdef0123456789ABCDEF')).toBe('01234567-89ab-cdef-0123-456789ABCDEF')
   expect(() => toUUID('0123')).toThrow('必须是32位16进制字符串')
   expect(text_fuzzy('A123')).toBe('A***')

@@ -1,22 +1,22 @@
 import { askForbiddenWords } from './api'
 
-/** The id of 32 hexadecimal digits with its four hyphens. */
+/** Inserts the four hyphens of a UUID into an id of 32 hexadecimal digits. */
 export function toUUID(id: string): string {
   if (id.length !== 32) throw new Error('必须是32位16进制字符串')
   return id.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
 }
 
-/** A record without its empty fields; 0 and false count as empty. */
+/** Returns a copy of a record without its empty fields; 0 and false count as empty. */
 export const obj_remove_empty = <T extends object>(record: T): Partial<T> =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value)) as Partial<T>
 
-/** A name of which only the first character is shown. */
+/** Masks a name: only its first character stays readable. */
 export const text_fuzzy = (text: string): string => `${text.slice(0, 1)}***`
 
-/** The extension of the file that an address names, in small letters. */
+/** Returns the file extension of a URL in lower case, or "" if there is none. */
 export const file_type = (url: string): string => /\.(\w+)(?:[?#]|$)/.exec(url)?.[1]?.toLowerCase() ?? ''
 
-/** The words of a bracketed list. It is written by hand: blanks, missing quotes and idle commas do no harm. */
+/** Reads a list such as `["a", "b"]`. The list is written by hand: extra spaces and commas or missing quotes are fine. */
 export const parseLargeArray = (list: string | undefined): string[] =>
   (list ?? '')
     .slice(1, -1)
@@ -25,7 +25,7 @@ export const parseLargeArray = (list: string | undefined): string[] =>
     .map((word) => word.trim())
     .filter(Boolean)
 
-/** The words that names and texts may not hold. An unreadable list lets every text pass. */
+/** Loads the words that user names must not contain. Returns none if the list can't be loaded or read. */
 export async function loadForbiddenWords(): Promise<string[]> {
   const text = await askForbiddenWords()
   return parseLargeArray(text?.split('forbiddenWord =')[1]?.trim())

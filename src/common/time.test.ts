@@ -9,9 +9,9 @@ test.each([
   [90_061_000, '1天01小时01分01秒'],
   [0, ''],
   [-5, ''],
-])('%i ms left reads %s', (ms, text) => expect(changeTime(ms)).toBe(text))
+])('a remaining time of %i ms is shown as "%s"', (ms, text) => expect(changeTime(ms)).toBe(text))
 
-test('moments in local time', () => {
+test('times are formatted in local time, and a missing time as an empty text', () => {
   const moment = new Date(2024, 0, 5, 7, 8, 9)
   expect(timestampToTime(moment.getTime())).toBe('2024-01-05 07:08:09')
   expect(timestampToTime(String(moment.getTime()), 'ymd/')).toBe('2024/01/05')

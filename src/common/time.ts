@@ -1,18 +1,18 @@
 import { monotonicNow } from '../shell/monotonic_clock'
 
-const two = (value: number) => String(value).padStart(2, '0')
+const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** How far the servers' clock is ahead of this one, as last measured from an answer's `server_time`; before that not known. */
-let diff: number | undefined
+/** The servers' time minus the device's, in ms, from the last response with a `server_time`; undefined before the first. */
+let serverOffset: number | undefined
 
 export function setServerTime(server_time: number | undefined): void {
-  if (server_time && server_time > 0) diff = server_time - monotonicNow()
+  if (server_time && server_time > 0) serverOffset = server_time - monotonicNow()
 }
 
-/** The servers' present time, against which deadlines run. */
-export const s_time = (): number => (diff === undefined ? Date.now() : monotonicNow() + diff)
+/** Returns the current time of the servers, in ms. Compare deadlines with this, because the device's clock can be wrong. */
+export const s_time = (): number => (serverOffset === undefined ? Date.now() : monotonicNow() + serverOffset)
 
-/** What is left of a time, from its largest unit on; nothing once it is over. */
+/** Formats a remaining time, starting with its largest unit: "01分00秒". Returns "" when the time is over. */
 export function changeTime(ms: number): string {
   if (ms <= 0) return ''
   const seconds = Math.floor(ms / 1_000)
@@ -20,15 +20,18 @@ export function changeTime(ms: number): string {
   const [days, hours, minutes] = parts as [number, number, number]
   return (
     (days ? `${days}天` : '') +
-    (days || hours ? `${two(hours)}小时` : '') +
-    (days || hours || minutes ? `${two(minutes)}分` : '') +
-    `${two(seconds % 60)}秒`
+    (days || hours ? `${twoDigits(hours)}小时` : '') +
+    (days || hours || minutes ? `${twoDigits(minutes)}分` : '') +
+    `${twoDigits(seconds % 60)}秒`
   )
 }
 
 type Moment = number | string | Date | null | undefined
 
-/** A moment may come as milliseconds, also in a text, or as written: "2024-01-05 07:08:09", which iOS reads only with a T. */
+/**
+ * Converts a time of the servers to a date. It can be a number of ms, also as a text, or "2024-01-05 07:08:09", which iOS
+ * parses only with a "T" in place of the space.
+ */
 function dateOf(time: Moment): Date {
   if (typeof time !== 'string') return new Date(time ?? NaN)
   return new Date(/^\d+$/.test(time) ? Number(time) : time.replace(/^(\d{4}-\d\d-\d\d) /, '$1T'))
@@ -46,31 +49,31 @@ const FORMATS = {
   number: 'YMD',
 }
 
-/** A moment in local time; no moment is the empty text. */
+/** Formats a time in the device's time zone. Returns "" for a missing or invalid time. */
 export function timestampToTime(time: Moment, format: keyof typeof FORMATS = 'time'): string {
   const date = dateOf(time)
   if (!time || isNaN(date.getTime())) return ''
   const parts: Record<string, string> = {
     Y: String(date.getFullYear()),
-    M: two(date.getMonth() + 1),
-    D: two(date.getDate()),
-    h: two(date.getHours()),
-    m: two(date.getMinutes()),
-    s: two(date.getSeconds()),
+    M: twoDigits(date.getMonth() + 1),
+    D: twoDigits(date.getDate()),
+    h: twoDigits(date.getHours()),
+    m: twoDigits(date.getMinutes()),
+    s: twoDigits(date.getSeconds()),
   }
   return FORMATS[format].replace(/[YMDhms]/g, (letter) => parts[letter]!)
 }
 
-/** On receipts and in orders. */
+/** Formats a time to the second, for receipts and orders. */
 export const timestampToTime2 = (time?: number | string | null): string => timestampToTime(time)
 
-/** In lists. */
+/** Formats a time to the minute, for lists. */
 export const timestampToTime3 = (time?: number | string | null): string => timestampToTime(time, 'minute')
 
-/** The day as a number that can be compared: 20260105. */
+/** Formats a day as digits that can be compared: "20260105". */
 export const fmtDateNum = (time: number | Date): string => timestampToTime(time, 'number')
 
-/** The day in words: 2024年1月5日. No moment is the empty text. */
+/** Formats a day as "2024年1月5日". Returns "" for an invalid time. */
 export function formatDateByDateObj(time: number | string | Date): string {
   const date = dateOf(time)
   if (isNaN(date.getTime())) return ''

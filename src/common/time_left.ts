@@ -5,8 +5,8 @@ const SECONDS = { 天: 86_400, 小时: 3_600, 时: 3_600, 分: 60, 分钟: 60, �
 type Unit = keyof typeof SECONDS
 
 /**
- * What is left until a moment, in the units that are wanted: "天 小时 分". Whole days stand as they are, all else with two
- * digits; where days aren't asked for, they count as hours. Once the moment has passed, or isn't known, all is zero.
+ * Splits the time until `target` into units, such as "天 小时 分". All figures except days have at least two digits. Without
+ * days in `units`, the hours go beyond 24. If the target has passed or is unknown, all figures are zero.
  */
 export function timeDifference(
   target: number | undefined,
@@ -21,15 +21,16 @@ export function timeDifference(
   })
 }
 
-/** The same in running text: 2天06小时41分. */
+/** Formats the time until a target as one text: "2天06小时41分". */
 export const timeLeftText = (...given: Parameters<typeof timeDifference>): string =>
   timeDifference(...given)
     .flat()
     .join('')
 
 /**
- * The same in large figures, the units small beside them: `<TimeLeft :to="ltm_receive" :now="now" units="天 小时 分" />`.
- * What stands in it ends the line.
+ * Shows the time until `to` in large figures with small units. The slot follows them on the same line.
+ *
+ *     <TimeLeft :to="ltm_receive" :now="now" units="天 小时 分" />
  */
 export const TimeLeft: FunctionalComponent<{ to?: number; now: number; units: string }> = (given, { slots }) => {
   const figures = timeDifference(given.to, given.now, given.units)
@@ -40,7 +41,7 @@ export const TimeLeft: FunctionalComponent<{ to?: number; now: number; units: st
 }
 TimeLeft.props = ['to', 'now', 'units']
 
-/** This device's time, second by second while the screen is in front. Deadlines are worked out from it at each tick. */
+/** Returns the device's time, updated every second while the screen is on top. Countdowns are computed from it. */
 export function useNow(): Ref<number> {
   const screen = useScreen()
   const now = ref(Date.now())

@@ -1,23 +1,24 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Leaving a field can change other values. The tap that has left it has not seen that: it shows them, and sends nothing.
+ * Stops a submit while the form has changes that the user can't have seen. When a field loses the focus, the app may adjust
+ * other values. If the same tap also hits the submit button, it must only show the new values and send nothing.
  *
  *     const unseen = useUnseenFormChanges()
- *     const left = () => unseen.mark() // when something else than the field's own value has changed
- *     if (unseen.exist()) return screen.showBanner('…')
+ *     const onBlur = () => unseen.mark() // if other values were adjusted
+ *     const submit = () => { if (unseen.exist()) return screen.showBanner('…') … }
  */
 export function useUnseenFormChanges() {
   let unseen = false
-  let soon: ReturnType<typeof setTimeout>
-  const look = () => void (unseen = false)
-  addEventListener('pointerdown', look, true)
-  onScopeDispose(() => removeEventListener('pointerdown', look, true))
+  let timer: ReturnType<typeof setTimeout>
+  const clear = () => void (unseen = false)
+  addEventListener('pointerdown', clear, true)
+  onScopeDispose(() => removeEventListener('pointerdown', clear, true))
   return {
     mark(): void {
       unseen = true
-      clearTimeout(soon)
-      soon = setTimeout(look, 1_000) // keys and screen readers press buttons without a finger
+      clearTimeout(timer)
+      timer = setTimeout(clear, 1_000) // keyboards and screen readers press buttons without a `pointerdown`
     },
     exist: () => unseen,
   }

@@ -1,14 +1,17 @@
 import { type FunctionalComponent, h, type PropType, type VNodeProps } from 'vue'
 import { type Amount, type MoneyFormat, moneyText } from './money'
 
-// Written as functions because a template would put a blank between the two.
+// These components are functions because a template would put a space between label and value.
 
-/** A value behind its label, in a `.facts` list: `<Fact label="品牌：" :value="brand" />`. */
+/** A label and its value, for a `.facts` list: `<LabelledValue label="品牌：" :value="brand" />`. */
 export const LabelledValue: FunctionalComponent<{ label: string; value?: string | number }> = ({ label, value }) =>
   h('span', [h('i', label), value])
 LabelledValue.props = ['label', 'value']
 
-/** A line of `.amounts`: `<Line label="交期" :value="days" />`. What is more than text stands in its slot, as one element. */
+/**
+ * A line of an `.amounts` list: `<LabelledLine label="交期" :value="days" />`. If the value is more than a text, put it into
+ * the slot as one element.
+ */
 export const LabelledLine: FunctionalComponent<VNodeProps & { label: string; value?: string | number }> = (
   { label, value },
   { slots },
@@ -17,17 +20,19 @@ LabelledLine.props = ['label', 'value']
 
 interface MoneyProps extends MoneyFormat {
   of: Amount
-  /** "￥", "¥", "$" … */
+  /** The currency sign: "￥", "¥", "$" … */
   sign?: string
-  /** "+" before what came in. */
+  /** Shows a "+" before positive amounts. */
   plus?: boolean
-  /** The decimals step back behind the yuan. */
+  /** Shows the decimals in a smaller size. */
   small?: boolean
 }
 
 /**
- * Money, everywhere: `<Money class="price" sign="￥" :of="order.money_order" unit="fen" />`. Its figure is never cut, and
- * stands in columns with others. Orange and with a small sign as a `.price`, otherwise like the text around it.
+ * Shows an amount of money. The amount never wraps or gets cut off, and its digits align with those in other rows. With the
+ * class `price` it is orange with a small currency sign; otherwise it looks like the text around it.
+ *
+ *     <Money class="price" sign="￥" :of="order.money_order" unit="fen" />
  */
 export const Money: FunctionalComponent<MoneyProps> = ({ of, sign, plus, small, ...written }) => {
   const text = moneyText(of, written)
