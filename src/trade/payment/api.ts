@@ -19,11 +19,11 @@ export interface PaymentRecord {
   id_payment: Id
   id_ref?: Id
   money?: number
-  /** 2: paid, once there is a `pay_no` too. */
+  /** 2 together with a `pay_no`: paid. */
   state_pay?: number
-  /** The same of the consulting fee. */
+  /** Only of the consulting fee. 2: paid. */
   pay_flag?: Id
-  /** What the AI service has in their place. 3: paid. */
+  /** Only of beans, which the AI service sells; it sends no `state_pay`. 3: paid. */
   state?: Id
   pay_no?: string
   ltm_pay?: number
@@ -32,47 +32,47 @@ export interface PaymentRecord {
 }
 
 export interface SaleDefinition {
-  /** The AI service sells it, by a record that is payment and order in one. */
+  /** Sold by the AI service, whose payment record is also the order. */
   ai?: true
-  /** Path word of the payment record, and of the question about it where that is another. */
+  /** Path segment for creating the payment. Queries of its state use it too, unless `query` names another one. */
   kind: string
   query?: string
-  /** What WeChat says is being paid for, unless the purchase says so itself. */
+  /** The product name that WeChat shows, unless the purchase brings its own. */
   body?: string
-  /** How `total_fee` counts the price: see `FEES`. The others send none. */
+  /** How `total_fee` is calculated from the price: see `FEES`. Sales without it send no `total_fee`. */
   fee?: keyof typeof FEES
-  /** Sends the device's public address. */
+  /** Sends the device's public IP address with the prepay request. */
   sendsIpAddress?: true
-  /** Sends the amount with the payment record. */
+  /** Sends the amount when the payment is created. */
   sendsAmount?: true
-  /** Its thing is bought once for good. The payment stays known, for the thing's own record may lag behind it. */
+  /** Each item can be bought only once. Its payment stays stored, as the item's own record may still say "unpaid". */
   boughtOnce?: true
-  /** One of its things is enough, whichever: who has just paid for one isn't sold another. */
+  /** Any item of this sale is enough: a user who has just paid for one isn't sold another. */
   anyOneIsEnough?: true
-  /** Covering its screen ends the questions whether it has been paid, and not only closing it. */
+  /** Polling for the payment stops when the screen is covered, not only when it closes. */
   endsWhenCovered?: true
-  /** Asks once whether it has been paid; otherwise again and again, every so many milliseconds. */
+  /** Queries the payment once, instead of polling every `pollMs` milliseconds. */
   checkedOnce?: true
   pollMs?: number
-  /** Another way to learn that it has been paid, by what is bought. */
+  /** Another request that can show that the item is paid. */
   secondCheck?: { pollMs: number; ask: (item: Id) => Promise<ApiResponse<Partial<PaymentRecord> | null> | undefined> }
   header?: HeaderSet
-  /** Tells what the server says against the question. */
+  /** Shows the server's reason if it refuses to report the payment's state. */
   showsRefusal?: true
-  /** The server can want the thing to be ordered anew before it is paid. */
+  /** The server may demand a new order before it accepts the payment. */
   mayNeedNewOrder?: true
 }
 
 const FEES = {
-  /** Whole yuan, cut down. */
+  /** Whole yuan, rounded down. */
   yuan: (price: number) => Math.trunc(price / 1_000),
-  /** Yuan with their fen. */
+  /** Yuan with two decimals. */
   fen: (price: number) => $counter.numToFixed(price, 1_000, 2),
-  /** 1/1,000 yuan, as it is. */
+  /** 1/1,000 yuan, unchanged. */
   milli: (price: number) => price,
 }
 
-/** Everything that is paid through WeChat. */
+/** Everything that is paid for through WeChat. */
 export const SALE_DEFINITIONS = {
   companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', sendsAmount: true, endsWhenCovered: true },
   ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan', endsWhenCovered: true },
@@ -105,36 +105,36 @@ export type SaleName = keyof typeof SALE_DEFINITIONS
 
 const serverOf = ({ ai }: SaleDefinition) => (ai ? aiServer : server)
 
-/** The server has agreed, and given nothing to pay with. */
+/** Shown when the server reports success but sends no payment. */
 export const PAYMENT_NOT_CREATED = '创建支付失败，请重新点击支付'
 
-// ---- What is paid is ordered first, each thing in its own way ----
+// ---- Creating the order: each sale has its own request ----
 
 export const createCompanyCoinsOrder = (plan: Id) =>
   server.post<{ id: Id; money: number }>(uri`/company/balance/create/recharge/log/${plan}`)
 export const createOwnCoinsOrder = (plan: Id) =>
   server.post<{ id_payment: Id }>(uri`/user/balance/payment/create/${plan}`)
 
-/** A membership or a deposit as it is to be paid. */
+/** The payment for a store's membership or deposit. */
 export interface StoreFeePayment {
   id_payment: Id
   id_use?: number
-  /** 1, together with `ltm_pay`: it is settled already, by a coupon. */
+  /** 1 together with `ltm_pay`: a coupon has already paid. */
   pay_no?: Id
   ltm_pay?: number
 }
 export const createStoreFeeOrder = (fee: Id) => server.get<StoreFeePayment>(uri`/icshop/create/payment/${fee}`)
-/** The last payment of a company for its store, as long as nobody has read its receipt. */
+/** Loads a company's last payment for its store, unless its receipt has been read (see `askReceipt`). */
 export const askLastStorePayment = (id_company: Id) =>
   retryOnce(() => server.get<PaymentRecord | null>(uri`/anon/icshop/last/panyment/${id_company}`))
 
 export const createPriceIndexOrder = (plan: Id) => server.post<{ id_order: Id }>('/icpq/order/create', String(plan))
 export const createProspectingOrder = (plan: Id) => server.post<{ id_order: Id }>(uri`/epcorder/create/${plan}`)
 
-/** On the AI service the order is its own payment. */
+/** Creates an order for beans. The AI service uses it as the payment too. */
 export const createBeansOrder = (paySetMealId: Id) => aiServer.post<{ id: Id }>('/payment/create', { paySetMealId })
 
-/** What the platform takes before the buyer of a lot may confirm. */
+/** The platform's fee, which the winner of a lot pays before he can confirm the purchase. */
 export interface ConsultingFee {
   id: Id
   /** In 1/1,000 yuan, whatever the order's currency. */
@@ -145,23 +145,23 @@ export interface ConsultingFee {
 const FORM: RequestOptions = { header: 'cookie', type: 'form' }
 export const askConsultingFee = (id_order: Id) =>
   server.get<ConsultingFee | null>(uri`/consult/payment/${id_order}`, {}, FORM)
-/** Has it reckoned, also anew. */
+/** Makes the server calculate the consulting fee, also again if the former one can no longer be paid. */
 export const createConsultingOrder = (id_order: Id) =>
   server.post<ConsultingFee>(uri`/consult/order/${id_order}/add/2`, undefined, FORM)
 
-// ---- Then all go the same way ----
+// ---- Paying: the same requests for all sales ----
 
-/** What a thing's order tells of its payment. */
+/** What is known of the payment once the order is created. */
 export type OrderedItem = Partial<PaymentRecord> & { id_ref: Id }
 
-/** Begins a payment for what has been ordered. */
+/** Creates the payment for an order. */
 export function createPayment(name: SaleName, { id_ref, money }: OrderedItem) {
-  const { kind, header, sendsAmount: told }: SaleDefinition = SALE_DEFINITIONS[name]
-  const record = { id_ref, money: told && money }
+  const { kind, header, sendsAmount }: SaleDefinition = SALE_DEFINITIONS[name]
+  const record = { id_ref, money: sendsAmount && money }
   return server.post<PaymentRecord>(uri`/payment/create/${{ asIs: kind }}/payment`, record, { header })
 }
 
-/** Asks for what WeChat wants to be opened with. `price` is in 1/1,000 yuan, `address` the device's. */
+/** Requests the signed data that opens WeChat Pay. `price` is in 1/1,000 yuan, `address` the device's public IP address. */
 export function askPrepay(
   name: SaleName,
   { id_payment }: PaymentRecord,
@@ -176,14 +176,14 @@ export function askPrepay(
   })
 }
 
-/** How a payment stands. Its record is missing in `data` when the server knows of none. */
+/** Queries a payment's state. `data` can be empty as long as the payment isn't paid. */
 export function askPayment(name: SaleName, out_trade_no: Id) {
   const sale: SaleDefinition = SALE_DEFINITIONS[name]
   const { kind, query = kind, header } = sale
-  const asked = { type: 'APP', out_trade_no }
-  // With the cookie line alone, the servers are asked as by a form.
+  const params = { type: 'APP', out_trade_no }
+  // With the header set "cookie", the servers also expect the content type of a form.
   const options: RequestOptions = { header, type: header && 'form' }
-  return serverOf(sale).get<PaymentRecord | null>(uri`/wechat/pay/query/${{ asIs: query }}`, asked, options)
+  return serverOf(sale).get<PaymentRecord | null>(uri`/wechat/pay/query/${{ asIs: query }}`, params, options)
 }
 
 export function isRecordPaid(
@@ -195,13 +195,13 @@ export function isRecordPaid(
   return Number(pay_flag) === 2 || (state_pay === 2 && !!pay_no)
 }
 
-/** What a receipt tells of a payment; nothing while the server doesn't answer or refuses. */
+/** Loads a paid payment for its receipt, and marks the receipt as read. `undefined` if the request failed or was refused. */
 export async function askReceipt(id_payment: string): Promise<PaymentRecord | undefined> {
   const response = await server.get<PaymentRecord>(uri`/payment/get/${id_payment}`)
   return response?.res === 's' ? response.data : undefined
 }
 
-/** The device's public address as the look-up service sees it; empty when it doesn't answer. */
+/** Returns the device's public IP address, or '' if the look-up service doesn't respond. */
 export async function askPublicIp(): Promise<string> {
   const service = createClient(settings.ipAddressService || `${ctx}/public/address`)
   return (await service.get<never, { query?: string }>('', {}, { header: 'none' }))?.query ?? ''
@@ -216,7 +216,7 @@ export interface Prepay {
   sign: string
 }
 
-/** What WeChat Pay wants to be opened with. The server has signed it. */
+/** Converts the server's signed prepay data to the fields that WeChat Pay expects. */
 export const toWechatOrder = ({ appid, nonce_str, mch_id, prepay_id, time, sign }: Prepay) => ({
   appid,
   noncestr: nonce_str,

@@ -15,18 +15,19 @@ import {
 } from './payment_delivery'
 
 const PAID = { state_pay: 2, pay_no: '4200' }
-/** What the server says of a payment; nothing: no answer. The last one holds on. */
-let says: (object | null | undefined)[] = []
-const kept = new Map<string, string>()
+/** The payment records that the server returns, one for each query; `undefined` is a lost response. The last one repeats. */
+let paymentStates: (object | null | undefined)[] = []
+const stored = new Map<string, string>()
 vi.stubGlobal('addEventListener', () => {})
-const asked = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/wechat/pay/query/')).length
-const read = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/payment/get/')).length
+const queryCount = () =>
+  vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/wechat/pay/query/')).length
+const receiptCount = () => vi.mocked(server.get).mock.calls.filter(([path]) => path.startsWith('/payment/get/')).length
 const showBanner = vi.fn()
 const storePackage = vi.fn()
-let comeBack = () => {}
+let resumeApp = () => {}
 
-/** The app starts anew; what the device has kept is there. */
-async function start(): Promise<void> {
+/** Starts the app again. What the device has stored is still there. */
+async function startApp(): Promise<void> {
   setDeliveryHandlers({ storePackage })
   watchPayments()
   await vi.advanceTimersByTimeAsync(0)
@@ -34,17 +35,17 @@ async function start(): Promise<void> {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  kept.clear()
+  stored.clear()
   showBanner.mockClear()
   storePackage.mockReset().mockResolvedValue(true)
-  vi.spyOn(storage, 'get').mockImplementation((key) => kept.get(key) ?? '')
-  vi.spyOn(storage, 'set').mockImplementation((key, value) => void kept.set(key, value))
-  vi.spyOn(device, 'onResume').mockImplementation((run) => (comeBack = run))
+  vi.spyOn(storage, 'get').mockImplementation((key) => stored.get(key) ?? '')
+  vi.spyOn(storage, 'set').mockImplementation((key, value) => void stored.set(key, value))
+  vi.spyOn(device, 'onResume').mockImplementation((run) => (resumeApp = run))
   vi.spyOn(screens, 'top').mockReturnValue({ showBanner, state: {} } as unknown as Screen)
   vi.spyOn(server, 'get').mockImplementation((async (path: string) => {
     if (path === '/get/user') return { user: { id: 1 } }
     if (!path.startsWith('/wechat')) return { res: 's' }
-    const data = says.length > 1 ? says.shift() : says[0]
+    const data = paymentStates.length > 1 ? paymentStates.shift() : paymentStates[0]
     return data === undefined ? undefined : { res: 's', data }
   }) as never)
 })
@@ -53,101 +54,109 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const begun = (stands: StartedPayment['stands'], sale: StartedPayment['sale'] = 'storePackage') => {
+const savePayment = (stands: StartedPayment['stands'], sale: StartedPayment['sale'] = 'storePackage') => {
   const memory = paymentMemory(sale, 1)
   memory.save({ id_payment: 7 }, stands)
   return memory
 }
 
-test('what was paid and left is delivered for whoever depends on it, and told once', async () => {
-  await start()
-  const memory = begun('taken')
-  says = [null, PAID]
+test('a purchase whose screen is gone is delivered for a feature that depends on it, and announced once', async () => {
+  await startApp()
+  const memory = savePayment('taken')
+  paymentStates = [null, PAID]
   expect(await deliverPendingPurchases('ownCoins')).toBeUndefined()
   expect(await deliverPendingPurchases('storePackage')).toBe(false)
   expect(await Promise.all([deliverPendingPurchases('storePackage'), deliverPendingPurchases('storePackage')])).toEqual(
     [true, true],
   )
   expect(await deliverPendingPurchases('storePackage')).toBeUndefined()
-  expect([asked(), storePackage.mock.calls.length, showBanner.mock.calls.length, read()]).toEqual([2, 1, 1, 1])
+  expect([queryCount(), storePackage.mock.calls.length, showBanner.mock.calls.length, receiptCount()]).toEqual([
+    2, 1, 1, 1,
+  ])
   expect(memory.get()?.stands).toBe('done')
-  const sells = (opened: number) => !findRecentPurchase(opened, 'storePackage', 1)
-  expect([sells(0), sells(Date.now()), sells(Date.now() + 10_000)]).toEqual([false, false, true]) // whoever comes later buys anew
-  begun('taken')
+  const isSoldAgain = (opened: number) => !findRecentPurchase(opened, 'storePackage', 1)
+  expect([isSoldAgain(0), isSoldAgain(Date.now()), isSoldAgain(Date.now() + 10_000)]).toEqual([false, false, true])
+  savePayment('taken')
   paymentMemory('storePackage', 2).save({ id_payment: 8 }, 'taken')
-  says = [PAID, null]
-  expect(await deliverPendingPurchases('storePackage')).toBe(false) // only one of the two has
+  paymentStates = [PAID, null]
+  expect(await deliverPendingPurchases('storePackage')).toBe(false) // only one of the two is paid
 })
 
 test.each<
-  [when: string, stands: StartedPayment['stands'], says: (object | null | undefined)[], asked: number, told: number]
+  [
+    when: string,
+    stands: StartedPayment['stands'],
+    states: (object | null | undefined)[],
+    queries: number,
+    banners: number,
+  ]
 >([
-  ['it was paid', 'open', [PAID], 1, 1],
-  ['nobody has heard of it at first', 'open', [null, PAID], 2, 1],
-  ['nobody answers at first', 'open', [undefined, PAID], 2, 1],
-  ['it was broken off', 'made', [PAID], 0, 0],
-  ['WeChat had the money', 'taken', [null, PAID], 2, 1],
-])('the phone has ended the app, and %s', async (_, stands, given, questions, told) => {
-  begun(stands)
-  says = given
-  for (let starts = 0; starts < 3; starts++) await start()
-  expect([asked(), showBanner.mock.calls.length]).toEqual([questions, told])
+  ['the payment is paid', 'open', [PAID], 1, 1],
+  ['the server learns of the payment late', 'open', [null, PAID], 2, 1],
+  ['the first response is lost', 'open', [undefined, PAID], 2, 1],
+  ['WeChat was never opened for the payment', 'made', [PAID], 0, 0],
+  ['WeChat had already taken the money', 'taken', [null, PAID], 2, 1],
+])('an app restart checks and announces a payment only if needed: %s', async (_, stands, states, queries, banners) => {
+  savePayment(stands)
+  paymentStates = states
+  for (let starts = 0; starts < 3; starts++) await startApp()
+  expect([queryCount(), showBanner.mock.calls.length]).toEqual([queries, banners])
 })
 
-test('what was paid for and can no longer be had is told once, and never called a success', async () => {
+test('a paid purchase that is refused for good is reported once, and never as a success', async () => {
   storePackage.mockResolvedValue({ refused: '交易已关闭', forGood: true })
-  begun('taken')
-  says = [PAID]
-  await start()
-  await start()
+  savePayment('taken')
+  paymentStates = [PAID]
+  await startApp()
+  await startApp()
   expect(showBanner.mock.calls).toEqual([['交易已关闭']])
 })
 
-test('what is refused for now is told once and holds nobody up, until it succeeds', async () => {
+test('a delivery that is refused for now is reported once, blocks nothing, and is retried until it succeeds', async () => {
   const why = { refused: '系统繁忙', forGood: false }
   storePackage.mockResolvedValueOnce(why).mockResolvedValueOnce(why)
-  const memory = begun('taken')
-  says = [PAID]
-  await start()
+  const memory = savePayment('taken')
+  paymentStates = [PAID]
+  await startApp()
   expect(isPaidButNotDelivered(memory.get()!)).toBe(false)
-  await start()
+  await startApp()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(showBanner.mock.calls).toEqual([['系统繁忙'], ['支付成功', 1]])
 })
 
-test('beans are asked for once, also when the phone has ended the app before', async () => {
-  begun('taken', 'beans')
+test('a payment for beans is queried only once, also after an app restart', async () => {
+  savePayment('taken', 'beans')
   const ask = vi.spyOn(aiServer, 'get').mockResolvedValue({ res: 's', data: {} })
-  await start()
-  await start()
+  await startApp()
+  await startApp()
   expect(ask).toHaveBeenCalledTimes(1)
 })
 
-test('it is done on the return to the app, and without any; never while its own screen asks, and until it is done', async () => {
-  await start()
-  says = [PAID]
+test('payments are checked on return to the app and at intervals, but not while their own screen polls', async () => {
+  await startApp()
+  paymentStates = [PAID]
   const state = { shown: true }
   pollingScreens.set(7, { state } as Screen)
-  begun('taken')
-  comeBack()
+  savePayment('taken')
+  resumeApp()
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(asked()).toBe(0)
+  expect(queryCount()).toBe(0)
   state.shown = false
   storePackage.mockResolvedValueOnce(false)
-  comeBack()
+  resumeApp()
   await vi.advanceTimersByTimeAsync(0)
-  expect([asked(), showBanner.mock.calls.length]).toEqual([1, 0])
+  expect([queryCount(), showBanner.mock.calls.length]).toEqual([1, 0])
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([asked(), showBanner.mock.calls.length]).toEqual([2, 1])
+  expect([queryCount(), showBanner.mock.calls.length]).toEqual([2, 1])
 })
 
-test('whoever has opened WeChat gets what he has paid for, however late that is heard of: it is asked for ever more rarely', async () => {
-  const memory = begun('open')
-  says = [null]
-  await start()
+test('a payment for which WeChat was opened is checked at growing intervals, and no longer after a day', async () => {
+  const memory = savePayment('open')
+  paymentStates = [null]
+  await startApp()
   await vi.advanceTimersByTimeAsync(3_600_000)
-  expect(asked()).toBeLessThan(25)
-  expect(memory.save(memory.get()!, 'open').since).toBe(Date.now() - 3_600_000) // its day doesn't begin anew
+  expect(queryCount()).toBeLessThan(25)
+  expect(memory.save(memory.get()!, 'open').since).toBe(Date.now() - 3_600_000) // saving it again doesn't restart its day
   await vi.advanceTimersByTimeAsync(30 * 86_400_000)
-  expect(asked()).toBeLessThan(60) // it ends with the day
+  expect(queryCount()).toBeLessThan(60)
 })

@@ -16,71 +16,72 @@ import {
 } from './api'
 
 /**
- * What was paid through WeChat is delivered, whatever became of the screen, and nothing is paid twice. The device remembers
- * the last payment for each thing, and how it stands:
+ * Delivers what was paid through WeChat, even if the screen or the app is gone by then, and keeps anything from being paid
+ * twice. The device stores the last payment for each item. Its state is in `stands`:
  *
- *              what is known                          the next tap                       meanwhile
- *     made     nobody has paid it                     asks, and goes on with it          nobody asks; a day ends it
- *     open     WeChat was opened for it, no more      the same                           the app asks; after a day: made
- *     taken    the money has gone, nothing has come   waits for it                       its screen asks, or else the app
- *     late     the same, where it is asked for once   asks once more                     nobody asks
- *     refused  paid, and not to be had for now        tries again                        the app tries again
- *     done     it is there, or will never be          buys anew, unless `findRecentPurchase`    a day ends it; never if it's `boughtOnce`
+ *     state    meaning                                the next tap on "buy"         without a tap
+ *     made     created, not paid                      checks and continues it       nothing; deleted after a day
+ *     open     WeChat was opened, outcome unknown     checks and continues it       the app polls; after a day: made
+ *     taken    WeChat has the money                   waits for the delivery        the screen polls, or else the app
+ *     late     like taken; one check found nothing    checks it once more           nothing (sales with `checkedOnce`)
+ *     refused  paid, but delivery refused for now     tries the delivery again      the app tries it again
+ *     done     delivered, or refused for good         usually buys again            deleted after a day, unless `boughtOnce`
  *
- * The screen asks as long as it shows (`wechat_pay.ts`). The app asks at its start, at each return to it, whenever something
- * depends on it (`deliverPendingPurchases`), and in between ever more rarely. Nobody waits longer than a day for money that has gone: the next
- * tap asks for it once more, and then its user decides. So he does when the server takes no money for an `open` one any more.
+ * The screen polls as long as it is visible (`wechat_pay.ts`). The app polls when it starts or resumes, when the network
+ * returns, when a feature depends on the purchase (`deliverPendingPurchases`), and otherwise at growing intervals. If the
+ * server still doesn't know of the money after a day, the next tap checks once more and then asks the user whether to pay
+ * again. The user is also asked if the server no longer accepts money for an "open" payment.
  */
 export interface StartedPayment extends PaymentRecord {
   sale: SaleName
-  /** What is bought: the id of its plan, fee or order. */
+  /** The id of the plan, fee or order that is bought. */
   item: string
-  /** What it cost then. */
+  /** The price when the payment was created, in 1/1,000 yuan. */
   price?: number
-  /** How much of it the user had before, as far as he had been told. */
+  /** The balance that the screen showed before this payment, for goods that are counted, such as beans. */
   had?: number
-  /** The id of the screen from which WeChat was opened. */
+  /** The id of the screen that opened WeChat. */
   from?: number
   stands: 'made' | 'open' | 'taken' | 'late' | 'refused' | 'done'
-  /** Since when it stands so. */
+  /** When `stands` last changed, as a timestamp in ms. */
   since: number
-  /** Its user has been led on to it, and not only told in a banner. */
+  /** The paying screen has gone on to its receipt. False if only a banner told the user of the success. */
   seen?: boolean
 }
 
-/** Whether the money has gone, while what it was for isn't there yet. */
+/** Returns whether the money was taken within the last day and nothing has been delivered for it yet. */
 export const isPaidButNotDelivered = (begun: StartedPayment): boolean =>
   ['taken', 'late'].includes(begun.stands) && !isOverDayOld(begun)
 export const ALREADY_PAID = '您已付款，正在等待支付结果，请勿重复支付'
 
-const isSingle = (sale: SaleName): boolean => !!(SALE_DEFINITIONS[sale] as SaleDefinition).boughtOnce
+const isBoughtOnce = (sale: SaleName): boolean => !!(SALE_DEFINITIONS[sale] as SaleDefinition).boughtOnce
 const payments = () =>
   userStorage<Omit<StartedPayment, 'since'>>(
     'wechat',
-    ({ sale, stands }) => stands === 'made' || (stands === 'done' && !isSingle(sale)),
+    ({ sale, stands }) => stands === 'made' || (stands === 'done' && !isBoughtOnce(sale)),
   )
 
-/** The last payment for one thing. */
+/** Stores the last payment for one item on the device. */
 export function paymentMemory(sale: SaleName, item: number | string) {
-  const thing = `${sale} ${item}`
-  const own = payments()
+  const key = `${sale} ${item}`
+  const stored = payments()
   const { checkedOnce, ai }: SaleDefinition = SALE_DEFINITIONS[sale]
   const memory = {
-    get: (): StartedPayment | undefined => own.get(thing),
+    get: (): StartedPayment | undefined => stored.get(key),
     save(payment: PaymentRecord & Partial<StartedPayment>, stands: StartedPayment['stands']): StartedPayment {
       const since = payment.stands === stands ? payment.since : undefined
-      own.save(thing, { ...payment, sale, item: String(item), stands }, since)
-      lookLater()
-      return own.get(thing)!
+      stored.save(key, { ...payment, sale, item: String(item), stands }, since)
+      scheduleNextCheck()
+      return stored.get(key)!
     },
-    /** Unless a later one has been begun since. */
+    /** Deletes the payment, unless a newer one for the same item has replaced it. */
     remove({ id_payment }: PaymentRecord): void {
-      if (own.get(thing)?.id_payment === id_payment) own.remove(thing)
+      if (stored.get(key)?.id_payment === id_payment) stored.remove(key)
     },
-    /** Asks for a payment once, and remembers what has come out. */
+    /** Queries the payment's state on the server once, and updates `stands` accordingly. */
     async ask(payment: StartedPayment): Promise<ApiResponse<PaymentRecord | null> | undefined> {
       const response = await askPayment(sale, payment.id_payment)
-      const last = own.get(thing)
+      const last = stored.get(key)
       if (response?.res !== 's' || last?.id_payment !== payment.id_payment) return response
       const { stands } = last
       if (isRecordPaid(response.data, { ai })) {
@@ -93,39 +94,39 @@ export function paymentMemory(sale: SaleName, item: number | string) {
   return memory
 }
 
-/** So long the news of a payment stands in the banner: who comes to buy the same meanwhile has only been too quick for it. */
-const NEWS = 10_000
+/** How long the success banner is visible, in ms: a user who comes to buy again within this time may not have read it. */
+const UNREAD_MS = 10_000
 
 /**
- * What a screen goes on to instead of selling: the money has gone, or what was bought has come since that screen was opened,
- * perhaps in another window.
+ * Returns an earlier purchase that makes paying again unnecessary: its delivery is pending, or came after the user opened
+ * the screen (at `opened`), for instance through another window.
  */
 export function findRecentPurchase(opened: number, sale: SaleName, item: number | string): StartedPayment | undefined {
   const { anyOneIsEnough }: SaleDefinition = SALE_DEFINITIONS[sale]
-  // What seems to come only later was bought while the clock was wrong.
-  const isNews = ({ since, seen }: StartedPayment) => since + (seen ? 0 : NEWS) > opened && since <= Date.now()
+  // A time in the future comes from a clock that was wrong then: such a purchase doesn't count as recent.
+  const isRecent = ({ since, seen }: StartedPayment) => since + (seen ? 0 : UNREAD_MS) > opened && since <= Date.now()
   return payments()
     .all()
     .filter((one) => one.sale === sale && (anyOneIsEnough || one.item === String(item)))
-    .find((one) => isPaidButNotDelivered(one) || (one.stands === 'done' && (isSingle(sale) || isNews(one))))
+    .find((one) => isPaidButNotDelivered(one) || (one.stands === 'done' && (isBoughtOnce(sale) || isRecent(one))))
 }
 
 type CheckSuccess = (response: ApiResponse | undefined) => boolean
 
-/** Whether what was bought is there; or why the servers won't give it, for good or as long as nothing changes. */
+/** True: delivered. False: not yet. An object: refused by the servers with this text, for good or only for now. */
 export type DeliveryResult = boolean | { refused: string; forGood: boolean }
 
 /**
- * What the app itself has to do once the server has the money, by the sale; `screens.ts` has the table. It is done again
- * until that has come to an end, and may be done twice, for others can find out too that it has been paid.
+ * What the app must do after a payment to deliver the purchase, by sale; defined in `src/screens.ts`. A handler is called
+ * again until it no longer returns false. It can run twice for one payment, as another window can notice the payment too.
  */
 export type DeliveryHandlers = { [Name in SaleName]?: (item: string, took: CheckSuccess) => Promise<DeliveryResult> }
 let deliveries: DeliveryHandlers = {}
-/** Before any screen can go on with a payment. */
+/** Must be called before any screen can continue a payment. */
 export const setDeliveryHandlers = (given: DeliveryHandlers) => (deliveries = given)
 
-/** Who wants the same work done for a payment meanwhile waits for the same end. */
-function shared<More extends unknown[], Result>(
+/** Makes simultaneous calls for the same payment share one run and its result. */
+function oncePerPayment<More extends unknown[], Result>(
   run: (payment: StartedPayment, ...more: More) => Promise<Result>,
 ): typeof run {
   const running = new Map<PaymentRecord['id_payment'], Promise<Result>>()
@@ -137,48 +138,48 @@ function shared<More extends unknown[], Result>(
   }
 }
 
-export const deliverPurchase = shared(
+export const deliverPurchase = oncePerPayment(
   async ({ sale, item }, took: CheckSuccess) => (await deliveries[sale]?.(item, took)) ?? true,
 )
 
-/** The screens that ask for a payment themselves, and say there what has become of it. */
+/** The screens that poll for their own payment and show its outcome themselves, by payment id. */
 export const pollingScreens = new Map<PaymentRecord['id_payment'], Screen>()
 
-/** Its user has gone on, or there is nothing to go on to: he reads wherever he is what has become of it. */
+/** Stores the outcome of a delivery, and shows it in a banner on the top screen: the user may have left the paying screen. */
 export function showDeliveryResult(payment: StartedPayment, delivered: Exclude<DeliveryResult, false>): void {
   const { sale, item, id_payment, stands } = payment
   const { ai }: SaleDefinition = SALE_DEFINITIONS[sale]
   const memory = paymentMemory(sale, item)
   if (delivered !== true) {
     const { refused, forGood } = delivered
-    if (stands === 'refused' && !forGood) return // he knows
+    if (stands === 'refused' && !forGood) return // the user has already been told
     memory.save(payment, forGood ? 'done' : 'refused')
     return screens.top()?.showBanner(refused)
   }
   memory.save(payment, 'done')
-  if (isLeft(payment, screens.top())) return // it goes on to the receipt itself
-  if (!ai) void askReceipt(String(id_payment)) // it counts as read: the next one would end in its receipt
+  if (wasPaidBeforeReload(payment, screens.top())) return // the restored screen opens the receipt itself
+  if (!ai) void askReceipt(String(id_payment)) // marks the receipt as read; otherwise the next store payment would open it
   screens.top()?.showBanner('支付成功', 1)
 }
 
-// ---- A page that was loaded anew ----
+// ---- Payments from before a page reload ----
 
-/** The page has been loaded anew since WeChat was opened from this screen, and with it the tap has gone that would go on. */
-const isLeft = ({ from }: StartedPayment, screen: Screen | undefined): boolean =>
+/** Returns whether the page was reloaded since this screen opened WeChat: the tap that waited for the payment is gone. */
+const wasPaidBeforeReload = ({ from }: StartedPayment, screen: Screen | undefined): boolean =>
   !!screen?.isRestored && screen.id === from
 
-/** What has been paid for from there. */
+/** Returns the payment that the screen was waiting for when the page was reloaded, once WeChat has the money. */
 export const paymentBeforeReload = (screen: Screen): StartedPayment | undefined =>
   payments()
     .all()
     .find(
       (one) =>
         (one.stands === 'done' || (one.stands === 'taken' && isPaidButNotDelivered(one))) &&
-        isLeft(one, screen) &&
+        wasPaidBeforeReload(one, screen) &&
         !pollingScreens.has(one.id_payment),
     )
 
-/** Who covers the screen gets no receipt there, of some sales. */
+/** Makes sure that a covered screen opens no receipt after a page reload, for sales that end when it's covered. */
 export function forgetPaymentScreen(screen: Screen): void {
   for (const payment of payments().all()) {
     const { sale, item, from, stands } = payment
@@ -187,16 +188,19 @@ export function forgetPaymentScreen(screen: Screen): void {
   }
 }
 
-// ---- The app asks ----
+// ---- Checks by the app itself ----
 
-/** For what WeChat was opened, and nothing has come of that yet. */
-const onTheWay = () =>
+/** Payments for which WeChat was opened and nothing has been delivered yet. */
+const pendingPayments = () =>
   payments()
     .all()
     .filter(({ stands }) => ['open', 'taken', 'refused'].includes(stands))
 
-/** Asks once for a payment, and tells whether what it was for is there now; nothing when it may never have been paid. */
-const look = shared(async (payment): Promise<boolean | undefined> => {
+/**
+ * Checks one payment, and delivers the purchase if it's paid. Returns whether the delivery is settled: done, or refused for
+ * good. `undefined` if the payment may never have been made.
+ */
+const checkPayment = oncePerPayment(async (payment): Promise<boolean | undefined> => {
   const { sale, item, id_payment } = payment
   const { ai, secondCheck }: SaleDefinition = SALE_DEFINITIONS[sale]
   const memory = paymentMemory(sale, item)
@@ -205,46 +209,49 @@ const look = shared(async (payment): Promise<boolean | undefined> => {
   if (!paid) return isPaidButNotDelivered(payment) ? false : undefined
   const delivered = await deliverPurchase(payment, (response) => response?.res === 's')
   const last = memory.get()
-  if (delivered && last?.id_payment === id_payment && last.stands !== 'done') showDeliveryResult(last, delivered) // or he has been told elsewhere
+  // Another window or screen may have delivered it and told the user meanwhile.
+  if (delivered && last?.id_payment === id_payment && last.stands !== 'done') showDeliveryResult(last, delivered)
   return typeof delivered === 'boolean' ? delivered : delivered.forGood
 })
 
-/** Nobody else asks for these. */
-const unasked = () => onTheWay().filter(({ id_payment }) => !pollingScreens.get(id_payment)?.state.shown)
+/** Pending payments that no visible screen polls for. */
+const unwatchedPayments = () =>
+  pendingPayments().filter(({ id_payment }) => !pollingScreens.get(id_payment)?.state.shown)
 
 /**
- * For whatever depends on something that may have been paid for: whether it has arrived now. Undefined when none was on its
- * way.
+ * Checks the pending payments of a sale, for features that depend on the purchase. Returns whether all of them are settled,
+ * or `undefined` if nothing paid is pending.
  */
 export async function deliverPendingPurchases(sale: SaleName): Promise<boolean | undefined> {
   const found = await Promise.all(
-    unasked()
+    unwatchedPayments()
       .filter((payment) => payment.sale === sale)
-      .map(look),
+      .map(checkPayment),
   )
   const paid = found.filter((one) => one !== undefined)
   return paid.length ? paid.every(Boolean) : undefined
 }
 
-async function lookAround(): Promise<void> {
-  const open = unasked()
-  if (open.length && (await renewSession()) && (await Promise.all(open.map(look))).includes(true)) refreshTopScreen()
-  lookLater()
+async function checkPendingPayments(): Promise<void> {
+  const open = unwatchedPayments()
+  if (open.length && (await renewSession()) && (await Promise.all(open.map(checkPayment))).includes(true))
+    refreshTopScreen()
+  scheduleNextCheck()
 }
 
-let next: ReturnType<typeof setTimeout> | undefined
+let nextCheck: ReturnType<typeof setTimeout> | undefined
 
-/** Some things don't wait for their user to ask: a lot is lost with its deadline. The longer it takes, the rarer. */
-function lookLater(): void {
-  clearTimeout(next)
-  const youngest = Math.min(...onTheWay().map(({ since }) => Math.abs(Date.now() - since)))
-  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // a timer can't take more than 24 days
-  if (youngest < Infinity) next = setTimeout(lookAround, pause)
+/** Plans the next check without a tap: a lot is lost if its paid fee isn't noticed before the deadline. Intervals grow. */
+function scheduleNextCheck(): void {
+  clearTimeout(nextCheck)
+  const youngest = Math.min(...pendingPayments().map(({ since }) => Math.abs(Date.now() - since)))
+  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // setTimeout can't wait longer than 24 days
+  if (youngest < Infinity) nextCheck = setTimeout(checkPendingPayments, pause)
 }
 
-/** From the start of the app on. */
+/** Starts the checks of pending payments: now, after a sign-in, when the app resumes, and when the network returns. */
 export function watchPayments(): void {
-  watch(windowUserId, () => void lookAround(), { immediate: true })
-  device.onResume(() => void lookAround())
-  addEventListener('online', () => void lookAround())
+  watch(windowUserId, () => void checkPendingPayments(), { immediate: true })
+  device.onResume(() => void checkPendingPayments())
+  addEventListener('online', () => void checkPendingPayments())
 }

@@ -1,35 +1,38 @@
 import { storage } from '../../platform/storage'
 import type { Screen } from '../../shell/navigation'
 
-/** The screen that is on its way to WeChat. No other pays meanwhile: the same thing may lie on the stack twice. */
-let leading: Screen | undefined
-export const isOpeningWechat = (screen: Screen): boolean => leading === screen
+/** The screen that is opening WeChat to pay. No other screen pays meanwhile: the same purchase can be on the stack twice. */
+let lockHolder: Screen | undefined
+export const isOpeningWechat = (screen: Screen): boolean => lockHolder === screen
 
-/** Whether none of this user's other windows is on its way there; until `ended` none sets out. */
-const isAlone = (ended: Promise<void>): Promise<boolean> =>
-  new Promise((tell) => {
-    const hold = (turn: unknown) => {
-      tell(!!turn)
-      return turn ? ended : undefined
+/** Locks out this user's other browser windows until `released` resolves. Returns false if one of them has the lock. */
+const acquireWindowLock = (released: Promise<void>): Promise<boolean> =>
+  new Promise((resolve) => {
+    const onLock = (lock: unknown) => {
+      resolve(!!lock)
+      return lock ? released : undefined
     }
-    // A phone shell has one window, and a browser that keeps nothing has no locks either.
-    if (!navigator.locks) return tell(true)
-    navigator.locks.request(`wechat ${storage.get('userId')}`, { ifAvailable: true }, hold).catch(() => tell(true))
+    // The app on a phone has a single window. Browsers that block storage have no locks: paying works there without one.
+    if (!navigator.locks) return resolve(true)
+    navigator.locks.request(`wechat ${storage.get('userId')}`, { ifAvailable: true }, onLock).catch(() => resolve(true))
   })
 
-/** Lets a screen set out for WeChat, and gives what ends its turn, as closing it does. Nothing when another one is on its way. */
+/**
+ * Locks WeChat payments for this screen, until it closes or calls the returned function. Returns `undefined` if another
+ * screen or window has the lock.
+ */
 export async function acquireWechatLock(screen: Screen): Promise<(() => void) | undefined> {
-  if (leading) return undefined
-  leading = screen
-  let free = () => {}
-  const ended = new Promise<void>((end) => {
-    free = () => {
-      if (leading === screen) leading = undefined
-      end()
+  if (lockHolder) return undefined
+  lockHolder = screen
+  let release = () => {}
+  const released = new Promise<void>((resolveReleased) => {
+    release = () => {
+      if (lockHolder === screen) lockHolder = undefined
+      resolveReleased()
     }
   })
-  screen.on('close', free)
-  if (await isAlone(ended)) return free
-  free()
+  screen.on('close', release)
+  if (await acquireWindowLock(released)) return release
+  release()
   return undefined
 }

@@ -22,21 +22,21 @@ registerRoutes(
 )
 
 const paid = { state_pay: 2, pay_no: '4200' }
-/** What the server says of a payment: its record, null for none, nothing for no answer. The last one holds on. */
-let states: (object | null | undefined)[] = []
+/** The records that the server returns for a payment: null if it knows none, `undefined` for a lost response. The last repeats. */
+let serverRecords: (object | null | undefined)[] = []
 let refusals: ApiResponse[] = []
 const sent: [string, unknown][] = []
-/** The phone's, which outlives the app. */
-const kept = new Map<string, string>()
+/** The phone's storage, which survives an app restart. */
+const stored = new Map<string, string>()
 
 beforeEach(() => {
   vi.useFakeTimers()
-  states = [paid]
+  serverRecords = [paid]
   refusals = []
   sent.length = 0
-  kept.clear()
-  vi.spyOn(storage, 'get').mockImplementation((key) => kept.get(key) ?? '')
-  vi.spyOn(storage, 'set').mockImplementation((key, value) => void kept.set(key, value))
+  stored.clear()
+  vi.spyOn(storage, 'get').mockImplementation((key) => stored.get(key) ?? '')
+  vi.spyOn(storage, 'set').mockImplementation((key, value) => void stored.set(key, value))
   vi.spyOn(wechat, 'signIn').mockResolvedValue({ unionid: '', openid: '', nickname: '' })
   vi.spyOn(wechat, 'pay').mockResolvedValue()
   vi.spyOn(server, 'post').mockImplementation((async (path: string, body: object) => {
@@ -47,7 +47,7 @@ beforeEach(() => {
   vi.spyOn(server, 'get').mockImplementation((async (path: string) => {
     if (path === '/get/user') return { user: {} }
     sent.push([path, undefined])
-    const data = states.length > 1 ? states.shift() : states[0]
+    const data = serverRecords.length > 1 ? serverRecords.shift() : serverRecords[0]
     return data === undefined ? undefined : { res: 's', data }
   }) as never)
   vi.spyOn(aiServer, 'post').mockImplementation((...request) => server.post(...request))
@@ -60,10 +60,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const made = () => sent.filter(([path]) => path.startsWith('/payment/create')).length
+const createdCount = () => sent.filter(([path]) => path.startsWith('/payment/create')).length
 const order = async () => ({ id_ref: 5 })
 
-function begin(above?: 'above') {
+function openPaymentScreen(above?: 'above') {
   if (!above) openScreen(TABS.mall)
   openScreen(PAY, { balance: Math.random() })
   const screen = screens.top() as Screen
@@ -93,8 +93,8 @@ test.each([
   ],
   ['auctionService', { body: '代拍照' }, 'serv', {}, { body: '代拍照' }],
   ['consulting', {}, 'consult', {}, { body: '平台咨询服务费' }],
-] as const)('%s: what goes out', async (name, purchase, kind, record, prepay) => {
-  const { pay } = begin()
+] as const)('%s: the requests that create and open the payment', async (name, purchase, kind, record, prepay) => {
+  const { pay } = openPaymentScreen()
   const done = pay(name, { item: 1, order: async () => ({ id_ref: 5, money: 50_000 }), ...purchase })
   await vi.advanceTimersByTimeAsync(5_000)
   expect(await done).toBe(true)
@@ -102,7 +102,7 @@ test.each([
     [`/payment/create/${kind}/payment`, { id_ref: 5, ...record }],
     ['/wechat/pay/getapp', { out_trade_no: 7, ...prepay }],
   ])
-  // Of the consulting fee its own record tells too, and sooner.
+  // The consulting fee is also polled through its own record, and more often: that record shows the payment first.
   const asked = name === 'consulting' ? '/consult/payment/1' : `/wechat/pay/query/${kind}`
   expect(sent.at(-1)![0]).toBe(asked)
 })
@@ -115,111 +115,145 @@ const lost = undefined
 test.each<{
   when: string
   sale?: SaleName
-  /** How a payment of an earlier run of the app stands on the device. */
+  /** The state in which the device has stored a payment from before an app restart. */
   before?: StartedPayment['stands']
-  says: (object | null | undefined)[]
+  states: (object | null | undefined)[]
   refusal?: object
   prepay?: ApiResponse
-  /** Whether it ends as paid, how often a payment was made and WeChat opened, and what is remembered then. */
-  then: [paid: boolean, made: number, opened: number, after?: StartedPayment['stands']]
+  /** Returned as paid or not, number of payments created, number of times WeChat opened, and the state stored at the end. */
+  then: [paid: boolean, created: number, opened: number, after?: StartedPayment['stands']]
   told?: string
-  /** He reads that he hasn't paid now, but before. */
+  /** The user reads that an earlier payment succeeded and nothing was paid now. */
   former?: true
 }>([
-  { when: 'nothing was begun', says: [paid], then: [true, 1, 1] },
-  { when: 'a fee is known as paid', sale: fee, before: 'done', says: [lost], then: [true, 0, 0], former: true },
-  { when: 'it is tapped again as soon as it has come', before: 'done', says: [lost], then: [true, 0, 0], former: true },
-  { when: 'the app ended, and the money had gone', before: 'open', says: [paid], then: [true, 0, 0], former: true },
-  { when: 'the app ended, and it had not', before: 'open', says: [null, paid], then: [true, 0, 1] },
+  { when: 'no payment was started before', states: [paid], then: [true, 1, 1] },
   {
-    when: 'the app ended, and nobody answers',
+    when: 'the fee is stored as paid',
+    sale: fee,
+    before: 'done',
+    states: [lost],
+    then: [true, 0, 0],
+    former: true,
+  },
+  {
+    when: 'the user taps again right after the delivery',
+    before: 'done',
+    states: [lost],
+    then: [true, 0, 0],
+    former: true,
+  },
+  {
+    when: 'the app ended in WeChat after the payment',
     before: 'open',
-    says: [lost],
+    states: [paid],
+    then: [true, 0, 0],
+    former: true,
+  },
+  { when: 'the app ended in WeChat before the payment', before: 'open', states: [null, paid], then: [true, 0, 1] },
+  {
+    when: 'the app ended in WeChat, and the response is lost',
+    before: 'open',
+    states: [lost],
     then: [false, 0, 0, 'open'],
     told: '网络',
   },
   {
-    when: 'WeChat had the money',
+    when: 'WeChat has the money, but the server learns of it late',
     before: 'taken',
-    says: [null, lost, paid],
+    states: [null, lost, paid],
     then: [true, 0, 0],
     told: '您已付款',
     former: true,
   },
   {
-    when: 'the same of a fee',
+    when: 'WeChat has the money for a fee, but the server does not know yet',
     sale: fee,
     before: 'taken',
-    says: [null],
+    states: [null],
     then: [false, 0, 0, 'late'],
     told: '您已付款',
   },
-  { when: 'WeChat fails, and the money has gone', says: [paid], refusal: fails, then: [true, 1, 1] },
-  { when: 'WeChat fails', says: [null], refusal: fails, then: [false, 1, 1, 'made'], told: '支付失败' },
+  { when: 'WeChat reports a failure after taking the money', states: [paid], refusal: fails, then: [true, 1, 1] },
+  { when: 'WeChat fails', states: [null], refusal: fails, then: [false, 1, 1, 'made'], told: '支付失败' },
   {
-    when: 'it fails once more',
+    when: 'WeChat fails again for a payment that it had opened before',
     before: 'open',
-    says: [null],
+    states: [null],
     refusal: fails,
     then: [false, 0, 1, 'open'],
     told: '失败',
   },
-  { when: 'WeChat fails, and nobody answers', says: [lost], refusal: fails, then: [false, 1, 1, 'open'], told: '网络' },
-  { when: 'it is refused', says: [null], prepay: { res: 'f', msg: '维护中' }, then: [false, 1, 0], told: '维护中' },
   {
-    when: 'it is refused as paid',
-    says: [paid],
+    when: 'WeChat fails, and the response about the payment is lost',
+    states: [lost],
+    refusal: fails,
+    then: [false, 1, 1, 'open'],
+    told: '网络',
+  },
+  {
+    when: 'the server refuses the payment',
+    states: [null],
+    prepay: { res: 'f', msg: '维护中' },
+    then: [false, 1, 0],
+    told: '维护中',
+  },
+  {
+    when: 'the server refuses because the payment is already paid',
+    states: [paid],
     prepay: { res: 'f', msg: '已支付' },
     then: [true, 1, 0],
     former: true,
   },
   {
-    when: 'there is nothing to pay with',
-    says: [null],
+    when: 'the server sends no data for opening WeChat',
+    states: [null],
     prepay: { res: 's' },
     then: [false, 1, 0],
     told: '创建支付失败',
   },
-])('when $when', async ({ sale = coins, before, says, refusal, prepay, then, told, former }) => {
+])('when $when', async ({ sale = coins, before, states, refusal, prepay, then, told, former }) => {
   const memory = paymentMemory(sale, 1)
   if (before) memory.save({ id_payment: 7 }, before)
-  states = says
+  serverRecords = states
   if (refusal) vi.mocked(wechat.pay).mockRejectedValueOnce(refusal)
   if (prepay) refusals = [prepay]
-  const { pay, banner } = begin()
+  const { pay, banner } = openPaymentScreen()
   const done = pay(sale, { item: 1, order })
   await vi.advanceTimersByTimeAsync(10_000)
-  const words = [...banner.mock.calls.map(([text]) => text), ...dialogs.questions.map(({ text }) => text)]
+  const messages = [...banner.mock.calls.map(([text]) => text), ...dialogs.questions.map(({ text }) => text)]
   while (dialogs.questions.length) answerDialog(true)
   const [paid, records, opened, after = paid ? 'done' : undefined] = then
-  expect([!!(await done), made(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual([
+  expect([!!(await done), createdCount(), vi.mocked(wechat.pay).mock.calls.length, memory.get()?.stands]).toEqual([
     paid,
     records,
     opened,
     after,
   ])
-  expect(words).toEqual([told, former && '本次未付款'].filter(Boolean).map((text) => expect.stringContaining(text!)))
+  expect(messages).toEqual([told, former && '本次未付款'].filter(Boolean).map((text) => expect.stringContaining(text!)))
 })
 
-test.each<[what: string, stands: StartedPayment['stands'], says: ApiResponse]>([
-  ['refuses to speak of an earlier payment', 'open', { res: 'f', msg: '订单不存在' }],
-  ['has heard nothing for a day of money that has gone', 'taken', { res: 's', data: null }],
-])('when the server %s, the user decides whether to pay anew', async (_, stands, says) => {
+test.each<[what: string, stands: StartedPayment['stands'], response: ApiResponse]>([
+  ['refuses to report an earlier payment', 'open', { res: 'f', msg: '订单不存在' }],
+  ['still does not know of the money a day after WeChat took it', 'taken', { res: 's', data: null }],
+])('when the server %s, the user decides whether to pay again', async (_, stands, response) => {
   paymentMemory(coins, 1).save({ id_payment: 6 }, stands)
   vi.setSystemTime(Date.now() + 86_400_001)
-  const { pay } = begin()
-  // He is asked again when the line was dead just then. What still holds the former payment is told that it is given up.
+  const { pay } = openPaymentScreen()
+  // The order fails after the first tap. The second tap must ask the user again, and still order with `anew`.
   const order = vi.fn(async (anew: boolean) => (anew ? { id_ref: 5 } : undefined)).mockResolvedValueOnce(undefined)
   for (const online of [false, true]) {
-    states = [null]
-    vi.mocked(server.get).mockResolvedValueOnce(says as never)
+    serverRecords = [null]
+    vi.mocked(server.get).mockResolvedValueOnce(response as never)
     const done = pay(coins, { item: 1, order })
     await vi.advanceTimersByTimeAsync(1_000)
-    expect([dialogs.questions[0]?.text, made()]).toEqual([expect.stringContaining(says.msg ?? '是否重新支付'), 0])
-    states = [online ? paid : null]
+    expect([dialogs.questions[0]?.text, createdCount()]).toEqual([
+      expect.stringContaining(response.msg ?? '是否重新支付'),
+      0,
+    ])
+    serverRecords = [online ? paid : null]
     answerDialog(true)
     await vi.advanceTimersByTimeAsync(5_000)
-    expect([await done, made()]).toEqual([online, Number(online)])
+    expect([await done, createdCount()]).toEqual([online, Number(online)])
   }
 })
 
@@ -227,26 +261,26 @@ test.each<[refusal: ApiResponse, text: string]>([
   [{ res: 'f', msg: '订单已关闭' }, '订单已关闭\n无法确认上次支付的结果，是否重新支付？'],
   [{ res: 's', msg: '10700' }, '无法确认上次支付的结果，是否重新支付？'],
 ])(
-  'so he does when WeChat was opened for it before, and the server takes no money for it any more: %j',
+  'the user also decides when the server accepts no money for a payment that WeChat was opened for before: %j',
   async (refusal, text) => {
     paymentMemory(coins, 1).save({ id_payment: 6 }, 'open')
-    states = [null]
+    serverRecords = [null]
     refusals = [refusal]
-    const { pay } = begin()
+    const { pay } = openPaymentScreen()
     const done = pay(coins, { item: 1, order })
     await vi.advanceTimersByTimeAsync(1_000)
-    expect([dialogs.questions[0]?.text, made()]).toEqual([text, 0])
-    states = [paid]
+    expect([dialogs.questions[0]?.text, createdCount()]).toEqual([text, 0])
+    serverRecords = [paid]
     answerDialog(true)
     await vi.advanceTimersByTimeAsync(5_000)
-    expect([await done, made()]).toEqual([true, 1])
+    expect([await done, createdCount()]).toEqual([true, 1])
   },
 )
 
-test('what has got another price since is paid at that, once the earlier payment is known as unpaid', async () => {
+test('after a price change, a new payment is created once the earlier one is known to be unpaid', async () => {
   paymentMemory(fee, 1).save({ id_payment: 6, price: 68_000 }, 'open')
-  states = [null]
-  const { pay } = begin()
+  serverRecords = [null]
+  const { pay } = openPaymentScreen()
   for (const [price, records] of [
     [68_000, 0],
     [98_000, 1],
@@ -256,13 +290,13 @@ test('what has got another price since is paid at that, once the earlier payment
     await vi.advanceTimersByTimeAsync(1_000)
     answerDialog(true)
     await vi.advanceTimersByTimeAsync(1_000)
-    expect(made()).toBe(records)
+    expect(createdCount()).toBe(records)
   }
 })
 
-test('who has paid is waited for: no record, no number, no answer, and a covered screen between', async () => {
-  const { screen, pay } = begin()
-  states = [null, { state_pay: 2 }, undefined, paid]
+test('the app waits for a payment despite missing records, lost responses and a covered screen', async () => {
+  const { screen, pay } = openPaymentScreen()
+  serverRecords = [null, { state_pay: 2 }, undefined, paid]
   const then = vi.fn()
   void pay('priceIndex', { item: 1, order }).then(then)
   await vi.advanceTimersByTimeAsync(4_500)
@@ -273,14 +307,14 @@ test('who has paid is waited for: no record, no number, no answer, and a covered
   screens.top()!.back()
   await vi.advanceTimersByTimeAsync(1_500)
   expect(then).toHaveBeenCalledWith(true)
-  expect(made()).toBe(1)
+  expect(createdCount()).toBe(1)
   expect(screen.state.shown).toBe(true)
 })
 
-test('who leaves while his purchase is being delivered reads of it where he is, and its receipt counts as read', async () => {
+test('a user who leaves during the delivery gets a banner on his current screen, and the receipt counts as read', async () => {
   let delivered = (_: boolean) => {}
   setDeliveryHandlers({ ownCoins: () => new Promise((done) => (delivered = done)) })
-  const { screen, pay } = begin()
+  const { screen, pay } = openPaymentScreen()
   void pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
   screen.back()
@@ -292,47 +326,47 @@ test('who leaves while his purchase is being delivered reads of it where he is, 
   setDeliveryHandlers({})
 })
 
-/** The page is loaded anew with this screen on top. Gives what follows a payment there. */
+/** Restores this screen on top after a page reload. Returns the `onPaid` callback of its payments. */
 async function reload(id: number) {
   restoreStack([{ id, owner: '', path: PAY, query: {} }])
   const screen = screens.top()!
-  const goOn = vi.fn()
+  const onPaid = vi.fn()
   createApp({})
     .provide(screenKey, screen)
-    .runWithContext(() => useWechatPay(goOn))
+    .runWithContext(() => useWechatPay(onPaid))
   screen.markBuilt()
   watchPayments()
   await vi.advanceTimersByTimeAsync(9_000)
   screen.emit('show')
   await vi.advanceTimersByTimeAsync(2_000)
-  return goOn
+  return onPaid
 }
 
 test.each(['open', 'taken', 'done'] as const)(
-  'a screen that is opened anew with its page goes on from what was paid there, once: %s',
+  'a screen that is restored after a page reload continues from its payment, once: %s',
   async (stands) => {
     vi.spyOn(device, 'onResume').mockReturnValue()
     paymentMemory(coins, 1).save({ id_payment: 7, from: 5 }, stands)
-    if (stands === 'open') states = [null, null, paid] // the marketplace hears of it later
+    if (stands === 'open') serverRecords = [null, null, paid] // the server learns of the payment late
     expect(await reload(5)).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id_payment: 7 }))
   },
 )
 
-test('who has gone on to another screen gets no receipt of his coins, also when the page is loaded anew', async () => {
+test('a user who has covered the payment screen gets no receipt for coins, not even after a page reload', async () => {
   vi.spyOn(device, 'onResume').mockReturnValue()
-  const { screen, pay } = begin()
-  states = [null]
+  const { screen, pay } = openPaymentScreen()
+  serverRecords = [null]
   void pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
   openScreen(OVER)
   screens.top()!.markBuilt()
-  states = [paid]
+  serverRecords = [paid]
   expect(await reload(screen.id)).not.toHaveBeenCalled()
 })
 
-test('coins are not waited for on a covered screen, whose button is free then; nor does WeChat open over another', async () => {
-  const { pay } = begin()
-  states = [null]
+test('covering the screen ends the wait for coins and frees the button, and WeChat does not open over another screen', async () => {
+  const { pay } = openPaymentScreen()
+  serverRecords = [null]
   const paying = pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(2_000)
   openScreen(OVER)
@@ -340,81 +374,84 @@ test('coins are not waited for on a covered screen, whose button is free then; n
   expect(await paying).toBe(false)
   screens.top()!.back()
 
-  let answer = (_: { id_ref: number }) => {}
-  const other = pay('ownCoins', { item: 2, order: () => new Promise((done) => (answer = done)) })
+  let sendOrder = (_: { id_ref: number }) => {}
+  const other = pay('ownCoins', { item: 2, order: () => new Promise((done) => (sendOrder = done)) })
   await vi.advanceTimersByTimeAsync(0)
   openScreen(OVER)
   screens.top()!.markBuilt()
-  answer({ id_ref: 5 })
+  sendOrder({ id_ref: 5 })
   await expect(other).rejects.toBe(USER_LEFT)
   expect(wechat.pay).toHaveBeenCalledTimes(1)
   screens.top()!.back()
 })
 
-test('beans that have come late: who has seen them buys anew, whoever has not is led to what he has paid', async () => {
-  const { pay } = begin()
+test('beans that arrive late: a user whose balance has grown buys again, any other user is led to the earlier purchase', async () => {
+  const { pay } = openPaymentScreen()
   const buy = async (has?: number) => {
     const done = pay('beans', { item: 'p1', has, order })
     await vi.advanceTimersByTimeAsync(1_000)
     return [!!(await done), vi.mocked(wechat.pay).mock.calls.length]
   }
-  states = [{ state: 1 }, { state: 3 }]
+  serverRecords = [{ state: 1 }, { state: 3 }]
   expect(await buy(8)).toEqual([false, 1])
   expect(await buy(8)).toEqual([true, 1])
-  states = [{ state: 1 }, { state: 3 }]
+  serverRecords = [{ state: 1 }, { state: 3 }]
   expect(await buy(8)).toEqual([false, 2])
   expect(await buy(108)).toEqual([true, 3])
 })
 
 test.each<[sale: SaleName, what: string, item: number]>([
-  [coins, 'the same', 1],
-  ['storePackage', 'another one where one is enough', 2],
-])('a screen sells no %s once another window has paid for %s since; a later screen does', async (sale, _, item) => {
-  const { pay } = begin()
-  vi.advanceTimersByTime(60_000)
-  paymentMemory(sale, item).save({ id_payment: 7 }, 'done')
-  vi.advanceTimersByTime(60_000)
-  for (const [tap, opened] of [
-    [pay, 0],
-    [begin('above').pay, 1],
-  ] as const) {
-    const done = tap(sale, { item: 1, order })
-    await vi.advanceTimersByTimeAsync(5_000)
-    expect([await done, vi.mocked(wechat.pay).mock.calls.length]).toEqual([true, opened])
-  }
-})
+  [coins, 'the same plan', 1],
+  ['storePackage', 'another plan where one is enough', 2],
+])(
+  '%s: after another window has paid for %s, an open screen sells nothing, and a later screen sells',
+  async (sale, _, item) => {
+    const { pay } = openPaymentScreen()
+    vi.advanceTimersByTime(60_000)
+    paymentMemory(sale, item).save({ id_payment: 7 }, 'done')
+    vi.advanceTimersByTime(60_000)
+    for (const [tap, opened] of [
+      [pay, 0],
+      [openPaymentScreen('above').pay, 1],
+    ] as const) {
+      const done = tap(sale, { item: 1, order })
+      await vi.advanceTimersByTimeAsync(5_000)
+      expect([await done, vi.mocked(wechat.pay).mock.calls.length]).toEqual([true, opened])
+    }
+  },
+)
 
-test('one payment at a time: a second screen waits for the first, and begins when that has closed', async () => {
-  let answer = (_: { id_ref: number }) => {}
-  const first = begin()
-  const left = first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (answer = done)) })
-  const second = begin('above')
+test('only one screen pays at a time: a second screen can pay once the first has closed', async () => {
+  let sendOrder = (_: { id_ref: number }) => {}
+  const first = openPaymentScreen()
+  const left = first.pay('ownCoins', { item: 1, order: () => new Promise((done) => (sendOrder = done)) })
+  const second = openPaymentScreen('above')
   expect(await second.pay('ownCoins', { item: 1, order })).toBe(false)
   expect(second.banner.mock.lastCall![0]).toBe('正在支付，请勿重复支付')
   first.screen.back()
-  answer({ id_ref: 5 })
+  sendOrder({ id_ref: 5 })
   await expect(left).rejects.toBe(USER_LEFT)
   void second.pay('ownCoins', { item: 1, order })
   await vi.advanceTimersByTimeAsync(5_000)
-  expect([made(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])
+  expect([createdCount(), vi.mocked(wechat.pay).mock.calls.length]).toEqual([1, 1])
 })
 
-test('a payment belongs to its user, also when somebody else has signed in since, and stays until it is settled, whatever the clock says', () => {
-  kept.set('userId', '1')
-  const [mine, other] = [paymentMemory('ownCoins', 1), paymentMemory('ownCoins', 2)]
-  kept.set('userId', '2')
-  mine.save({ id_payment: 7 }, 'taken')
+test('a payment belongs to the user who made it, and stays stored until it is settled, whatever the clock says', () => {
+  stored.set('userId', '1')
+  const [own, other] = [paymentMemory('ownCoins', 1), paymentMemory('ownCoins', 2)]
+  stored.set('userId', '2')
+  own.save({ id_payment: 7 }, 'taken')
   expect(paymentMemory('ownCoins', 1).get()).toBeUndefined()
-  kept.set('userId', '1')
+  stored.set('userId', '1')
   expect(paymentMemory('ownCoins', 1).get()?.stands).toBe('taken')
-  mine.remove({ id_payment: 6 }) // an earlier one
-  other.save({ id_payment: 8 }, 'made') // nobody has paid this one
+  own.remove({ id_payment: 6 }) // not the stored payment, so nothing is removed
+  other.save({ id_payment: 8 }, 'made') // unpaid, so it is deleted after a day
   vi.setSystemTime(Date.now() + 400 * 86_400_000)
-  expect([mine.get()?.id_payment, other.get()]).toEqual([7, undefined])
+  expect([own.get()?.id_payment, other.get()]).toEqual([7, undefined])
 })
 
-test('a consulting fee whose record has grown old is ordered anew, twice at most, and never when it had been paid', async () => {
-  const { pay, banner } = begin()
+test('an outdated consulting fee is created anew, at most twice, and never if it had been paid', async () => {
+  const { pay, banner } = openPaymentScreen()
   const anew = vi.fn()
   const purchase = {
     item: 1,
@@ -423,7 +460,7 @@ test('a consulting fee whose record has grown old is ordered anew, twice at most
       return { id_ref: 5 }
     },
   }
-  states = [null]
+  serverRecords = [null]
   refusals = [{ res: 'f' }, { res: 'f' }, { res: 'f' }, { res: 'f' }]
   for (let taps = 0; taps < 2; taps++) {
     expect(await pay('consulting', purchase)).toBe(false)
@@ -435,7 +472,7 @@ test('a consulting fee whose record has grown old is ordered anew, twice at most
   expect(banner.mock.lastCall![0]).toBe('创建支付失败，请重新点击支付')
   expect(anew).toHaveBeenCalledTimes(3)
 
-  states = [null, paid]
+  serverRecords = [null, paid]
   refusals = [{ res: 'f' }]
   expect(await pay('consulting', purchase)).toBeTruthy()
   expect(anew).toHaveBeenCalledTimes(3)

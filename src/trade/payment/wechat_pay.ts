@@ -32,17 +32,21 @@ import {
 import { acquireWechatLock, isOpeningWechat } from './wechat_lock'
 
 export interface Purchase {
-  /** What is bought: the id of its plan, fee or service. */
+  /** The id of the plan, fee or service that is bought. */
   item: number | string
   /** In 1/1,000 yuan. */
   price?: number
-  /** How much of it the user has, as far as he has been told: who has seen it come buys anew. */
+  /**
+   * The balance that the screen shows, for goods that are counted, such as beans. If it has grown since an earlier payment,
+   * the user has seen those goods arrive, so this tap pays for more of them.
+   */
   has?: number
-  /** What WeChat says is being paid for, unless the sale says it. */
+  /** The product name that WeChat shows. Default: the sale's `body`. */
   body?: string | ((payment: PaymentRecord) => string)
   /**
-   * Orders it when no payment for it is under way; `anew` when the server takes none for what had been ordered, or its user
-   * has given up the last one. May find that it has been paid. Nothing when it can't be had; why has been said.
+   * Creates the order, if no payment for the item can be continued. `anew`: the server accepts no money for the former order
+   * any more, or the user has given up its payment. Can return an order that is already paid. Returns `undefined` after a
+   * failure, of which the user has been told.
    */
   order: (anew: boolean) => Promise<OrderedItem | undefined>
 }
@@ -53,33 +57,34 @@ interface Deal extends Purchase {
   memory: ReturnType<typeof paymentMemory>
   /** The server has the money. */
   paid?: true
-  /** WeChat has been in front for it. */
+  /** WeChat was opened by this tap, not only for an earlier payment. */
   opened?: true
-  /** Nobody knows what has become of the last payment, and its user wants another one. That stays known until this has begun. */
+  /** The user wants to pay again, as nobody knows how the earlier payment ended. It stays stored until the new one exists. */
   anew?: true
 }
 
 const FAILED = '支付失败'
 
 /**
- * Pays through WeChat, and gives the payment once the server has the money:
+ * Returns a function that pays through WeChat, and calls `onPaid` once the purchase is delivered:
  *
  *     const pay = useWechatPay(({ id_payment: id }) => screen.replace(RECEIPT, { id }))
  *     const buy = useTapAction(({ id, price }: Plan) => pay('priceIndex', { item: id, price, order: () => … }))
  *
- * What follows the payment stands in the setup, not behind the tap: a browser can drop the page while WeChat is in front,
- * and the screen that is opened anew goes on with it all the same.
+ * `onPaid` is passed here, not awaited after the tap, because a browser can reload the page while WeChat is open. The
+ * restored screen then calls it.
  *
- * `useTapAction` keeps the button closed, for it ends only when the outcome is known, and what was paid for has been done
- * (`payment_delivery.ts`, which goes on with it when the screen is left). Nothing is ever paid twice: a payment is remembered from its
- * beginning, and whoever taps again, on another screen or after a new start of the app, goes on with that one. Nothing is
- * given when it has not been paid; why has been said. It belongs into a `useTapAction`, which ends when its user leaves.
+ * Nothing is paid twice: each payment is stored on the device from its beginning. If the user taps again, on another screen
+ * or after an app restart, that payment is continued. `payment_delivery.ts` delivers the purchase if the user leaves.
  *
- * `aloud` is for screens without a banner, and without a button that could show that it goes on.
+ * Call the function within `useTapAction`, which keeps the button disabled until the outcome is known. It returns false if
+ * nothing was paid or delivered, after telling the user why.
+ *
+ * `aloud` is for screens without a banner or a button that shows progress: they get dialogs and a loading indicator.
  */
-export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = false) {
+export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud = false) {
   const screen = useScreen()
-  /** WeChat never opens for somebody who has left, or closed the sheet. */
+  /** Ends the tap if the user has left the screen or closed the sheet meanwhile: WeChat must not open then. */
   const ifStillHere = <T>(work: Promise<T>) => screen.ifStillHere(withLoading(work))
   const withLoading = <T>(work: Promise<T>) => (aloud ? showLoadingWhile('加载中', work) : work)
   const show = (text: string | undefined, way?: 2 | 3) => {
@@ -87,18 +92,18 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   }
   const checkSuccess = <A extends ApiResponse>(response: A | undefined): response is A =>
     screen.checkSuccess(response, { show })
-  /** Questions that wait until the screen shows again. */
-  const resting: (() => void)[] = []
-  screen.on('show', () => resting.splice(0).forEach((go) => go()))
-  /** The device's, in public; empty until the look-up has answered. */
-  let address = ''
-  /** How often in a row something was ordered anew. */
-  let renewals = 0
+  /** Each function continues a poll that was paused while the screen was covered. */
+  const pausedPolls: (() => void)[] = []
+  screen.on('show', () => pausedPolls.splice(0).forEach((go) => go()))
+  /** The device's public IP address; empty until the look-up service has responded. */
+  let publicIp = ''
+  /** How many orders in a row were created anew because the server accepted no money for the former one. */
+  let newOrdersInRow = 0
 
   let closed = false
   screen.on('close', () => (closed = true))
 
-  const dealOf = (name: SaleName, purchase: Purchase): Deal => ({
+  const createDeal = (name: SaleName, purchase: Purchase): Deal => ({
     ...purchase,
     name,
     sale: SALE_DEFINITIONS[name],
@@ -106,54 +111,59 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   })
 
   async function pay(name: SaleName, purchase: Purchase): Promise<boolean> {
-    const waits = [...pollingScreens.values()].includes(screen)
-    const free = waits ? undefined : await acquireWechatLock(screen)
-    if (!free) {
-      show(waits ? ALREADY_PAID : '正在支付，请勿重复支付')
+    const isPolling = [...pollingScreens.values()].includes(screen)
+    const releaseLock = isPolling ? undefined : await acquireWechatLock(screen)
+    if (!releaseLock) {
+      show(isPolling ? ALREADY_PAID : '正在支付，请勿重复支付')
       return false
     }
     const bought = findRecentPurchase(screen.state.opened, name, purchase.item)
-    const deal = dealOf(name, { ...purchase, item: bought?.item ?? purchase.item })
-    const payment = await Promise.resolve(bought ?? lead(deal)).finally(free)
-    if (!payment || !(await receive(deal, payment))) return false
+    const deal = createDeal(name, { ...purchase, item: bought?.item ?? purchase.item })
+    const payment = await Promise.resolve(bought ?? payOrResume(deal)).finally(releaseLock)
+    if (!payment || !(await waitForDelivery(deal, payment))) return false
     if (!deal.opened) {
       if (payment.had !== undefined && Number(purchase.has) > payment.had) return pay(name, purchase)
-      setTimeout(() => screens.top()?.showBanner('上次支付成功，本次未付款', 1)) // on the screen to which this leads
+      // Delayed until `onPaid` has opened the next screen, which shows this banner.
+      setTimeout(() => screens.top()?.showBanner('上次支付成功，本次未付款', 1))
     }
-    await goOn(payment)
+    await onPaid(payment)
     return true
   }
 
   screen.on('hide', () => forgetPaymentScreen(screen))
-  async function goOnAfterReload(): Promise<void> {
+  async function resumeAfterReload(): Promise<void> {
     const left = isOpeningWechat(screen) ? undefined : paymentBeforeReload(screen)
-    if (left && (await receive(dealOf(left.sale, { ...left, order: async () => undefined }), left))) await goOn(left)
+    if (left && (await waitForDelivery(createDeal(left.sale, { ...left, order: async () => undefined }), left)))
+      await onPaid(left)
   }
-  screen.on('show', goOnAfterReload)
-  if (screen.state.shown) void goOnAfterReload() // a part that comes after its screen
+  screen.on('show', resumeAfterReload)
+  if (screen.state.shown) void resumeAfterReload() // for a component that is created after its screen was shown
 
-  /** Until what was paid for is there. False when that isn't to be waited for here: it has been told. */
-  async function receive(deal: Deal, payment: StartedPayment): Promise<boolean> {
+  /**
+   * Waits for the delivery. Returns false if the payment is unconfirmed, the delivery is refused or the screen has closed;
+   * the user has been told then.
+   */
+  async function waitForDelivery(deal: Deal, payment: StartedPayment): Promise<boolean> {
     if (payment.stands !== 'done') {
       pollingScreens.set(payment.id_payment, screen)
-      const delivered = await finish(deal, payment)
+      const delivered = await confirmAndDeliver(deal, payment)
       pollingScreens.delete(payment.id_payment)
       if (!delivered) return false
       if (closed || delivered !== true) {
         showDeliveryResult(payment, delivered)
-        refreshTopScreen() // where he is now, it may matter
+        refreshTopScreen() // the screen that the user is on now may depend on the purchase
         return false
       }
     }
     deal.memory.save({ ...payment, from: undefined, seen: true }, 'done')
-    screen.state.opened = Date.now() // from now on he can want it once more
+    screen.state.opened = Date.now() // so that the next tap buys again instead of finding this purchase
     return true
   }
 
-  /** From the moment in which WeChat has the money until what was bought is there, or can't be had. */
-  async function finish(deal: Deal, payment: StartedPayment): Promise<DeliveryResult> {
-    if (!deal.paid && !(await hear(deal, payment))) return false
-    deal.memory.save(payment, 'taken') // until it has been delivered
+  /** Waits until the server has the money that WeChat took, then repeats the delivery until it succeeds or is refused. */
+  async function confirmAndDeliver(deal: Deal, payment: StartedPayment): Promise<DeliveryResult> {
+    if (!deal.paid && !(await confirmPaid(deal, payment))) return false
+    deal.memory.save(payment, 'taken') // stays so until the delivery
     const checkSuccess = (response: ApiResponse | undefined) =>
       screen.checkSuccess(response, { show, textIfLost: ALREADY_PAID })
     for (let pause = 1_500; ; pause = Math.min(pause * 1.5, 60_000)) {
@@ -163,27 +173,27 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     }
   }
 
-  /** To the moment in which WeChat has the money. What has been begun before is asked for, and gone on with. */
-  async function lead(deal: Deal): Promise<StartedPayment | undefined> {
+  /** Pays through WeChat, or continues an earlier payment for the item. Returns the payment once WeChat has the money. */
+  async function payOrResume(deal: Deal): Promise<StartedPayment | undefined> {
     const { sale, memory, price } = deal
     const last = memory.get()
     const former = last?.stands === 'done' ? undefined : last
-    if (sale.sendsIpAddress && !address) void askPublicIp().then((found) => (address = found))
-    const paid = former ? await hasPaid(deal, former, true) : false
+    if (sale.sendsIpAddress && !publicIp) void askPublicIp().then((ip) => (publicIp = ip))
+    const paid = former ? await checkPaid(deal, former, true) : false
     if (paid !== false) return paid
-    // What has got another price since has a payment of its own: a service can have become another kind.
+    // A changed price needs a new payment: an auction service order can have been changed to another service, for example.
     const known = former && !deal.anew && memory.get()
-    const payment = known && known.price === price ? known : await ifStillHere(begin(deal, deal.anew))
+    const payment = known && known.price === price ? known : await ifStillHere(createOrderAndPayment(deal, deal.anew))
     if (!payment || deal.paid) return payment
     if (await ifStillHere(wechat.signIn().catch(() => undefined))) return openWechat(deal, payment)
-    return void (await showAlert(FAILED)) // WeChat won't, or the user has thought better of it
+    return void (await showAlert(FAILED)) // WeChat refused the sign-in, or the user cancelled it
   }
 
-  async function begin(deal: Deal, anew = false): Promise<StartedPayment | undefined> {
+  async function createOrderAndPayment(deal: Deal, anew = false): Promise<StartedPayment | undefined> {
     const { name, memory, price, has: had } = deal
     const ordered = await ifStillHere(deal.order(anew))
     if (!ordered) return undefined
-    if (isRecordPaid(ordered)) return found(deal, ordered as PaymentRecord)
+    if (isRecordPaid(ordered)) return markPaid(deal, ordered as PaymentRecord)
     if (ordered.id_payment) return memory.save({ ...(ordered as PaymentRecord), price, had }, 'made')
     const made = await createPayment(name, ordered)
     if (!checkSuccess(made)) return undefined
@@ -191,46 +201,47 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
     return memory.save({ ...ordered, ...made.data, price, had }, 'made')
   }
 
-  /** The server has the money: what it was for is still to be done. */
-  function found(deal: Deal, payment: PaymentRecord): StartedPayment {
+  /** Marks the purchase as paid: only its delivery is left. */
+  function markPaid(deal: Deal, payment: PaymentRecord): StartedPayment {
     deal.paid = true
     return deal.memory.save(payment, 'taken')
   }
 
-  /** The payment if the server has its money, false if it hasn't, nothing while that can't be known; this has been said. */
-  async function hasPaid(
+  /** Returns the payment if the server has its money, false if not, `undefined` if that's unknown (the user is told). */
+  async function checkPaid(
     deal: Deal,
     payment: StartedPayment,
-    before = false,
+    isEarlier = false,
   ): Promise<StartedPayment | false | undefined> {
     const response = await ifStillHere(deal.memory.ask(payment))
-    // The server won't speak of a payment of before, or has heard nothing for a day of money that has gone: the user decides,
-    // or he could never pay for the thing.
-    const silent = response?.res === 'f' && !response.response_status
-    const unheard =
+    // If the server refuses to report an earlier payment, or doesn't know of the money a day after WeChat took it, the user
+    // decides whether to pay again. Otherwise he could never buy the item.
+    const isRefused = response?.res === 'f' && !response.response_status
+    const neverConfirmed =
       response?.res === 's' && !isRecordPaid(response.data, deal.sale) && !['made', 'open'].includes(payment.stands)
-    if (before && (silent || unheard)) {
-      if (!(await wantsAnother(response))) return undefined
+    if (isEarlier && (isRefused || neverConfirmed)) {
+      if (!(await confirmSecondPayment(response))) return undefined
       deal.anew = true
       return false
     }
     if (!checkSuccess(response)) return undefined
-    return isRecordPaid(response.data, deal.sale) && found(deal, payment)
+    return isRecordPaid(response.data, deal.sale) && markPaid(deal, payment)
   }
 
-  const wantsAnother = ({ res, msg }: ApiResponse): Promise<boolean> => {
-    const why = res === 'f' && msg // of an agreement it is a code, or praise
+  const confirmSecondPayment = ({ res, msg }: ApiResponse): Promise<boolean> => {
+    const why = res === 'f' && msg // on success, `msg` is a code or praise, not a reason
     const text = [why, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
     return screen.showConfirm({ title: '提示', text })
   }
 
   async function openWechat(deal: Deal, payment: StartedPayment): Promise<StartedPayment | undefined> {
     const { name, price, body, memory } = deal
-    const told = typeof body === 'function' ? body(payment) : body
-    const prepay = await ifStillHere(askPrepay(name, payment, { body: told, price, address }))
+    const product = typeof body === 'function' ? body(payment) : body
+    const prepay = await ifStillHere(askPrepay(name, payment, { body: product, price, address: publicIp }))
     if (!prepay || prepay.response_status) return void checkSuccess(prepay)
-    if (prepay.res === 's') renewals = 0
-    if (prepay.res !== 's' || !prepay.data || isSpent(deal, prepay)) return goOnWithout(deal, payment, prepay)
+    if (prepay.res === 's') newOrdersInRow = 0
+    if (prepay.res !== 's' || !prepay.data || needsNewOrder(deal, prepay))
+      return handleMissingPrepay(deal, payment, prepay)
 
     deal.opened = true
     pollingScreens.set(payment.id_payment, screen)
@@ -239,43 +250,45 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
       await wechat.pay(toWechatOrder(prepay.data))
       return memory.save(open, 'taken')
     } catch (error) {
-      const paid = await hasPaid(deal, open) // whatever WeChat says, the money may have gone
+      const paid = await checkPaid(deal, open) // WeChat can report a failure although the money was taken
       if (paid !== false) return paid
-      const silent = (error as { errMsg?: string }).errMsg === NO_RESPONSE
-      if (!silent) memory.save(payment, payment.stands) // the money may have gone when it was open before
-      return void (await showAlert(silent ? NO_RESPONSE : FAILED)) // also when the user broke it off
+      const isUnanswered = (error as { errMsg?: string }).errMsg === NO_RESPONSE
+      // Restores the former state. That is "open" if WeChat was opened before, as that attempt may have taken the money.
+      if (!isUnanswered) memory.save(payment, payment.stands)
+      return void (await showAlert(isUnanswered ? NO_RESPONSE : FAILED)) // also after the user has cancelled
     } finally {
       pollingScreens.delete(payment.id_payment)
     }
   }
 
-  /** The server gives nothing to pay with: perhaps it has the money, perhaps it wants the thing to be ordered anew. */
-  async function goOnWithout(
+  /** Handles a prepay response without usable data: the payment may be paid already, or the server wants a new order. */
+  async function handleMissingPrepay(
     deal: Deal,
     payment: StartedPayment,
     refusal: ApiResponse<Prepay>,
   ): Promise<StartedPayment | undefined> {
-    const paid = await hasPaid(deal, payment)
+    const paid = await checkPaid(deal, payment)
     if (paid !== false) return paid
-    const agreed = refusal.res === 's'
+    const accepted = refusal.res === 's'
     if (payment.stands === 'open') {
-      if (!(await wantsAnother(refusal))) return undefined // the money may have gone all the same
+      if (!(await confirmSecondPayment(refusal))) return undefined // WeChat may have taken the money before
     } else {
       deal.memory.remove(payment)
-      if (!isSpent(deal, refusal)) return void (checkSuccess(refusal) && show(PAYMENT_NOT_CREATED))
+      if (!needsNewOrder(deal, refusal)) return void (checkSuccess(refusal) && show(PAYMENT_NOT_CREATED))
     }
-    if (!agreed && renewals > 1) return void show('系统异常')
-    const anew = await ifStillHere(begin(deal, true))
+    if (!accepted && newOrdersInRow > 1) return void show('系统异常')
+    const anew = await ifStillHere(createOrderAndPayment(deal, true))
     if (!anew || deal.paid) return anew
-    if (agreed && payment.stands !== 'open') return void show(PAYMENT_NOT_CREATED) // who was asked has tapped for it already
-    renewals++
+    // The user must tap again, unless the dialog above has just asked whether to pay.
+    if (accepted && payment.stands !== 'open') return void show(PAYMENT_NOT_CREATED)
+    newOrdersInRow++
     return openWechat(deal, anew)
   }
 
-  /** Whether the server has the money that WeChat has taken. Of some sales it is asked once, of the others until it has. */
-  async function hear(deal: Deal, payment: StartedPayment): Promise<boolean> {
+  /** Returns whether the server has the money that WeChat took. Asks once for `checkedOnce` sales, otherwise until it has. */
+  async function confirmPaid(deal: Deal, payment: StartedPayment): Promise<boolean> {
     const { sale, memory } = deal
-    if (!sale.checkedOnce) return askUntilPaid(deal, payment)
+    if (!sale.checkedOnce) return pollUntilPaid(deal, payment)
     const response = await withLoading(memory.ask(payment))
     const paid = isRecordPaid(response?.data, sale)
     if (response && !paid) show(ALREADY_PAID)
@@ -284,36 +297,36 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   }
 
   /**
-   * Ends once it has been paid, and never when the screen closes before. While it is covered nobody asks; some sales end
-   * then.
+   * Polls until the payment is paid, then returns true. While the screen is covered, polling pauses; sales with
+   * `endsWhenCovered` return false then. If the screen closes, the promise never settles.
    */
-  function askUntilPaid({ sale, memory, opened, item }: Deal, payment: StartedPayment): Promise<boolean> {
+  function pollUntilPaid({ sale, memory, opened, item }: Deal, payment: StartedPayment): Promise<boolean> {
     const { pollMs = 1_500, secondCheck, endsWhenCovered } = sale
-    let said = 0
-    const wait = () => {
-      if (Date.now() - said < 10_000) return // it still stands there
-      said = Date.now()
+    let lastShownAt = 0
+    const showWaiting = () => {
+      if (Date.now() - lastShownAt < 10_000) return // the banner is still visible
+      lastShownAt = Date.now()
       show(ALREADY_PAID)
     }
-    if (!opened) wait()
+    if (!opened) showWaiting()
     return new Promise((done) => {
-      let over = false
+      let ended = false
       const end = (paid: boolean) => {
-        over = true
+        ended = true
         off()
         done(paid)
       }
       const off = endsWhenCovered ? screen.on('hide', () => end(false)) : () => {}
       const repeat = async (ms: number, ask: () => Promise<ApiResponse<Partial<PaymentRecord> | null> | undefined>) => {
-        while (!over) {
+        while (!ended) {
           await screen.wait(ms)
-          if (!screen.state.shown) await new Promise<void>((go) => resting.push(go))
-          if (over) return
+          if (!screen.state.shown) await new Promise<void>((go) => pausedPolls.push(go))
+          if (ended) return
           const response = await ask()
-          if (over) return
+          if (ended) return
           if (isRecordPaid(response?.data)) end(true)
           else if (sale.showsRefusal && response?.res === 'f') show(errorTextOf(response))
-          else wait()
+          else showWaiting()
         }
       }
       if (secondCheck) void repeat(secondCheck.pollMs, () => secondCheck.ask(item))
@@ -324,6 +337,6 @@ export function useWechatPay(goOn: (payment: PaymentRecord) => unknown, aloud = 
   return pay
 }
 
-/** What had been ordered can't be paid any more, in the server's two ways to say so. */
-const isSpent = ({ sale }: Deal, { res, msg }: ApiResponse): boolean =>
+/** Returns whether the order can't be paid any more and must be created anew: code 10700, or a refusal without a reason. */
+const needsNewOrder = ({ sale }: Deal, { res, msg }: ApiResponse): boolean =>
   !!sale.mayNeedNewOrder && (res === 's' ? msg === '10700' : !msg)
