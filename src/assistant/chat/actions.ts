@@ -8,16 +8,17 @@ export async function copyContent(text: string): Promise<void> {
   toast((await clipboard.write(text)) ? '复制成功' : '复制失败')
 }
 
-/** Likes (0) or dislikes (1) an answer. It shows at once, and is taken back when the service refuses it. */
+/** Likes (0) or dislikes (1) an answer. The vote shows at once, and disappears again if the request fails. */
 export async function answerVote(
   session_id: string,
   run: Run,
   vote_status: 0 | 1,
   vote_reason: string | null = null,
-  words = '',
+  vote_other_content = '',
 ): Promise<void> {
   const before = run.vote_status
   run.vote_status = vote_status
   if (!run.run_id) return
-  if (!checkSuccess(await voteRun(session_id, run.run_id, vote_status, vote_reason, words))) run.vote_status = before
+  if (!checkSuccess(await voteRun(session_id, run.run_id, vote_status, vote_reason, vote_other_content)))
+    run.vote_status = before
 }

@@ -9,36 +9,40 @@ import { NOT_KNOWN, type OrNotKnown, readOrNotKnown } from '../../shell/signed_i
 import type { User } from '../../shell/store'
 import { askAiUser } from '../api'
 
-/** `screen.checkSuccess` of the tab, for what works on it without being a part of its page. */
+/**
+ * Returns whether a request succeeded; if not, shows the user why. This is `screen.checkSuccess` of the assistant tab,
+ * for code outside of its components.
+ */
 export const checkSuccess = <A extends ApiResponse>(
   response: A | undefined,
-  judging?: Parameters<Screen['checkSuccess']>[1],
+  options?: Parameters<Screen['checkSuccess']>[1],
 ): response is A =>
   screens
     .roots()
     .find(({ route }) => route.path === TABS.assistant)!
-    .checkSuccess(response, judging)
+    .checkSuccess(response, options)
 
-/** Who is signed in at the AI service; `null` is nobody. */
+/** Returns the user who is signed in to the AI service, or `null` if nobody is. */
 export async function askCurrentAiUser(): Promise<OrNotKnown<User | null>> {
   return readOrNotKnown(await askAiUser(), ({ user }) => (user && Object.keys(user).length ? user : null))
 }
 
-/** The same before what needs a user: who is signed out is led to the sign-in, unless he has gone elsewhere meanwhile. */
+/** Returns the signed-in user. If there is none, opens the sign-in screen, unless the user has left this screen. */
 export async function askAiUserOrSignIn(): Promise<OrNotKnown<User | null>> {
   const from = screens.top()
   const user = await retryAfterRenewal(askCurrentAiUser, (user) => user === null)
-  if (screens.top() !== from) return user === NOT_KNOWN ? null : user // elsewhere he isn't told that nobody knows
+  // The user has gone to another screen. NOT_KNOWN would make the caller show an error there.
+  if (screens.top() !== from) return user === NOT_KNOWN ? null : user
   if (user === null) openScreen('/pages/personal/login')
   return user
 }
 
-/** The test that a tap begins with. */
+/** Returns whether the user is signed in. Otherwise opens the sign-in screen, or shows an error if no response came. */
 export async function requireSignIn(): Promise<boolean> {
   const user = await askAiUserOrSignIn()
   if (user === NOT_KNOWN) toast(NETWORK_ERROR)
   return user !== NOT_KNOWN && user !== null
 }
 
-/** The same for a tap that opens another screen: a slow answer is seen to be on its way. */
+/** Like `requireSignIn`, but shows the loading indicator. For taps that open another screen. */
 export const requireSignInWithLoading = (): Promise<boolean> => showLoadingWhile('加载中', requireSignIn())

@@ -5,19 +5,19 @@ import { chat } from './chat'
 import type { Conversation } from './records'
 import { newRun } from './run'
 
-/** What the service was asked for, with the time, and what it answers next. */
-let asked: string[]
-let answers: (object | undefined)[]
+/** The requests so far ("seconds path"), and the responses to the next requests (undefined: the response is lost). */
+let requests: string[]
+let responses: (object | undefined)[]
 const piece = (content: string) =>
   JSON.stringify({ id: 'm', run_id: 'r1', event_type: 'text_message_content', content })
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
-  asked = []
+  requests = []
   http.send = async ({ url }) => {
-    asked.push(`${Math.round(Date.now() / 100) / 10} ${new URL(url).pathname.replace('/api/agent/', '')}`)
-    const answer = answers.shift()
-    return answer && { status: 200, text: JSON.stringify(answer) }
+    requests.push(`${Math.round(Date.now() / 100) / 10} ${new URL(url).pathname.replace('/api/agent/', '')}`)
+    const response = responses.shift()
+    return response && { status: 200, text: JSON.stringify(response) }
   }
   chat.historyDialogueData = [conversation('a'), conversation('b')]
 })
@@ -38,14 +38,14 @@ function follow(id = 'a') {
   return { conversation, run }
 }
 
-test('a run is followed to its end and then takes its final record', async () => {
+test('an answer is polled until its end, and then its final record is loaded', async () => {
   const final = {
     run_id: 'r1',
     status: 'success',
     title: 'LM358 报价',
     events: [{ id: 'e', event_type: 'run_completed' }],
   }
-  answers = [
+  responses = [
     { res: 's', msg: 'WAIT' },
     { res: 's', msg: 'SUCCESS', data: [piece('这是'), '心跳', '{坏了', ` ${piece('运放')}`] },
     { res: 's', msg: 'SUCCESS', data: [] },
@@ -57,42 +57,42 @@ test('a run is followed to its end and then takes its final record', async () =>
   await vi.advanceTimersByTimeAsync(2_500)
   expect(run).toMatchObject({ loading: false, content: '这是运放', run_id: 'r1' })
   await vi.advanceTimersByTimeAsync(1_000)
-  expect(asked).toEqual(['0 app/a', '2 app/a', '2 app/a', '2 app/a', expect.stringMatching(/^3.\d chat\/detail$/)])
+  expect(requests).toEqual(['0 app/a', '2 app/a', '2 app/a', '2 app/a', expect.stringMatching(/^3.\d chat\/detail$/)])
   expect(conversation).toMatchObject({ status: 'success', title: 'LM358 报价' })
 })
 
 test.each([
-  ['one lost answer', undefined],
-  ['no run going on', { res: 's', msg: 'NODATA' }],
+  ['a lost response', undefined],
+  ['a response without a running answer', { res: 's', msg: 'NODATA' }],
   ['a refusal', { res: 'f' }],
-])('%s ends the loop, and the conversation can be followed again', async (_, answer) => {
-  answers = [answer]
+])('%s ends the polling, and the conversation can be reconnected', async (_, response) => {
+  responses = [response]
   const { conversation, run } = follow()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   expect([run.loading, conversation.status]).toEqual([true, 'running'])
 })
 
-test('an answer whose final record was lost can be loaded again', async () => {
-  answers = [{ res: 's', msg: 'SUCCESS', data: [piece('这是')] }, { res: 's', msg: 'FINISH' }, undefined]
+test('if the final record is lost, the conversation can be loaded again', async () => {
+  responses = [{ res: 's', msg: 'SUCCESS', data: [piece('这是')] }, { res: 's', msg: 'FINISH' }, undefined]
   const { conversation, run } = follow()
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(asked).toHaveLength(3)
+  expect(requests).toHaveLength(3)
   expect([run.loading, conversation.status]).toEqual([false, 'running'])
 })
 
-test('a loop ends with its conversation, and a second one takes its place', async () => {
-  answers = Array.from({ length: 20 }, () => ({ res: 's', msg: 'WAIT' }))
+test('polling stops when its conversation leaves the list, or when a second loop replaces it', async () => {
+  responses = Array.from({ length: 20 }, () => ({ res: 's', msg: 'WAIT' }))
   follow()
   follow('b')
   await vi.advanceTimersByTimeAsync(1_000)
   follow('b')
   await vi.advanceTimersByTimeAsync(2_500)
-  expect(asked).toEqual(['0 app/a', '0 app/b', '1 app/b', '2 app/a', '3 app/b'])
+  expect(requests).toEqual(['0 app/a', '0 app/b', '1 app/b', '2 app/a', '3 app/b'])
 
-  // The same conversation listed anew is another record, which nobody follows yet.
+  // A reloaded list has a new object for conversation "a", which no loop polls.
   chat.historyDialogueData = [conversation('a')]
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(asked).toHaveLength(5)
+  expect(requests).toHaveLength(5)
   expect(chat.historyDialogueData[0]!.status).toBe('success')
 })

@@ -12,32 +12,32 @@ import { takeDuePieces } from './text_pacing'
 
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms))
 
-/** Which loop follows a conversation. A later one takes the place of the one before. */
+/** The current polling loop of each conversation. A new loop replaces the earlier one, which then stops. */
 const loops = new WeakMap<Conversation, symbol>()
 
 /**
- * Follows the answer of a run until the service ends it. It goes on whatever the screen shows, and writes only into
- * its own conversation; once that has left the list, nobody is waiting any more.
+ * Polls the answer to a question until the service reports its end. Polling continues while the user looks at other
+ * screens or conversations, and stops when the conversation is removed from the history list.
  */
 export async function aiStream2(conversation: Conversation, run: Run): Promise<void> {
   const loop = Symbol()
   loops.set(toRaw(conversation), loop)
-  const wanted = () => loops.get(toRaw(conversation)) === loop && isInHistory(conversation)
+  const isWanted = () => loops.get(toRaw(conversation)) === loop && isInHistory(conversation)
 
   run.loading = true
-  run.status = undefined // known again with the final record
+  run.status = undefined // until the final record is loaded
   conversation.status = 'stream'
-  const answer = growing(run)
-  let word = await poll(conversation, answer.add)
-  while (wanted() && (word === 'WAIT' || word === 'SUCCESS')) {
-    if (word === 'WAIT') await pause(2_000)
-    if (wanted()) word = await poll(conversation, answer.add)
+  const answer = createPacedWriter(run)
+  let state = await poll(conversation, answer.add)
+  while (isWanted() && (state === 'WAIT' || state === 'SUCCESS')) {
+    if (state === 'WAIT') await pause(2_000)
+    if (isWanted()) state = await poll(conversation, answer.add)
   }
   await answer.shown()
-  if (!wanted()) return
+  if (!isWanted()) return
 
-  if (word !== 'FINISH') {
-    // One answer was lost, and the run may still go on: opening the conversation follows it again.
+  if (state !== 'FINISH') {
+    // A response was lost, but the run may go on. "running" makes the conversation reload when it is next opened.
     if (run.status === 'interrupted') markInterrupted(conversation, run)
     else conversation.status = 'running'
     return
@@ -45,20 +45,20 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   run.loading = false
   await pause(1_000)
   if (isInHistory(conversation)) await getCurrentChatData(conversation, run)
-  // Only now: what is offered under a conversation at rest must not jump when its last answer gets its buttons.
+  // Set last: "success" shows a button below the answer, which would jump if the answer got its own buttons after that.
   if (conversation.status === 'stream' && run === conversation.list.at(-1)) conversation.status = 'success'
 }
 
-/** The user has stopped the run, and nobody is left who could tell how it ended. */
+/** Ends a run that the user has stopped, if the service hasn't reported its end. */
 export function markInterrupted(conversation: Conversation, run: Run): void {
   run.loading = false
   conversation.status = 'interrupted'
 }
 
-/** A list that starts again drops what stood in it. */
+/** Returns whether this very object is still in the history list. Reloading the list replaces all its objects. */
 export const isInHistory = (conversation: Conversation) => chat.historyDialogueData.includes(conversation)
 
-/** Asks once for what is new, and gives the service's word for how things stand. */
+/** Loads the new pieces of the answer. Returns the state of the answer, such as "WAIT"; undefined if that failed. */
 async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
   const response = await takeNewEvents(id)
   if (response?.res !== 's') return undefined
@@ -66,7 +66,7 @@ async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void):
   return response.msg
 }
 
-/** Texts that are no answer event are passed over. */
+/** Parses a piece of an answer. Returns an empty list for texts that aren't answer events, such as heartbeats. */
 function readPiece(text: string): AnswerEvent[] {
   try {
     return text.trimStart().startsWith('{') ? [normalizeEvent(JSON.parse(text))] : []
@@ -75,14 +75,14 @@ function readPiece(text: string): AnswerEvent[] {
   }
 }
 
-/** Lets what has arrived appear in a run, evenly. */
-function growing(run: Run) {
+/** Returns a writer that adds pieces to a run at an even pace, although they arrive in bursts. */
+function createPacedWriter(run: Run) {
   const queue: AnswerEvent[] = []
   let flow: Promise<void> | undefined
   async function grow(): Promise<void> {
     let last = performance.now()
     for (let drawing = 0; queue.length;) {
-      await pause(Math.max(32, 6 * drawing)) // a slow phone draws less often, and stays free to scroll
+      await pause(Math.max(32, 6 * drawing)) // slow phones render less often, so that scrolling stays smooth
       const now = performance.now()
       getStreamDataApp(run, takeDuePieces(queue, now - last))
       last = now
@@ -100,15 +100,15 @@ function growing(run: Run) {
   }
 }
 
-/** Asks for the final record of a run that has ended. */
+/** Loads the final record of a run whose answer has ended. */
 async function getCurrentChatData(conversation: Conversation, run: Run): Promise<void> {
   if (!run.run_id) return
   const final = (await askRun(conversation.id, run.run_id))?.data
   if (!final) {
-    // Opening the conversation loads it anew.
+    // "running" makes the conversation reload when it is next opened.
     if (run === conversation.list.at(-1)) conversation.status = 'running'
-    const looks = conversation === currentConversation.value && screens.top()?.route.path === TABS.assistant
-    return looks ? toast('获取对话数据失败！') : undefined
+    const isOnScreen = conversation === currentConversation.value && screens.top()?.route.path === TABS.assistant
+    return isOnScreen ? toast('获取对话数据失败！') : undefined
   }
   if (!applyFinalRecord(run, final)) return
   if (run === conversation.list.at(-1)) conversation.status = final.status

@@ -4,17 +4,17 @@ import { NOT_KNOWN, type OrNotKnown, readOrNotKnown } from '../../shell/signed_i
 import { onlyObjects, textOf } from './normalize'
 import type { Agent, Conversation, Run, RunStatus, ServerRun, Suggestion } from './records'
 
-// What is asked about conversations. `ask…` only reads; everything else changes something.
+// Requests for conversations. Functions named `ask…` only read; all others change something on the servers.
 
-/** Many answers hold a second result inside, which can refuse by itself. It is read here, as an answer like all others. */
-async function inner<T>(asked: Promise<ApiResponse<{ code?: number; msg?: string; data?: T }> | undefined>) {
-  const response = await asked
+/** Unwraps a response whose `data` is a second result, which has its own code and can be a refusal too. */
+async function unwrap<T>(request: Promise<ApiResponse<{ code?: number; msg?: string; data?: T }> | undefined>) {
+  const response = await request
   const { code, msg, data } = response?.data ?? {}
   if (response?.res === 's' && code === 200 && data) return { res: 's', data } satisfies ApiResponse<T>
   return response && ({ res: 'f', msg: msg || response.msg, data: undefined } satisfies ApiResponse<T>)
 }
 
-/** Who can answer. */
+/** Returns the agents that can answer questions; an empty list if the request fails. */
 export async function askAgentList(): Promise<Agent[]> {
   const response = await aiServer.get<{ data?: Agent[] }>('/api/agent/list')
   return response?.res === 's' ? onlyObjects(response.data?.data) : []
@@ -22,7 +22,7 @@ export async function askAgentList(): Promise<Agent[]> {
 
 // ---- Conversations ----
 
-/** A conversation as the service lists it. */
+/** An entry in the service's list of conversations. */
 export interface ConversationRecord {
   id: string
   title: string
@@ -31,31 +31,31 @@ export interface ConversationRecord {
 interface Query {
   current_page: number
   page_size: number
-  /** Words that were said in it. */
+  /** A search text: finds the conversations in which it occurs. */
   messages?: string
   session_id?: string
 }
 export const askConversations = (query: Query) =>
-  inner(
+  unwrap(
     aiServer.post<{ data?: { records?: ConversationRecord[]; total?: number } }>('/agent/chat/list', {
       is_pinned: -1,
       ...query,
     }),
   )
-/** How the service lists a conversation; `null` when it has none. */
+/** Returns the service's list entry of a conversation, or `null` if the service doesn't have the conversation. */
 export async function askConversationRecord(session_id: string): Promise<OrNotKnown<ConversationRecord | null>> {
-  const answer = await askConversations({ current_page: 1, page_size: 10, session_id })
-  return readOrNotKnown(answer?.data, ({ records }) => onlyObjects(records)[0] ?? null)
+  const response = await askConversations({ current_page: 1, page_size: 10, session_id })
+  return readOrNotKnown(response?.data, ({ records }) => onlyObjects(records)[0] ?? null)
 }
 
-/** The questions of a conversation with their answers, oldest first. */
+/** Loads the questions of a conversation with their answers, oldest first. */
 export const askRuns = (session_id: string) =>
-  inner(aiServer.post<{ data?: ServerRun[] }>('/agent/chat/session', { session_id, process: 1 }))
-/** Those that somebody has shared: nobody needs to be signed in for them. */
+  unwrap(aiServer.post<{ data?: ServerRun[] }>('/agent/chat/session', { session_id, process: 1 }))
+/** Loads the questions and answers behind a share link. Works without signing in. */
 export const askShared = (share_id: string) =>
-  inner(aiServer.post<{ data?: ServerRun[] }>(uri`/anon/agent/share/${share_id}?process=1`))
+  unwrap(aiServer.post<{ data?: ServerRun[] }>(uri`/anon/agent/share/${share_id}?process=1`))
 export const askRun = (session_id: string, chat_run_id: string) =>
-  inner(aiServer.post<{ data?: ServerRun }>('/agent/chat/detail', { session_id, chat_run_id, process: 1 }))
+  unwrap(aiServer.post<{ data?: ServerRun }>('/agent/chat/detail', { session_id, chat_run_id, process: 1 }))
 
 export const openConversation = () => aiServer.post<string>('/agent/new/session')
 export const renameConversation = (session_id: string, title: string) =>
@@ -69,7 +69,7 @@ export const deleteConversation = (session_id: string) =>
     async () => (await askConversationRecord(session_id)) === null,
   )
 
-/** Makes an address under which others can read these runs. */
+/** Lets others read these questions and answers. `data` of the response is the id for the share link. */
 export const shareRuns = (session_id: string, which: { chat_run_ids: string[]; is_current_all?: true }) =>
   aiServer.post<string>('/agent/share', { session_id, ...which })
 
@@ -77,15 +77,16 @@ export const shareRuns = (session_id: string, which: { chat_run_ids: string[]; i
 
 interface NewQuestion {
   messages: string
-  /** Of an agent. */
+  /** The `id` of the agent that shall answer. */
   model: string | undefined
   files: { id: string }[]
   reference_thread_ids: string[]
   reasoning_effort: string
 }
 /**
- * Once the service has a question, it is answered and has been paid for. Gives the conversation in which it has found it:
- * who asks again after the end of the app does so in another one.
+ * Sends a question, which costs beans. After a lost response, the app looks for the question on the service before it
+ * sends the question again. If it is there, `data` is the id of its conversation. That isn't always the given one: the
+ * user may have repeated the question in a new conversation after an app restart.
  */
 export const sendQuestion = (
   { id: session_id, list }: Pick<Conversation, 'id' | 'list'>,
@@ -106,30 +107,33 @@ export const sendQuestion = (
     { changeKey: JSON.stringify(question), confirmResend },
   )
 
-/** What is new of an answer: it is given once. `msg` is the service's word for how things stand. */
+/**
+ * Returns the new events of an answer. The service delivers each event only once. `msg` is the state of the answer:
+ * "SUCCESS" (new events), "WAIT" (none yet), "FINISH" (the answer has ended) or "NODATA" (no answer is running).
+ */
 export const takeNewEvents = (session_id: string) => aiServer.get<string[]>(uri`/agent/app/${session_id}`)
-/** Makes the service give once more what there is of an answer. */
+/** Makes the service deliver the events of a running answer to `takeNewEvents` again, for a client that missed them. */
 export const replayRun = (session_id: string, run_id: string) =>
   aiServer.post(uri`/agent/cache/app/${session_id}/${run_id}`)
 
-const runSays = (session_id: string, run_id: string, has: (run: ServerRun) => boolean) => async () => {
+const checkRun = (session_id: string, run_id: string, has: (run: ServerRun) => boolean) => async () => {
   const run = (await askRun(session_id, run_id))?.data
   return run && has(run)
 }
-/** `data` tells whether there was anything to stop. */
+/** Stops an answer. `data` of the response is empty if there was nothing to stop. */
 export const stopRun = (session_id: string, run_id: string) =>
   verifyIfLost(
     aiServer.post(uri`/agent/cancel/${session_id}/${run_id}`),
-    runSays(session_id, run_id, ({ status }) => status === 'interrupted'),
+    checkRun(session_id, run_id, ({ status }) => status === 'interrupted'),
   )
-/** Goes on with a run that has asked back. `answer` is "reject", or the JSON text of the answers. */
+/** Continues a run that waits for clarifying answers. `answer` is "reject", or the answers as JSON. */
 export const resumeRun = (thread_id: string, { run_id = '', agent_config_id }: Run, answer: string) =>
   verifyIfLost(
     aiServer.post('/agent/resume/app', { thread_id, run_id, agent_config_id, answer }),
-    runSays(thread_id, run_id, ({ status }) => status !== 'waiting_for_input'),
+    checkRun(thread_id, run_id, ({ status }) => status !== 'waiting_for_input'),
   )
 
-/** Likes (0) or dislikes (1) an answer. The service takes a like as text and a dislike as a number. */
+/** Likes (0) or dislikes (1) an answer. The service expects a like as text, and a dislike as a number. */
 export const voteRun = (
   session_id: string,
   chat_run_id: string,
@@ -145,11 +149,11 @@ export const voteRun = (
       vote_reason,
       vote_other_content,
     }),
-    runSays(session_id, chat_run_id, ({ vote_status }) => Number(vote_status) === vote),
+    checkRun(session_id, chat_run_id, ({ vote_status }) => Number(vote_status) === vote),
   )
 export const sendFeedback = (opinion: string, detail: string) => aiServer.post('/feedback/save', { opinion, detail })
 
-/** Who has each of these part numbers in stock, in their order. */
+/** Returns the suppliers that have these part numbers in stock: one list per part number, in the order of `codes`. */
 export async function askSuppliers(codes: string[]): Promise<Suggestion['suppliers'][]> {
   const response = await aiServer.post<{ list?: Suggestion['suppliers'][] }>('/goods/ai', { code: codes.join(',') })
   return response?.res === 's' ? listOf(response.data?.list) : []
@@ -157,11 +161,11 @@ export async function askSuppliers(codes: string[]): Promise<Suggestion['supplie
 
 // ---- Files ----
 
-/** A file of the service, and where it is shown from. The service wants its address as it stands. */
+/** Returns the path of a file on the AI service. The service expects the file's address (`url`) without encoding. */
 export const aiFilePath = (url: string): string => uri`/aifile/file?fileUrl=${{ asIs: url }}`
 export const aiFileUrl = (url: string): string => ai + aiFilePath(url)
 
-/** A picture for a question, as base64. */
+/** Uploads a picture for a question. `file_data` is base64. */
 export const sendPicture = (session: string, file_data: string) =>
   aiServer.post<{ data?: { data?: { id: string; url: string } } }>(uri`/agent/upload/file/app/${session}`, {
     file_name: `${Date.now()}.jpg`,

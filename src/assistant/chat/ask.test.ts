@@ -3,7 +3,7 @@ import { http } from '../../platform/http'
 import { askQuestion } from './ask'
 import { chat } from './chat'
 
-test('a question that is quicker than the list of those who answer waits for it, unless there is nobody', async () => {
+test('a question waits until the list of agents is loaded, and is not sent if there are no agents', async () => {
   vi.useFakeTimers()
   const send = vi.spyOn(http, 'send').mockResolvedValue(undefined)
   void askQuestion('LM358')

@@ -12,8 +12,11 @@ import { navChat } from './conversations'
 import type { Agent, Conversation, Run } from './records'
 import { newRun } from './run'
 
-/** What is asked is what stood there at the tap: while it is tested, the user may write on or open another conversation. */
-const question = (text: string) => ({
+/**
+ * Copies the question and its settings at the moment of the tap. While the app checks the question, the user can
+ * already write the next one or open another conversation.
+ */
+const snapshotQuestion = (text: string) => ({
   text,
   agent: chat.apiData,
   mode: chat.modeData.value,
@@ -22,22 +25,25 @@ const question = (text: string) => ({
   sessionId: chat.sessionId,
   conversation: currentConversation.value,
 })
-type Question = ReturnType<typeof question>
+type Question = ReturnType<typeof snapshotQuestion>
 
-/** Sends the question that has been written, unless something speaks against it; then it stays where it is. */
+/** Sends the question, if the user is signed in and has enough beans. Otherwise the text stays in the input field. */
 export async function askQuestion(text: string): Promise<void> {
   if (!text.trim() || chat.isAsking) return
   chat.isAsking = true
-  const asked = question(text)
-  if (!asked.agent.id) asked.agent = await firstAgent()
-  if (asked.agent.id && (await mayAsk(text))) await _aiAsk(asked)
+  const question = snapshotQuestion(text)
+  if (!question.agent.id) question.agent = await waitForAgent()
+  if (question.agent.id && (await mayAsk(text))) await _aiAsk(question)
   chat.isAsking = false
 }
 
-/** Who answers is still being asked for when somebody is quick after the start. Whether nobody does, the page tells. */
-async function firstAgent(): Promise<Partial<Agent>> {
-  const known = () => !!chat.apiData.id || chat.noAgents
-  if (!known()) await new Promise((done) => watch(known, done, { once: true }))
+/**
+ * Waits for the list of agents, which may still be loading if the user asks right after the app start. Returns an empty
+ * record if there are no agents; the screen shows a maintenance notice then.
+ */
+async function waitForAgent(): Promise<Partial<Agent>> {
+  const isSettled = () => !!chat.apiData.id || chat.noAgents
+  if (!isSettled()) await new Promise((done) => watch(isSettled, done, { once: true }))
   return chat.apiData
 }
 
@@ -58,7 +64,7 @@ async function mayAsk(text: string): Promise<boolean> {
   return false
 }
 
-/** A new conversation's id in the form that is used everywhere. */
+/** Creates a conversation on the service and returns its id, as a UUID with hyphens; undefined if that fails. */
 export async function createNewSession(): Promise<string | undefined> {
   const response = await openConversation()
   try {
@@ -77,82 +83,86 @@ async function newConversation({ text: title, sessionId }: Question): Promise<Co
   return chat.historyDialogueData[0]
 }
 
-async function _aiAsk(asked: Question): Promise<void> {
-  const { text, agent, mode, fileList, quoteList } = asked
-  const conversation = asked.conversation ?? (await newConversation(asked))
+async function _aiAsk(question: Question): Promise<void> {
+  const { text, agent, mode, fileList, quoteList } = question
+  const conversation = question.conversation ?? (await newConversation(question))
   if (!conversation) return toast(NETWORK_ERROR)
   conversation.list.push({ ...newRun(text, agent.agent_id), fileList, quoteList, loading: true })
   const run = conversation.list.at(-1)!
   conversation.status = 'stream'
   moveToTopOfHistory(conversation)
-  clear(asked)
+  clearSentInput(question)
   if (conversation === currentConversation.value) chat.autoScroll = true
 
-  const sent = {
+  const body = {
     messages: text,
     model: agent.id,
     files: fileList.map(({ id }) => ({ id })),
     reference_thread_ids: quoteList.map(({ id }) => id),
     reasoning_effort: mode,
   }
-  const response = await sendQuestion(conversation, sent, () => showConfirm(AGAIN))
-  if (checkSuccess(response, { show: (why) => (run.error_content = why) }))
+  const response = await sendQuestion(conversation, body, () => showConfirm(CONFIRM_RESEND))
+  if (checkSuccess(response, { show: (reason) => (run.error_content = reason) }))
     return response.fromEarlierTry ? openEarlier(response.data!, conversation, run) : void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
-  // Nobody has it: one tap asks it again.
+  // No response came: put the question back into the input field, so that one tap sends it again.
   if (!response && conversation === currentConversation.value && !chat.iptValue)
     Object.assign(chat, { iptValue: text, fileList, quoteList })
 }
 
-const AGAIN = '上次提问的结果未知，可能已经扣除Kalvo豆。是否重新提问？'
+const CONFIRM_RESEND = '上次提问的结果未知，可能已经扣除Kalvo豆。是否重新提问？'
 
-/** The question has been there since an earlier try: its answer is opened, which may lie in another conversation. */
+/**
+ * Opens the answer to an earlier attempt that did reach the service, instead of asking the question twice. After an app
+ * restart, that answer is in another conversation.
+ */
 async function openEarlier(id: string, conversation: Conversation, run: Run): Promise<void> {
   conversation.list = conversation.list.filter((one) => one !== run)
-  conversation.status = 'running' // as far as is known here: it is read anew when somebody opens it
+  conversation.status = 'running' // makes the conversation reload when it is next opened
   if (id !== conversation.id && !conversation.list.length)
     chat.historyDialogueData = chat.historyDialogueData.filter((one) => one !== conversation)
   toast('上次的提问已收到，本次没有重复提问')
   if (chat.currentChatId === conversation.id) await navChat({ id })
 }
 
-/** Takes what has been sent out of the entry. What has been changed or added since then stays. */
-function clear({ text, fileList, quoteList, sessionId }: Question): void {
+/** Removes the sent text, pictures and quotes from the input. What the user has changed or added since then stays. */
+function clearSentInput({ text, fileList, quoteList, sessionId }: Question): void {
   if (chat.iptValue === text) Object.assign(chat, { iptValue: '', showFullScreen: false })
   if (chat.sessionId === sessionId) chat.sessionId = ''
   chat.fileList = chat.fileList.filter((file) => !fileList.includes(file))
   chat.quoteList = chat.quoteList.filter((quote) => !quoteList.includes(quote))
 }
 
-/** Puts a conversation first. A list that has been loaded anew may hold it a second time. */
+/** Moves a conversation to the top of the history. A list reloaded meanwhile has a second copy, which is removed. */
 export function moveToTopOfHistory(conversation: Conversation): void {
   const others = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
   chat.historyDialogueData = [conversation, ...others]
 }
 
-/** Asks the service to stop the answer on screen. It ends through its loop, as every answer does. */
+/** Asks the service to stop the answer on screen. The polling loop (`answer_polling.ts`) then ends the run as usual. */
 export async function cancelChat(): Promise<void> {
   const [conversation, run] = [currentConversation.value, lastRun.value]
   if (!conversation || !run) return
-  const run_id = await nameOf(run, conversation)
+  const run_id = await waitForRunId(run, conversation)
   if (!run_id) return
   const response = await stopRun(conversation.id, run_id)
   if (!checkSuccess(response) || !response.data) return
   toast('对话已停止')
   run.status = 'interrupted'
-  // Its loop ends with the service's last word, which a dying connection can keep back for a minute.
+  // The polling loop ends the run at its next response. On a dying connection that can take a minute, so this ends the
+  // run after 3 seconds.
   setTimeout(() => run.loading && markInterrupted(conversation, run), conversation.status === 'stream' ? 3_000 : 0)
 }
 
-/** A run's id comes with its first event, which may still be on the way: until the answer is no longer followed. */
-async function nameOf(run: Run, conversation: Conversation): Promise<string | undefined> {
-  const known = () => !!run.run_id || !run.loading || conversation.status !== 'stream'
-  if (!known()) await new Promise((done) => watch(known, done, { once: true }))
+/** Waits for the run's id, which arrives with the first event. Returns undefined if the answer ends without one. */
+async function waitForRunId(run: Run, conversation: Conversation): Promise<string | undefined> {
+  const isSettled = () => !!run.run_id || !run.loading || conversation.status !== 'stream'
+  if (!isSettled()) await new Promise((done) => watch(isSettled, done, { once: true }))
   return run.run_id
 }
 
-/** Shows the welcome card. An answer that is still arriving goes on in the conversation left behind. */
+/** Leaves the conversation and shows the welcome card. An answer that is still arriving continues in the background. */
 export function clearData(): void {
   Object.assign(chat, { currentChatId: '', sessionId: '', fileList: [], quoteList: [], showFullScreen: false })
 }

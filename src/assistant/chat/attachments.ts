@@ -9,35 +9,35 @@ import { createNewSession } from './ask'
 import { chat } from './chat'
 import type { Attachment, Quote } from './records'
 
-const MOST = 3
+const MAX_COUNT = 3
 
 /** Adds pictures to the question, from the camera or the album. */
 export async function chooseImage(from: 'camera' | 'album'): Promise<void> {
-  const room = MOST - chat.fileList.length
-  if (room <= 0) return toast('最多可上传3张图片')
-  for (const file of await files.pickPictures(room, from))
+  const left = MAX_COUNT - chat.fileList.length
+  if (left <= 0) return toast('最多可上传3张图片')
+  for (const file of await files.pickPictures(left, from))
     if (!(await showLoadingWhile('图片上传中...', handleSingleImage(file)))) toast('部分图片处理失败')
 }
 
-/** Makes a picture small and hands it to the service. Whether that went well. */
+/** Compresses and uploads a picture, and adds it to the question. Returns false if that failed. */
 async function handleSingleImage(file: File): Promise<boolean> {
   const image = await picture.read(file)
   if (!image) return false
   const { naturalWidth: width, naturalHeight: height } = image
   const small = await picture.cropAndResize(image, { x: 0, y: 0, width, height }, width, height, 0.1)
   URL.revokeObjectURL(image.src)
-  const session = await sessionOf()
+  const session = await getUploadSession()
   if (!small || !session) return false
 
   const response = await sendPicture(session, await base64(small))
-  if (session !== (chat.currentChatId || chat.sessionId)) return true // the user has gone on without it
+  if (session !== (chat.currentChatId || chat.sessionId)) return true // the user has left this conversation
   const record = response?.res === 's' ? response.data?.data?.data : undefined
   if (record) chat.fileList.push({ ...record, path: aiFileUrl(record.url) })
   return !!record
 }
 
-/** Pictures belong to a conversation. A new one is opened for them before its first question. */
-async function sessionOf(): Promise<string> {
+/** Returns the id of the conversation to upload pictures to. For the first question, creates the conversation now. */
+async function getUploadSession(): Promise<string> {
   chat.sessionId = chat.currentChatId || chat.sessionId || (await createNewSession()) || ''
   return chat.sessionId
 }
@@ -51,15 +51,15 @@ export async function delFile(file: Attachment): Promise<void> {
   chat.fileList = chat.fileList.filter(({ id }) => id !== file.id)
 }
 
-/** Takes the picture of an earlier question into this one. */
+/** Adds a picture of an earlier question to the new question. */
 export function imgQuote(file: Attachment): void {
   if (chat.fileList.some(({ id }) => id === file.id)) toast('请不要重复引用相同文件')
   else chat.fileList.push({ ...file, is_quote: 1 })
 }
 
-/** Quotes an earlier conversation. Whether the choice is over. */
+/** Quotes an earlier conversation in the question. Returns false if the question already has the maximum of quotes. */
 export function quoteChat(quote: Quote): boolean {
-  if (chat.quoteList.length >= MOST) {
+  if (chat.quoteList.length >= MAX_COUNT) {
     toast('最多可引用3条对话')
     return false
   }

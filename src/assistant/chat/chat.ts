@@ -3,7 +3,7 @@ import { computed, markRaw, reactive, ref } from 'vue'
 import type { User } from '../../shell/store'
 import type { Agent, Attachment, ClarifyingQuestion, Conversation, Quote } from './records'
 
-/** How long the assistant thinks. `value` goes out with the question. */
+/** Thinking modes: how long the assistant thinks about a question. `value` is sent with each question. */
 export const modeList = [
   { label: '关闭', value: 'none', description: '不启用思考，快速输出答案', icon: markRaw(CircleOff) },
   { label: '快速', value: 'low', description: '优先响应速度，适合简单任务与快速问答', icon: markRaw(Zap) },
@@ -12,50 +12,50 @@ export const modeList = [
 ]
 
 /**
- * What the assistant's tab shows and what is being written there. It stands apart from what works on it (`ask.ts`,
- * `conversations.ts`, `answer_polling.ts`), so that the tab can be drawn before that has been loaded.
+ * State of the assistant tab. The functions that change it are in other files (`ask.ts`, `conversations.ts`,
+ * `answer_polling.ts`), so that the tab can be rendered before those have been loaded.
  */
 export const chat = reactive({
-  /** Empty until the agents have arrived, and while the service is under maintenance. */
+  /** The agents that can answer. Empty until they are loaded, and while the AI service is under maintenance. */
   apiList: [] as Agent[],
-  /** They have not arrived within a moment. */
+  /** True if the service has no agents, or if the list hasn't arrived after 3 seconds. */
   noAgents: false,
-  /** The chosen agent. */
+  /** The agent that the user has chosen; empty until the agents are loaded. */
   apiData: {} as Partial<Agent>,
   modeData: modeList[1]!,
 
-  /** Most recent first. */
+  /** The user's conversations, most recent first. */
   historyDialogueData: [] as Conversation[],
-  /** Empty while a new conversation is being started. */
+  /** Id of the conversation on screen; empty while the user is starting a new one. */
   currentChatId: '',
-  /** The list follows the answer that grows at its end. */
+  /** Whether the screen scrolls down as the answer grows. */
   autoScroll: true,
 
-  /** The question being written, with its pictures and quotes. */
+  /** The question that the user is writing: its text, its pictures and the conversations it quotes. */
   iptValue: '',
   fileList: [] as Attachment[],
   quoteList: [] as Quote[],
-  /** A conversation that was opened for a picture before its first question. */
+  /** Id of a new conversation that was created only to upload pictures; its first question hasn't been sent yet. */
   sessionId: '',
-  /** A question is being tested and sent. */
+  /** Whether a question is being checked and sent. */
   isAsking: false,
-  /** The question is written over the whole screen. */
+  /** Whether the question is written in the full-screen editor. */
   showFullScreen: false,
 
-  /** Known once the list of conversations has been opened. */
+  /** The signed-in user; undefined until the history drawer (the list of conversations) has been opened. */
   userInfo: undefined as User | undefined,
   balance: undefined as number | undefined,
   freeTimes: 0,
-  /** Pictures that are being looked at, and which of them. */
+  /** The pictures in the full-screen preview, and the index of the visible one (undefined: the preview is closed). */
   seen: { pictures: [] as string[], at: undefined as number | undefined },
-  /** What is offered in the middle of the screen; `offers.vue` draws it. */
+  /** The popup in the middle of the screen, rendered by `offers.vue`. */
   popup: '' as '' | 'signIn' | 'freeTrial' | 'firstTopUp' | 'shortage',
 })
 
 export const currentConversation = computed(() => chat.historyDialogueData.find(({ id }) => id === chat.currentChatId))
 export const lastRun = computed(() => currentConversation.value?.list.at(-1))
 
-/** Runs are being chosen to be shared. */
+/** Whether the user is selecting questions and answers to share. */
 export const startShare = ref(false)
 export const allChecked = ({ list }: Conversation): boolean => list.every(({ checked }) => checked)
 export function checkedDialogueAll(conversation: Conversation): void {
@@ -63,30 +63,30 @@ export function checkedDialogueAll(conversation: Conversation): void {
   for (const run of conversation.list) run.checked = !all
 }
 
-/** The user's phone number with its middle hidden. Whoever signed up by mail or WeChat has none. */
+/** The user's phone number with its middle digits hidden; empty if the user signed up by email or WeChat. */
 export const maskPhone = computed(() => {
   const phone = chat.userInfo?.uphone ?? ''
   return phone.length === 11 ? phone.replace(/^(...).{4}/, '$1****') : phone
 })
 
-/** What the assistant asks back in the conversation on screen: its run waits for the answers. */
+/** The clarifying questions that the assistant waits to have answered on screen; undefined if there are none. */
 export const planList = computed((): ClarifyingQuestion[] | undefined => {
   const run = currentConversation.value?.is_share ? undefined : lastRun.value
   return run?.status === 'waiting_for_input' && !run.loading ? run.planList : undefined
 })
 
-/** The part numbers of the last answer on screen, for which suppliers are suggested. */
+/** Part numbers in the last answer on screen. The app suggests suppliers for them. */
 export const codeList = computed((): string[] => {
   const run = currentConversation.value?.is_share ? undefined : lastRun.value
   return run?.status === 'success' && !run.loading ? run.codeList : []
 })
 
-/** The questions that are left; unknown until the balance has been read. */
+/** How many questions the user can still ask; undefined until the balance is loaded. */
 export const questionsLeft = computed(
   () => chat.freeTimes || (chat.balance === undefined ? undefined : Math.floor(chat.balance / beansPerQuestion.value)),
 )
 
-/** Beans for a question. */
+/** The price of one question, in beans. */
 export const beansPerQuestion = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))
 
 export const maxLength = 3_000

@@ -10,7 +10,7 @@ import { onlyObjects } from './normalize'
 import type { ClarifyingQuestion, Conversation, Quote, Run } from './records'
 import { startNextAnswerPart, toRun } from './run'
 
-/** One of the list, before anybody has looked into it. */
+/** Converts an entry of the service's list into a conversation whose questions aren't loaded yet. */
 export const toUnopenedConversation = ({ id, title, status }: ConversationRecord): Conversation => ({
   id,
   title: title || '未命名对话',
@@ -19,16 +19,19 @@ export const toUnopenedConversation = ({ id, title, status }: ConversationRecord
   is_share: false,
 })
 
-/** The service has refused its only question, and knows nothing of it. */
+/** Returns whether the service refused every question of a conversation. Such a conversation exists only in the app. */
 export const hasOnlyRefusedQuestions = ({ list }: Conversation): boolean =>
   list.length > 0 &&
   list.every(({ run_id, error_content }) => !run_id && error_content && error_content !== NETWORK_ERROR)
 
-/** Opens a conversation of the list. What only this device has, or follows, is shown as it is. */
+/**
+ * Opens a conversation of the history list. It is loaded from the service, unless its answer is arriving right now, it
+ * was opened by a share link, or the service doesn't have it.
+ */
 export async function itemClick(conversation: Conversation): Promise<void> {
   if (conversation === currentConversation.value && conversation.status !== 'running') return
-  const here = conversation.status === 'stream' || conversation.is_share || hasOnlyRefusedQuestions(conversation)
-  if (here) show(conversation)
+  const isLoaded = conversation.status === 'stream' || conversation.is_share || hasOnlyRefusedQuestions(conversation)
+  if (isLoaded) show(conversation)
   else await getChatDetailData(conversation)
 }
 
@@ -37,21 +40,21 @@ function show(conversation: Conversation): void {
   chat.currentChatId = conversation.id
 }
 
-/** What is being written belongs to the conversation on screen. */
+/** Leaves the conversation on screen. Removes the pictures and quotes of an unsent question, but keeps its text. */
 export function leaveConversation(): void {
   clearData()
   startShare.value = false
 }
 
-let opening = 0
+let openCount = 0
 
 async function getChatDetailData(conversation: Conversation): Promise<void> {
-  const mine = ++opening
+  const openNumber = ++openCount
   const runs = (await showLoadingWhile('加载中', askRuns(conversation.id)))?.data
-  if (mine !== opening || !isInHistory(conversation)) return
+  if (openNumber !== openCount || !isInHistory(conversation)) return
   if (!Array.isArray(runs)) {
     toast('获取对话详情失败！')
-    if (conversation.list.length) show(conversation) // as it was when it was last open
+    if (conversation.list.length) show(conversation) // shows what was loaded when it was last open
     return
   }
   const list = onlyObjects(runs).map((run) => toRun(run))
@@ -64,7 +67,7 @@ async function getChatDetailData(conversation: Conversation): Promise<void> {
   if (last.status === 'running' || last.status === 'pending') await getCacheStreamApp(conversation, last)
 }
 
-/** Follows a run that was started elsewhere, or before the app was. */
+/** Reconnects to a running answer that this app isn't receiving, for example after an app restart. */
 async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<void> {
   conversation.status = 'stream'
   run.loading = true
@@ -74,7 +77,7 @@ async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<
   else conversation.status = 'running'
 }
 
-/** Goes on with a run that has asked back. `answer` is "reject", or the JSON text of the answers. */
+/** Sends the answers to clarifying questions, and continues the run. `answer` is "reject", or the answers as JSON. */
 export async function resumeApp(
   conversation: Conversation,
   run: Run,
@@ -87,7 +90,7 @@ export async function resumeApp(
   run.status = 'running'
   run.loading = chat.autoScroll = true
   startNextAnswerPart(run)
-  // Whatever the service says: how the run stands now is told by its loop.
+  // Any response will do, even a refusal: polling finds out the state of the run.
   if (await resumeRun(conversation.id, run, answer)) return aiStream2(conversation, run)
   if (call) Object.assign(call, { answer: undefined, questions: undefined })
   run.status = conversation.status = 'waiting_for_input'
@@ -95,7 +98,7 @@ export async function resumeApp(
   toast(NETWORK_ERROR)
 }
 
-/** Opens a conversation that somebody has shared; nobody needs to be signed in for that. */
+/** Opens the conversation of a share link. Works without signing in. */
 export async function getShareData(share_id: string): Promise<void> {
   const runs = (await showLoadingWhile('加载中', askShared(share_id)))?.data
   if (!Array.isArray(runs)) return toast('获取分享对话内容失败！')
@@ -106,10 +109,10 @@ export async function getShareData(share_id: string): Promise<void> {
   chat.currentChatId = share_id
 }
 
-/** Opens a conversation that was quoted in a question. */
+/** Opens a conversation by its id. Looks it up on the service if the history list doesn't contain it yet. */
 export async function navChat({ id }: Pick<Quote, 'id'>): Promise<void> {
-  const here = chat.historyDialogueData.find((conversation) => conversation.id === id)
-  if (here) return itemClick(here)
+  const listed = chat.historyDialogueData.find((conversation) => conversation.id === id)
+  if (listed) return itemClick(listed)
   const record = await showLoadingWhile('加载中', askConversationRecord(id))
   if (record === NOT_KNOWN) return toast(NETWORK_ERROR)
   if (!record) return toast('对话不存在')

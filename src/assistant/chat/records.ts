@@ -1,25 +1,25 @@
 /**
- * What crosses the borders of this room: the AI service's records under the service's names, and what the client adds
- * to them. A field that the service may leave out is optional; assembly (`run.ts`) fills the rest.
+ * Records of the AI service, with the service's field names, and the fields that the client adds. Fields that the
+ * service may leave out are optional; `run.ts` fills in defaults when it turns a `ServerRun` into a `Run`.
  */
 
 import { lastingStorage } from '../../common/screen_storage'
 
-/** "stream" is the client's own word: this device is following the answer. The others come from the service. */
+/** "stream" is set only by the client, while this device is receiving the answer. The others come from the service. */
 export type RunStatus = 'success' | 'error' | 'running' | 'pending' | 'interrupted' | 'waiting_for_input' | 'stream'
 
 export interface Conversation {
-  /** Grouped 8-4-4-4-12, or the share id of a conversation that was opened by a link. */
+  /** A UUID with hyphens, or the share id if the conversation was opened by a share link. */
   id: string
   title: string
   status: RunStatus
-  /** Oldest first; empty until the conversation is opened. */
+  /** The questions with their answers, oldest first. Empty until the conversation is opened. */
   list: Run[]
-  /** Opened by a link: only to be read. */
+  /** Whether the conversation was opened by a share link. It is read-only then. */
   is_share: boolean
 }
 
-/** One question and its answer, as the service tells it. */
+/** A run (one question and its answer) as the service sends it. */
 export interface ServerRun {
   run_id: string
   status: RunStatus
@@ -35,38 +35,38 @@ export interface ServerRun {
   documents?: Reference[]
   products?: Product[]
   metadata?: { agent_config_id?: string; clarification?: { interrupts?: { questions?: ClarifyingQuestion[] }[] } }
-  /** -1 not voted, 0 liked, 1 disliked; a new run holds it as text. */
+  /** -1: no vote, 0: liked, 1: disliked. Can be a number or text. */
   vote_status?: number | string
 }
 
-/** One question and its answer, as the screen shows it. */
+/** A run (one question and its answer) as the screen shows it. */
 export interface Run {
-  /** Comes with the first answer event that carries one. */
+  /** The service's id of the run. A new run gets its id from the first answer event that carries one. */
   run_id?: string
-  /** Comes with the reload of the ended run. */
+  /** Undefined while the answer arrives; set from the final record, which is loaded when the run has ended. */
   status?: RunStatus
   agent_id?: string
-  /** Sent back with the answers to `planList`. */
+  /** Must be sent along with the answers to the clarifying questions. */
   agent_config_id?: string
-  /** What the assistant asks back, while the run waits for it. */
+  /** The clarifying questions that the run is waiting to have answered. */
   planList: ClarifyingQuestion[]
   problem_text: string
-  /** The answer's text, as the copy button takes it. */
+  /** The answer's text, as the copy button copies it. */
   content: string
-  /** Markdown under the messages: why the run failed or the question was refused. */
+  /** Why the run failed or the question was refused: markdown, shown below the answer. */
   error_content: string
-  /** The client waits for events of this run. */
+  /** Whether the client expects more of the answer. */
   loading: boolean
   messageList: Message[]
-  /** What has arrived of the part that is being followed: one merged event for each id. */
+  /** The events of the answer part that is arriving now, merged into one event per id. */
   dataList: MergedEvent[]
-  /** The messages that stood there before that part began. */
+  /** The messages of earlier answer parts, from before a clarifying question or a reconnection. */
   oldData?: Message[]
-  /** The working steps (reasoning, tool cards, texts beside tool calls) are folded away. */
+  /** Whether the working steps (reasoning, tool cards, texts beside tool calls) are folded away. */
   hide_data: boolean
-  /** The question's text is cut. */
+  /** Whether a long question is shown shortened. */
   isFold: boolean
-  /** Chosen for sharing. */
+  /** Whether the user has selected this run for sharing. */
   checked: boolean
   vote_status: number | string
   codeList: string[]
@@ -77,7 +77,7 @@ export interface Run {
   quoteList: Quote[]
 }
 
-/** A piece of an answer. Pieces with the same id are one message. */
+/** A piece of an answer. Pieces with the same id belong to one message. */
 export interface AnswerEvent {
   id?: string
   event_type?: string
@@ -89,19 +89,19 @@ export interface AnswerEvent {
   tool_calls?: Partial<ToolCall>[]
 }
 
-/** On a "tool_call_result" also: which call it answers, and how that went. */
+/** Metadata of an event. Events of type "tool_call_result" also have the id and the final status of their tool call. */
 type Result = MessageMetadata & { tool_call_id?: string; status?: string }
 
 interface MessageMetadata {
-  /** The reasoning box, or the research box, is closed. */
+  /** Whether the box with the reasoning or the research is closed. */
   hide?: boolean
   reasoning_content?: string
-  /** Seconds; absent or 0 while the reasoning goes on. */
+  /** Duration of the reasoning in seconds; missing or 0 while the assistant is still reasoning. */
   think_cost?: number
   think_end?: boolean
 }
 
-/** An entry of a run's `messageList`: merged, and complete for drawing. It is replaced or changed as the answer grows. */
+/** A message of an answer, merged from its pieces. It is changed or replaced while the answer grows. */
 export interface Message {
   id: string
   event_type: string
@@ -111,22 +111,22 @@ export interface Message {
   tool_calls: ToolCall[]
 }
 
-/** An answer event joined from its pieces. Not every one is shown. */
+/** An answer event, merged from its pieces. Some types of events are never shown. */
 export type MergedEvent = Message & Pick<AnswerEvent, 'run_id' | 'reasoning_content'> & { metadata: Result }
 
 export interface ToolCall {
   index: number
   id: string
-  /** Selects the card. */
+  /** The tool's name, which selects the card that is shown (`cards.ts`). */
   name: string
-  /** The arguments' text, as far as it has arrived. */
+  /** The arguments as JSON text, as far as they have arrived. */
   args: string
-  /** The arguments; their text while that is no whole JSON. */
+  /** The parsed arguments, or their text as long as the JSON is incomplete. */
   params?: Record<string, unknown> | string
-  /** "running" until there is a result. */
+  /** "running" until the tool has returned a result. */
   status?: string
   tool_call_result?: AnswerEvent
-  /** On an answered "ask_clarification": "reject", or the JSON text of `ClarifyingAnswers`. */
+  /** Only on "ask_clarification", once the user has answered: "reject", or `ClarifyingAnswers` as JSON. */
   answer?: string
   questions?: ClarifyingQuestion[]
 }
@@ -136,7 +136,7 @@ export interface ClarifyingQuestion {
   question: string
   options?: Option[]
   multi_select?: boolean
-  /** A text of one's own may be the answer. */
+  /** Whether the user may type an answer that isn't among the options. */
   allow_other?: boolean
 }
 
@@ -147,30 +147,30 @@ interface Option {
   desc?: string
 }
 
-/** By `question_id`: the value of an option, several of them, or a text of one's own. */
+/** The user's answers, keyed by `question_id`: the value of an option, several values, or a typed text. */
 export type ClarifyingAnswers = Record<string, string | string[] | { other: string }>
 
-/** A picture that goes with a question. */
+/** A picture that is sent with a question. */
 export interface Attachment {
   id: string
   url: string
-  /** Where the app shows it from. */
+  /** The full URL from which the app loads the picture. */
   path: string
-  /** Taken over from an earlier question. */
+  /** Set if the picture was reused from an earlier question. */
   is_quote?: 1
 }
 
-/** An earlier conversation that goes with a question. */
+/** An earlier conversation that a question quotes. */
 export interface Quote {
   id: string
   title: string
 }
 
-/** A document that an answer drew on. */
+/** A document that the assistant used for an answer. */
 export interface Reference {
   name: string
   summary?: string
-  /** Of the markdown text in the AI service's file store. */
+  /** Address of the document's markdown text in the AI service's file store. */
   url?: string
   document_id?: string
   file_id?: string
@@ -180,19 +180,19 @@ export interface Reference {
 export interface ReferenceAttachment {
   id: string
   type: 'image' | 'code' | 'table'
-  /** The picture's address, or markdown. */
+  /** The URL of an image; the markdown text of code or a table. */
   content: string
   analysis?: string
   start_pos?: number
   end_pos?: number
 }
 
-/** What the reference screen opens. */
+/** The document that the reference screen shows. It is saved before that screen opens. */
 export interface OpenedReference extends Reference {
   phone: string
-  /** 1 the document itself, 2 one of its attachments. */
+  /** 1: show the document itself, 2: show its attachments. */
   operateType: 1 | 2
-  /** -1 for the document itself. */
+  /** Index of the attachment to show first; -1 if the document itself is shown. */
   attachmentIndex: number
 }
 export const openedReference = lastingStorage<OpenedReference>('referenceData')
@@ -208,28 +208,28 @@ export interface Product {
   parameters?: { parameter_text: string; value_text: string }[]
 }
 
-/** Who has a part number of the answer in stock. */
+/** A part number in an answer, and the suppliers that have it in stock. */
 export interface Suggestion {
   code: string
-  /** `id` is that of a listing. */
+  /** `id` is the id of the supplier's listing, not of the company. */
   suppliers: { id: number | string; company_name: string }[]
 }
 
 export interface Agent {
-  /** Names the agent in a question. */
+  /** Sent with a question, as `model`, to select the agent. */
   id: string
-  /** The agent's key, kept on its runs. */
+  /** Found in the runs that the agent has answered. */
   agent_id: string
   name: string
   icon?: string
   description?: string
   remark?: string
-  /** Beans for a question; 8 when it says nothing. */
+  /** The price of one question in beans; 8 if missing or 0. */
   cost?: number
 }
 
 export interface Balance {
-  /** Beans. */
+  /** In beans. */
   balance?: number | null
   freeTimes?: number | null
 }

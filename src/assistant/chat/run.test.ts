@@ -10,7 +10,7 @@ const text = (id: string, content: string, more: Partial<AnswerEvent> = {}): Ans
 })
 const call = (index: number, id: string, name: string, args: string) => ({ index, id, name, args })
 
-test('pieces of one message become one, and what is never shown stays out', () => {
+test('pieces with the same id are merged into one message, and hidden events are left out', () => {
   const run = newRun('LM358 什么价？')
   getStreamDataApp(run, [
     text('a', '这是', { run_id: 'r1' }),
@@ -24,7 +24,7 @@ test('pieces of one message become one, and what is never shown stays out', () =
   expect(run.messageList).toMatchObject([{ id: 'a', content: '这是 TI 的运放', metadata: {}, tool_calls: [] }])
 })
 
-test('reasoning opens, grows, and closes when it is over', () => {
+test('the reasoning box opens, grows, and closes when the reasoning ends', () => {
   const run = newRun('')
   getStreamDataApp(run, [
     { id: 'a', event_type: 'thinking_start' },
@@ -36,7 +36,7 @@ test('reasoning opens, grows, and closes when it is over', () => {
   expect(run.messageList[0]!.metadata).toEqual({ hide: true, reasoning_content: '先看封装', think_cost: 6.2 })
 })
 
-test('a tool call joins its arguments and finds its result', () => {
+test('a tool call gets its arguments, merged from pieces, and its last result', () => {
   const run = newRun('')
   getStreamDataApp(run, [
     text('a', '', { tool_calls: [call(0, 't0', 'search_price', '{"code":'), call(1, '', '', '')] }),
@@ -58,8 +58,8 @@ test('a tool call joins its arguments and finds its result', () => {
   ])
 })
 
-test('one senseless field takes nothing else with it', () => {
-  const senseless = [
+test('a field with a wrong type does not break the rest of the answer', () => {
+  const malformed = [
     null,
     '心跳',
     { id: 'a', event_type: 'text_message_content', content: 4.35, metadata: null, tool_calls: { name: 'task' } },
@@ -69,7 +69,7 @@ test('one senseless field takes nothing else with it', () => {
   const run = toRun({
     run_id: 'r',
     status: 'success',
-    events: senseless,
+    events: malformed,
     codes: 'LM358',
     documents: [null],
   } as never)
@@ -95,7 +95,7 @@ const ended: ServerRun = {
   ],
 }
 
-test('a loaded run is complete and folded', () => {
+test('a run loaded from the service has all its fields, and its working steps are folded', () => {
   expect(toRun(ended)).toMatchObject({
     problem_text: '替代料？',
     content: '有。',
@@ -113,7 +113,7 @@ test('a loaded run is complete and folded', () => {
   expect(toRun({ run_id: 'r2', status: 'waiting_for_input' })).toMatchObject({ hide_data: false, messageList: [] })
 })
 
-test('a run that goes on keeps what stood before, and its final record takes over when it is whole', () => {
+test('a continued run keeps its earlier messages until a complete final record replaces them', () => {
   const run = toRun({ ...ended, status: 'running', last_ai_message: undefined, events: [text('a', '先确认。')] })
   startNextAnswerPart(run)
   getStreamDataApp(run, [text('b', '明白'), text('b', '了。')])

@@ -25,7 +25,7 @@ const EXCLUDE_CATEGORIES = ['title', 'code', 'suggestions']
 export const isEventShown = ({ event_type = '', category = '' }: AnswerEvent) =>
   ALLOW_EVENT_TYPES.includes(event_type) && !EXCLUDE_CATEGORIES.includes(category)
 
-/** A question that has just been written. */
+/** Returns the run of a new question: no answer yet, everything else at its default. */
 export const newRun = (problem_text: string, agent_id?: string): Run => ({
   problem_text,
   agent_id,
@@ -47,7 +47,7 @@ export const newRun = (problem_text: string, agent_id?: string): Run => ({
   quoteList: [],
 })
 
-/** Joins one piece of an answer to what has arrived of it. */
+/** Adds a piece of an answer to the run. Pieces with the same id are merged into one event. */
 function mergeStreamData(run: Run, piece: AnswerEvent): void {
   if (!piece.id) return
   if (piece.content && isEventShown(piece)) run.content += piece.content
@@ -76,7 +76,7 @@ function mergeStreamData(run: Run, piece: AnswerEvent): void {
   }
 }
 
-/** Gives each tool call its arguments, its result and its state. Events without tool calls stay the same objects. */
+/** Adds the parsed arguments, the result and the status to each tool call. Events without tool calls aren't copied. */
 function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
   const results = new Map<string, MergedEvent>()
   for (const event of events)
@@ -88,45 +88,45 @@ function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
     const tool_calls = event.tool_calls.map((call) => {
       const result = results.get(call.id)
       const status = result?.metadata.status || 'running'
-      return { ...call, params: parsed(call.args), tool_call_result: result ?? {}, status }
+      return { ...call, params: parseArguments(call.args), tool_call_result: result ?? {}, status }
     })
     return { ...event, tool_calls }
   })
 }
 
-function parsed(args: string): ToolCall['params'] {
+function parseArguments(args: string): ToolCall['params'] {
   try {
-    return Object(JSON.parse(args)) // "null" is whole JSON too, but no arguments
+    return Object(JSON.parse(args)) // "null" is valid JSON, but `params` must be an object
   } catch {
     return args
   }
 }
 
-const eventsOf = ({ events }: ServerRun): MergedEvent[] => onlyObjects(events).map(normalizeEvent)
-const shownOf = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isEventShown)
+const normalizedEvents = ({ events }: ServerRun): MergedEvent[] => onlyObjects(events).map(normalizeEvent)
+const toMessages = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isEventShown)
 
-/** Takes pieces that have arrived into a run that is being followed. */
+/** Adds newly arrived pieces of the answer to a run, and updates its messages. */
 export function getStreamDataApp(run: Run, pieces: AnswerEvent[]): void {
   for (const piece of pieces) {
     if (piece.run_id) run.run_id = piece.run_id
     mergeStreamData(run, piece)
   }
-  run.messageList = [...(run.oldData ?? []), ...shownOf(run.dataList)]
+  run.messageList = [...(run.oldData ?? []), ...toMessages(run.dataList)]
 }
 
-/** From now on another part of the answer arrives; what is there stays in front of it. */
+/** Prepares a run for the next part of its answer, after clarifying questions or a reconnection. Keeps its messages. */
 export function startNextAnswerPart(run: Run): void {
   run.oldData = run.messageList
   run.dataList = []
 }
 
-const folded = (messages: Message[]): Message[] => {
+const closeBoxes = (messages: Message[]): Message[] => {
   for (const { metadata } of messages) metadata.hide = true
   return messages
 }
 
-/** What a run of the service gives, however it was asked for. */
-const answered = (run: ServerRun) => ({
+/** Returns the fields that a run takes from the service's record, both when it is loaded and when its answer ends. */
+const serverFields = (run: ServerRun) => ({
   run_id: run.run_id,
   status: run.status,
   ...(run.agent_id && { agent_id: run.agent_id }),
@@ -142,25 +142,25 @@ const answered = (run: ServerRun) => ({
   quoteList: onlyObjects(run.kwargs?.thread_references).map((quote) => ({ ...quote, id: quote.thread_id })),
 })
 
-/** A run as it is loaded with its conversation. One that was shared tells nothing about a failure. */
+/** Converts a run from the service for display. In a shared conversation, the reason for a failure isn't shown. */
 export function toRun(run: ServerRun, shared = false): Run {
-  const messageList = folded(shownOf(eventsOf(run)))
+  const messageList = closeBoxes(toMessages(normalizedEvents(run)))
   return {
     ...newRun(textOf(run.first_human_message)),
-    ...answered(run),
-    // An answer that goes on has no last word yet: what is still to come joins what has been said.
+    ...serverFields(run),
+    // A running answer has no `last_ai_message` yet. The messages so far are its text, to which new pieces are added.
     content: textOf(run.last_ai_message) || messageList.map(({ content }) => content).join(''),
     error_content: shared ? '' : textOf(run.error),
     messageList,
   }
 }
 
-/** Lays the final record over a run that was followed here. Whether the service had one. */
+/** Updates a run with the service's final record of it. Returns false, and changes nothing, if that has no events. */
 export function applyFinalRecord(run: Run, final: ServerRun): boolean {
-  const events = eventsOf(final)
+  const events = normalizedEvents(final)
   if (!events.length) return false
   const complete = events.some(({ event_type }) => event_type === 'run_completed')
-  const messageList = folded(complete ? shownOf(events) : run.messageList)
-  Object.assign(run, answered(final), { messageList, loading: false, error_content: textOf(final.error) })
+  const messageList = closeBoxes(complete ? toMessages(events) : run.messageList)
+  Object.assign(run, serverFields(final), { messageList, loading: false, error_content: textOf(final.error) })
   return true
 }

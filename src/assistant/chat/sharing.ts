@@ -17,41 +17,41 @@ export function cancelShare({ list }: Conversation): void {
   for (const run of list) run.checked = false
 }
 
-/** Copies the address under which others can read what is shared. Whether there is one. */
-async function copyAddress(...which: Parameters<typeof shareRuns>): Promise<boolean> {
+/** Creates a share link and copies it. Returns false if the service didn't create one. */
+async function createAndCopyLink(...which: Parameters<typeof shareRuns>): Promise<boolean> {
   const response = await shareRuns(...which)
-  const refused = () => toast('生成分享链接失败')
-  if (!checkSuccess(response, { show: (why, way) => (way === 2 ? refused() : toast(why)) })) return false
+  const showFailure = () => toast('生成分享链接失败')
+  if (!checkSuccess(response, { show: (message, way) => (way === 2 ? showFailure() : toast(message)) })) return false
   if (!response.data) {
-    refused()
+    showFailure()
     return false
   }
   await copyContent(`${aiSiteUrl}?shareId=${response.data}`)
   return true
 }
 
-const chosen = ({ list }: Conversation): Run[] => {
+const selectedRuns = ({ list }: Conversation): Run[] => {
   const runs = list.filter(({ checked }) => checked)
   if (!runs.length) toast('请先勾选要分享的对话')
   return runs
 }
 
 export async function copyLink(conversation: Conversation): Promise<void> {
-  const runs = chosen(conversation)
+  const runs = selectedRuns(conversation)
   if (!runs.length) return
   const chat_run_ids = runs.flatMap(({ run_id }) => run_id ?? [])
-  // The service knows nothing of a question that it has refused.
+  // Refused questions have no run id, so they can't be shared.
   if (!chat_run_ids.length) toast('生成分享链接失败')
-  else if (await copyAddress(conversation.id, { chat_run_ids })) cancelShare(conversation)
+  else if (await createAndCopyLink(conversation.id, { chat_run_ids })) cancelShare(conversation)
 }
 
 export async function copyText(conversation: Conversation): Promise<void> {
-  const runs = chosen(conversation)
+  const runs = selectedRuns(conversation)
   if (!runs.length) return
   await copyContent(runs.map(({ content }) => `${content}\n\n`).join(''))
   cancelShare(conversation)
 }
 
-/** The address of a whole conversation. */
+/** Creates and copies a share link to a whole conversation. */
 export const copyShareLink = (session_id: string) =>
-  showLoadingWhile('加载中', copyAddress(session_id, { chat_run_ids: [], is_current_all: true }))
+  showLoadingWhile('加载中', createAndCopyLink(session_id, { chat_run_ids: [], is_current_all: true }))

@@ -9,28 +9,28 @@ import { askAgentList } from './api'
 import { chat, currentConversation } from './chat'
 import { getShareData, itemClick, leaveConversation } from './conversations'
 
-const MOMENT = 3_000
-const AGAIN = 10_000
-let again: ReturnType<typeof setTimeout> | undefined
+const PATIENCE = 3_000
+const RETRY_DELAY = 10_000
+let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 async function getAgents(): Promise<void> {
-  clearTimeout(again)
-  const late = setTimeout(() => (chat.noAgents = !chat.apiList.length), MOMENT)
+  clearTimeout(retryTimer)
+  const patienceTimer = setTimeout(() => (chat.noAgents = !chat.apiList.length), PATIENCE)
   const list = await askAgentList()
-  clearTimeout(late)
-  if (chat.apiList.length) return // an earlier try hung, and a later one has brought them
+  clearTimeout(patienceTimer)
+  if (chat.apiList.length) return // this request was slow, and a later one has already loaded the agents
   chat.apiList = list
   chat.apiData = chat.apiList[0] ?? {}
   chat.noAgents = !chat.apiList.length
-  // Nothing can be asked without them, and one lost answer must not be the end of it.
-  if (chat.noAgents) again = setTimeout(getAgents, AGAIN)
+  // Without agents the user can't ask anything, so the app keeps trying.
+  if (chat.noAgents) retryTimer = setTimeout(getAgents, RETRY_DELAY)
 }
 
-/** Once, when the tab has been painted. */
+/** Runs once, after the first paint. Opens the conversation of a share link, and asks a signed-out user to sign in. */
 export async function onLoad(shareId: string | null): Promise<void> {
   if (shareId) void getShareData(shareId)
   if ((await askCurrentAiUser()) !== null) return
-  // A session that has run out is renewed while the app starts.
+  // Perhaps the session has only expired. The user is asked to sign in only if it can't be renewed.
   if (store.head.userkey && (await renewSession()) && (await askCurrentAiUser()) !== null) {
     void getUserData()
     return getHistoryDialogueList()
@@ -39,28 +39,29 @@ export async function onLoad(shareId: string | null): Promise<void> {
 }
 
 let userId = ''
-/** The tab came back to an answer at this time. */
-let backAt = 0
+/** When the user last returned to the tab while an answer was arriving; 0 if no answer was. */
+let returnedAt = 0
 
-// A phone that has slept during an answer finds its connection dead, but only a moment after it has woken.
+// Reconnects to an answer whose connection was lost while the phone was asleep. The loss is noticed only a moment after
+// the phone has woken up.
 watch(
   () => currentConversation.value?.status,
   (status, before) => {
-    if (before !== 'stream' || status !== 'running' || Date.now() > backAt + 5_000) return
-    backAt = 0 // once: it may still be without a network
+    if (before !== 'stream' || status !== 'running' || Date.now() > returnedAt + 5_000) return
+    returnedAt = 0 // only one automatic try, for the phone may still be offline
     void itemClick(currentConversation.value!)
   },
 )
 
-/** The tab has come to the front. Whoever uses it now finds nothing of the user before. */
+/** Runs whenever the tab becomes visible. If the user has changed, it removes the data of the former user. */
 export function onShow(): void {
-  backAt = currentConversation.value?.status === 'stream' ? Date.now() : 0
+  returnedAt = currentConversation.value?.status === 'stream' ? Date.now() : 0
   if (!chat.apiList.length) void getAgents()
-  const now = storage.get('Cookie') && storage.get('userId') // a sign-out leaves the id, but no session
+  const now = storage.get('Cookie') && storage.get('userId') // signing out deletes the session, but not the id
   if (now !== userId) {
     leaveConversation()
     Object.assign(chat, { historyDialogueData: [], userInfo: undefined, balance: undefined, freeTimes: 0 })
-    if (userId) chat.iptValue = '' // who has just signed in goes on with his question
+    if (userId) chat.iptValue = '' // kept if nobody was signed in before: the user signs in to send this question
     userId = now
     if (!now) return
     if (chat.popup === 'signIn') chat.popup = ''

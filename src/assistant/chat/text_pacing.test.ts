@@ -17,7 +17,7 @@ const answer: AnswerEvent[] = [
   },
 ]
 
-test('an answer that came at once grows evenly and ends as the same', () => {
+test('an answer that arrives all at once is shown evenly, and is complete in the end', () => {
   const [whole, grown] = [newRun(''), newRun('')]
   getStreamDataApp(whole, answer)
 
@@ -34,7 +34,7 @@ test('an answer that came at once grows evenly and ends as the same', () => {
   expect(steps.length * 32).toBeLessThan(4_000)
 })
 
-test('after a long pause of the app everything is there at once', () => {
+test('after the app was paused for a second, the whole waiting text is shown at once', () => {
   const queue = [...answer]
   takeDuePieces(queue, 1_000)
   expect(queue).toEqual([])

@@ -2,25 +2,25 @@ import type { AnswerEvent } from './records'
 import { isEventShown } from './run'
 
 /**
- * Answers arrive in gusts. They are handed on evenly: each step gives a share of what waits, so that the text grows
- * without a stop while the next gust is under way, and never falls far behind.
+ * Answers arrive in bursts, but their text shall grow evenly. So each step shows only a share of the waiting text: the
+ * text keeps growing until the next burst arrives, and lags behind by about half a second.
  */
-const LAG = 500
-const LEAST = 2
+const LAG_MS = 500
+const MIN_LENGTH = 2
 
-/** Only what is shown grows. The finds of a tool can be long, but come as one. */
-const textOf = (piece: AnswerEvent) =>
+/** Returns the text of a piece, or "" if the piece is never shown. Long tool results, for example, need no pacing. */
+const visibleTextOf = (piece: AnswerEvent) =>
   (isEventShown(piece) && (piece.content || piece.metadata?.reasoning_content)) || ''
-const sizeOf = (piece: AnswerEvent) => textOf(piece).length || 1
+const sizeOf = (piece: AnswerEvent) => visibleTextOf(piece).length || 1
 
-/** Takes the next pieces from the queue, as many as are due after `ms`. The last one may be cut in two. */
+/** Removes and returns the pieces that are due `ms` after the last call. The rest of a long piece stays in the queue. */
 export function takeDuePieces(queue: AnswerEvent[], ms: number): AnswerEvent[] {
   const waiting = queue.reduce((sum, piece) => sum + sizeOf(piece), 0)
-  let left = Math.max(LEAST, Math.ceil((waiting * ms) / LAG))
+  let left = Math.max(MIN_LENGTH, Math.ceil((waiting * ms) / LAG_MS))
   const pieces: AnswerEvent[] = []
   while (queue.length && left > 0) {
     const piece = queue.shift()!
-    const [first, rest] = cut(piece, left)
+    const [first, rest] = splitPiece(piece, left)
     pieces.push(first)
     if (rest) queue.unshift(rest)
     left -= sizeOf(first)
@@ -28,11 +28,11 @@ export function takeDuePieces(queue: AnswerEvent[], ms: number): AnswerEvent[] {
   return pieces
 }
 
-/** Pieces of one message are joined by their text, so a long one can come as two. Its other fields go with the second. */
-function cut(piece: AnswerEvent, most: number): [AnswerEvent, AnswerEvent?] {
-  const text = textOf(piece)
-  // Never through the middle of a character that takes two places.
-  const at = /[\ud800-\udbff]/.test(text[most - 1] ?? '') ? most + 1 : most
+/** Splits a piece if its text is longer than `maxLength`. Other fields (tool calls, for example) go with the rest. */
+function splitPiece(piece: AnswerEvent, maxLength: number): [AnswerEvent, AnswerEvent?] {
+  const text = visibleTextOf(piece)
+  // An emoji is a pair of code units, which must stay together.
+  const at = /[\ud800-\udbff]/.test(text[maxLength - 1] ?? '') ? maxLength + 1 : maxLength
   if (text.length <= at) return [piece]
 
   const { id, event_type, category, metadata } = piece
