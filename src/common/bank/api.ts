@@ -3,44 +3,47 @@ import { type ApiResponse, server, uri } from '../../shell/server'
 import { type Branch, get_bank_name } from './bank'
 import { type BankResult, DONE } from './result'
 
-// What several rooms ask the partner bank about cards. `ask…` only reads; everything else changes something.
+// Requests about bank cards, for several feature folders. Functions named `ask…` only read; all others change something.
 
-/** A card or an account at a bank, which is bound to an e-account or on its way there. */
+/** A bank card or company account that is bound to an e-account (an account at the partner bank) or is being bound. */
 export interface BankCard {
   bindingTxSN: string
   bankAccountName: string
-  /** Can come as a number, and goes back as it came. */
+  /** The server can send a number; send it back with the same type. */
   bankAccountNumber: string
-  /** "11" of a person, "12" of a company. */
+  /** "11": card of a person. "12": account of a company. */
   bankAccountType: string | number
   bankCardType: number
   bankID: string
   branchName: string
   bankPhoneNumber: string
   credentialNumber: string
-  /** 10 proved by an SMS code, 20 by the amount that the bank has sent. */
+  /** How the owner proves the card. 10: by an SMS code. 20: by the amount of a small transfer from the bank. */
   bindingWay: number
-  /** "15" waits for its code, "18" for its amount, "30" bound, "40" refused. */
+  /** "15": waits for the SMS code. "18": waits for the transfer's amount. "30": bound. "40": refused. */
   status: string | number
 }
 
-/** A card with its bank's name, which the server doesn't give. */
+/** A card with the name of its bank, which the server's record lacks. */
 export type NamedCard = BankCard & { bank_name: string }
 const named = (card: BankCard): NamedCard => ({ ...card, bank_name: get_bank_name(card.bankID) })
 
-/** The cards of who is signed in, whatever has become of them, in the server's order. */
+/** Loads all cards of the signed-in user, including unbound and refused ones, in the server's order. */
 export async function askCards(): Promise<ApiResponse<NamedCard[]> | undefined> {
   const response = await server.list<BankCard>('/zj/bind/bank/curuser')
   return response && { ...response, data: response.data?.map(named) }
 }
 
-/** One card, also when it is no longer bound. */
+/** Loads a card, even if it is no longer bound. */
 export async function askCard(bindingTxSN: string): Promise<ApiResponse<NamedCard | null> | undefined> {
   const response = await server.get<BankCard | null>(uri`/zj/bind/bank/sn/${bindingTxSN}`)
   return response && { ...response, data: response.data && named(response.data) }
 }
 
-/** For `verifyIfLost`: whether a card is bound by now, or no longer, in the words in which the bank would have said so. */
+/**
+ * Returns a check for `verifyIfLost`: whether a card is now bound, or unbound if `bound` is false. If so, the check returns
+ * the result that the lost response would have contained.
+ */
 const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankResult | false> => {
   const response = await askCard(bindingTxSN)
   const is = String(response?.data?.status) === DONE
@@ -48,8 +51,8 @@ const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankRes
 }
 
 /**
- * The bank then sends a code to its owner's telephone, or an amount to the company's account. `before` is the serial of the
- * binding until then.
+ * Starts to bind a card. The bank then sends an SMS code to the owner, or a small amount to the company's account. `before`:
+ * the `bindingTxSN` of the previous attempt, to recognise the new one if the response gets lost.
  */
 export const bindCard = (card: Partial<BankCard>, before: string) =>
   verifyIfLost(
@@ -64,7 +67,7 @@ export const bindCard = (card: Partial<BankCard>, before: string) =>
   )
 export const unbindCard = (bindingTxSN: string) =>
   verifyIfLost(server.post<BankResult>('/zj/bind/bank', { operationFlag: 20, bindingTxSN }), nowIs(bindingTxSN, false))
-/** By the code or the amount. The bank counts the tries. */
+/** Sends the SMS code or the received amount that proves a card. The bank allows only a few attempts. */
 export const verifyCard = (txSN: string, proof: { sMSCode: string } | { amount: number }) =>
   verifyIfLost(
     server.post<BankResult>('/zj/bind/bank/confir', {
@@ -75,5 +78,5 @@ export const verifyCard = (txSN: string, proof: { sMSCode: string } | { amount: 
     nowIs(txSN, true),
   )
 
-/** The branches whose names hold a text. */
+/** Searches bank branches by a part of their name. */
 export const askBranches = (name: string) => server.list<Branch>('/identify/query/bankCode', { name })

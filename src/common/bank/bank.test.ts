@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bank_logo, banks, findBanks, get_bank_name, registeredBranchName } from './bank'
 
-test('the partner bank knows 684 banks, in ranges of codes', () => {
+test('the list contains the 684 banks of the partner bank, with codes in the known ranges', () => {
   const between = (from: number, to: number) =>
     banks.filter(({ bankID }) => Number(bankID) >= from && Number(bankID) <= to).length
   const ranges = [between(100, 105), between(201, 202), between(301, 321), between(401, 502), between(701, 701)]
@@ -10,7 +10,7 @@ test('the partner bank knows 684 banks, in ranges of codes', () => {
   expect(banks.length).toBe(684)
 })
 
-test('banks are found by code and by a part of their name', () => {
+test('banks are found by their code or a part of their name', () => {
   expect([get_bank_name('102'), get_bank_name(102), get_bank_name('101')]).toEqual(['工商银行', '工商银行', ''])
   const names = (text: string) => findBanks(text).map(({ bank_name }) => bank_name)
   expect(names('')).toEqual(['邮储银行', '建设银行', '农业银行', '招商银行', '工商银行'])
@@ -27,7 +27,7 @@ test.each([
   ['浙商银行温州银行', 'zheshang'],
   ['邮储银行', 'weizhi'],
   [undefined, 'weizhi'],
-])('the picture of %s is %s', (name, logo) => expect(bank_logo(name)).toMatch(`/app/static/bank_logo/${logo}.png`))
+])('the logo of %s is %s', (name, logo) => expect(bank_logo(name)).toMatch(`/app/static/bank_logo/${logo}.png`))
 
 test.each([
   ['中国银行深圳分行', '中国银行股份有限公司深圳分行'],
@@ -36,4 +36,4 @@ test.each([
   ['中国银行股份', undefined],
   ['深圳', undefined],
   ['', undefined],
-])('%s is also searched as %s', (text, whole) => expect(registeredBranchName(text)).toBe(whole))
+])('a branch search for "%s" also searches for %s', (text, whole) => expect(registeredBranchName(text)).toBe(whole))

@@ -9,14 +9,17 @@ import { type BankCard, bindCard, type NamedCard, verifyCard } from './api'
 import { boundCards } from './cards'
 import { DONE, FAILED, parseBankResult, type ParsedBankResult } from './result'
 
-/** What the card's kind decides: its name, what the other kind is called, and the certification that follows. */
+/**
+ * The two kinds of card, 11 of a person and 12 of a company: their names, the certification that the user can apply for
+ * afterwards (`leadsTo`), and how the card is proved (`bindingWay`, see `BankCard`).
+ */
 const KINDS = {
   11: { name: '私账卡', other: '公账卡', leadsTo: '个体工商户实名', bindingWay: 10 },
   12: { name: '公账卡', other: '私账卡', leadsTo: '企业实名', bindingWay: 20 },
 }
 export type CardKind = keyof typeof KINDS
 
-/** In yuan, not nothing. Blanks come with what was copied out of a statement. */
+/** The rule for the amount that the bank transferred, in yuan and above 0. It may have spaces from a copied statement. */
 const AMOUNT = {
   missing: '请输入验证金金额',
   fits: /^\s*(?=[\d.]*[1-9])(\d{1,8}(\.\d*)?|\.\d+)\s*$/,
@@ -25,21 +28,24 @@ const AMOUNT = {
 
 export interface CardBindingOptions {
   kind: CardKind
-  /** Said of a number or a telephone that can't be right. */
+  /** Error texts for an invalid card number and an invalid phone number. */
   wrongNumber: string
   wrongPhone: string
-  /** Only the proof of its own kind is asked for; otherwise a card's status decides alone. */
+  /**
+   * Resumes a half-bound card at its proof only if that fits the kind of card: an SMS code for a person, an amount for a
+   * company. Otherwise the user starts again with the card's data.
+   */
   ownProof?: true
-  /** The card is bound. */
+  /** Called when the card is bound. */
   onBound: (card: Pick<ParsedBankResult, 'bankAccountType'>) => unknown
 }
 
-/** Binds a card: its data, then the code or the amount that proves it. */
+/** Binds a bank card: first the form with its data, then the SMS code or the transferred amount that proves it. */
 export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBound }: CardBindingOptions) {
   const screen = useScreen()
   const countdown = useCountdown()
   const step = ref<'form' | 'amount' | 'code'>('form')
-  /** A bound card decides about kind, holder and identity of all further ones. */
+  /** The card that is already bound, if any. All further cards must have its kind, holder name and identity number. */
   const mainCard = shallowRef<BankCard>()
   let bindingTxSN = ''
 
@@ -70,7 +76,7 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
   const form = useForm(card, rules, { stopAtFirstError: true, showError })
 
   const proof = reactive({ amount: '', code: '' })
-  // The bank counts the tries: nothing goes out that can't be right.
+  // The bank allows only a few attempts, so proofs that can't be right are refused here.
   const proofForm = useForm(
     proof,
     () => ({
@@ -85,7 +91,7 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
     card.bindingWay = KINDS[kind].bindingWay
   }
 
-  /** Goes on with the first of these cards when it isn't bound yet; the last bound one is the main card. */
+  /** Continues with the first of the user's cards if it isn't bound yet. The last bound one becomes the main card. */
   function resume(cards: NamedCard[]): void {
     const [first] = cards
     mainCard.value = boundCards(cards).at(-1)
@@ -95,9 +101,9 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
       const { bankPhoneNumber, bindingWay, branchName, credentialNumber, status } = first
       Object.assign(card, { bankAccountName, bankAccountNumber, bankAccountType, bankCardType, bankID, bank_name })
       Object.assign(card, { bankPhoneNumber, bindingWay, branchName, credentialNumber })
-      const waits = ({ 15: 'code', 18: 'amount' } as const)[Number(status)] ?? 'form'
-      const proof = Number(bankAccountType) === 11 ? 'code' : 'amount'
-      step.value = ownProof && waits !== proof ? 'form' : waits
+      const pendingStep = ({ 15: 'code', 18: 'amount' } as const)[Number(status)] ?? 'form'
+      const usualProof = Number(bankAccountType) === 11 ? 'code' : 'amount'
+      step.value = ownProof && pendingStep !== usualProof ? 'form' : pendingStep
     }
     if (mainCard.value) {
       const { bankAccountType, credentialNumber, bankAccountName } = mainCard.value
@@ -106,14 +112,14 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
     card.bindingWay = KINDS[Number(card.bankAccountType) as CardKind]?.bindingWay ?? card.bindingWay
   }
 
-  /** Sends the card's data. The bank then sends a code or an amount, which `step` asks for. */
+  /** Sends the card's data. The bank then sends an SMS code or an amount, and `step` changes to its input. */
   const send = useTapAction(async () => {
     if (!form.check()) return
-    screen.frame?.cmfToastHide() // what was wrong before is no longer
+    screen.frame?.cmfToastHide() // the banner may still show an error of an earlier attempt
     const response = await bindCard({ ...card }, bindingTxSN)
     if (!screen.checkSuccess(response)) return
     const result = parseBankResult(response)
-    // Without a new one, the code that has come already stays good.
+    // Without a new `bindingTxSN`, the code or amount that the bank sent before stays valid.
     if (result?.bindingTxSN) {
       bindingTxSN = result.bindingTxSN
       Object.assign(proof, { amount: '', code: '' })

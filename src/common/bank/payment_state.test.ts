@@ -2,29 +2,29 @@ import { expect, test } from 'vitest'
 import { idAndStatus, paymentState } from './payment_state'
 import { parseBankResult } from './result'
 
-const says = (status: string, id = 5) =>
+const bankResult = (status: string, id = 5) =>
   parseBankResult({ res: 's', data: { code: 2000, status, id, paymentWay: '10' } })!
-const NONE = parseBankResult({ res: 's', data: { code: '-1' } })!
-/** Sent so many seconds ago; the last payment before it had failed. */
+const NOT_FOUND = parseBankResult({ res: 's', data: { code: '-1' } })!
+/** A request sent some seconds ago. `before`: the bank's status before it, for a payment; undefined for an SMS code. */
 const sent = (seconds: number, before?: string) => ({ since: Date.now() - seconds * 1_000, before })
-const FORMER = says('40', 4)
+const FORMER = bankResult('40', 4)
 
 test.each([
-  // The bank's word, and what it means when nothing was sent, for a payment after 19 and 21 seconds, and for a code.
-  ['knows of none', NONE, ['none', 'unclear', 'none', 'unclear', 'none']],
-  ['tells of the payment before', FORMER, ['failed', 'unclear', 'none', 'failed', 'failed']],
-  ['has begun nothing yet', says('10'), ['unclear', 'unclear', 'unclear', 'unclear', 'lost']],
-  ['wants the code', says('21'), ['code', 'code', 'code', 'unclear', 'lost']],
-  ['is at work', says('20'), ['works', 'works', 'works', 'works', 'works']],
-  ['has paid', says('30'), ['done', 'done', 'done', 'done', 'done']],
-  ['has failed', says('40'), ['failed', 'failed', 'failed', 'failed', 'failed']],
-  ['has closed it', says('50'), ['failed', 'failed', 'failed', 'failed', 'failed']],
-])('the bank %s', (_, word, means) => {
+  // Expected states: without an unanswered request, for a payment sent 19 and 21 s ago, for a code sent 19 and 21 s ago.
+  ['no payment', NOT_FOUND, ['none', 'unclear', 'none', 'unclear', 'none']],
+  ['the payment before this one', FORMER, ['failed', 'unclear', 'none', 'failed', 'failed']],
+  ['a created payment', bankResult('10'), ['unclear', 'unclear', 'unclear', 'unclear', 'lost']],
+  ['a payment that waits for its SMS code', bankResult('21'), ['code', 'code', 'code', 'unclear', 'lost']],
+  ['a payment in progress', bankResult('20'), ['works', 'works', 'works', 'works', 'works']],
+  ['a finished payment', bankResult('30'), ['done', 'done', 'done', 'done', 'done']],
+  ['a failed payment', bankResult('40'), ['failed', 'failed', 'failed', 'failed', 'failed']],
+  ['a closed payment', bankResult('50'), ['failed', 'failed', 'failed', 'failed', 'failed']],
+])('the state of a payment if the bank reports %s', (_, result, expected) => {
   const before = idAndStatus(FORMER)
   const all = [undefined, sent(19, before), sent(21, before), sent(19), sent(21)]
-  expect(all.map((one) => paymentState(word, one))).toEqual(means)
+  expect(all.map((one) => paymentState(result, one))).toEqual(expected)
 })
 
-test('an answer that has hung tells how things stood when the bank was asked', () => {
-  expect(paymentState(says('21'), sent(30), Date.now() - 15_000)).toBe('unclear')
+test('a late response counts for the time at which the bank was asked', () => {
+  expect(paymentState(bankResult('21'), sent(30), Date.now() - 15_000)).toBe('unclear')
 })

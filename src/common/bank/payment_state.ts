@@ -2,30 +2,32 @@ import { msStillInFlight } from '../../shell/lost_responses'
 import { CLOSED, CREATED, DONE, FAILED, type ParsedBankResult, PROCESSING, WANTS_CODE } from './result'
 
 /**
- * What the bank's word means for a payment or a top-up. A question can overtake what was sent before it: then the bank tells
- * how things stood until then, and that means "never arrived" only once nothing can be on its way any more. Of these lines
- * the first one that fits holds:
+ * The state of a payment or top-up, concluded from the bank's response to a status query. The query can overtake a payment
+ * (or SMS code) that was sent before it, and then the bank reports the status before that. So the app may conclude "never
+ * arrived" only when the payment or code can't be on its way any more. The first matching line of this table applies:
  *
- *     the bank                 nothing was sent    it can be on its way    it can't any more
- *     knows of none            none                unclear                 none
- *     says the same as before  -                   unclear                 none; of a code: lost
- *     has begun nothing        unclear             unclear                 unclear
- *     wants a code             code                code                    code
- *     is at work               works               works                   works
- *     has the money            done                done                    done
- *     has ended it without     failed              failed                  failed
+ *     the bank reports          nothing was sent    it may be on its way    it can't be any more
+ *     no payment                none                unclear                 none
+ *     the same as before        -                   unclear                 payment: none, code: lost
+ *     a created payment         unclear             unclear                 unclear
+ *     that it needs the code    code                code                    code
+ *     a payment in progress     works               works                   works
+ *     a finished payment        done                done                    done
+ *     a failed or closed one    failed              failed                  failed
+ *
+ * "The same as before" a code was sent means: a created payment, or one that needs the code.
  */
 export type PaymentState = 'none' | 'unclear' | 'lost' | 'code' | 'works' | 'done' | 'failed'
 
-/** What has gone to the bank and has no answer: a payment, or the code for one. */
+/** A payment, or the SMS code for one, that was sent to the bank and has no response yet. */
 export interface SentToBank {
   since: number
-  /** What the bank had said last, by `idAndStatus`, before a payment. Before a code it has always asked for that. */
+  /** For a payment: the status that the bank reported before it, from `idAndStatus`. Undefined for an SMS code. */
   before?: string
 }
 export const idAndStatus = ({ id, status }: ParsedBankResult): string => `${id} ${status}`
 
-const MEANINGS: Record<string, PaymentState> = {
+const STATES: Record<string, PaymentState> = {
   [WANTS_CODE]: 'code',
   [PROCESSING]: 'works',
   [DONE]: 'done',
@@ -33,14 +35,14 @@ const MEANINGS: Record<string, PaymentState> = {
   [CLOSED]: 'failed',
 }
 
-/** `asked`: when the bank was asked. */
-export function paymentState(word: ParsedBankResult, sent?: SentToBank, asked = Date.now()): PaymentState {
-  const { notFound, status } = word
-  const means = notFound ? 'none' : (MEANINGS[status] ?? 'unclear')
-  if (!sent) return means
+/** Concludes the payment state from a status response. `queriedAt`: when the status was requested, in ms since 1970. */
+export function paymentState(result: ParsedBankResult, sent?: SentToBank, queriedAt = Date.now()): PaymentState {
+  const { notFound, status } = result
+  const reported = notFound ? 'none' : (STATES[status] ?? 'unclear')
+  if (!sent) return reported
   const isCode = sent.before === undefined
-  const isSame = isCode ? [CREATED, WANTS_CODE].includes(status) : idAndStatus(word) === sent.before
-  if (!notFound && !isSame) return means
-  if (msStillInFlight(sent, asked)) return 'unclear'
+  const isSame = isCode ? [CREATED, WANTS_CODE].includes(status) : idAndStatus(result) === sent.before
+  if (!notFound && !isSame) return reported
+  if (msStillInFlight(sent, queriedAt)) return 'unclear'
   return isCode && !notFound ? 'lost' : 'none'
 }

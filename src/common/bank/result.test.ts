@@ -10,9 +10,9 @@ test.each([
   [9_999_999_999, '10', 30_000_000],
   [10_000, '00', 0],
   [10_000, '20', 1_200],
-])('%i fen by way %s cost %i', (fen, way, fee) => expect(feeOf(fen, way)).toBe(fee))
+])('a payment of %i fen by payment way %s costs a fee of %i fen', (fen, way, fee) => expect(feeOf(fen, way)).toBe(fee))
 
-test('numbers and texts of the bank read alike, and a refusal holds no result', () => {
+test('codes of the bank are read as text even if it sends numbers, and a refused response has no result', () => {
   const read = (data: object) => parseBankResult({ res: 's', data })
   expect(read({ code: 2000, status: 30, id: 7 })).toMatchObject({
     answered: true,

@@ -1,9 +1,9 @@
 import type { ApiResponse } from '../../shell/server'
 import { $counter } from '../money'
 
-/** What the partner bank says about a payment, a top-up, a withdrawal or a card, inside an accepted answer. */
+/** The partner bank's result for a payment, top-up, withdrawal or card. It is the `data` of a successful response. */
 export interface BankResult {
-  /** "2000": the bank answered and `status` means something; "-1": it knows of no such thing. */
+  /** "2000": the bank accepted the request, and `status` is valid. "-1": the bank has no such payment or card. */
   code?: string | number
   status?: string | number
   message?: string
@@ -14,11 +14,11 @@ export interface BankResult {
   pageURL?: string
   id?: string | number
   availableVeriCount?: number
-  /** In fen: what is still held after a release of the deposit. */
+  /** The rest of the deposit after a part of it was released, in fen. */
   deposit?: number
 }
 
-/** How a payment, a top-up or a withdrawal stands. */
+/** Status codes of payments, top-ups and withdrawals. */
 export const CREATED = '10'
 export const PROCESSING = '20'
 export const WANTS_CODE = '21'
@@ -27,17 +27,17 @@ export const FAILED = '40'
 export const CLOSED = '50'
 
 export interface ParsedBankResult extends Omit<BankResult, 'code' | 'status' | 'paymentWay' | 'message'> {
-  /** The bank knows nothing of it. */
+  /** The bank has no such payment or card. */
   notFound: boolean
-  /** The bank took the request, and `status` tells how things stand; otherwise `message` says why not. */
+  /** The bank accepted the request, and `status` is valid. Otherwise `message` gives the reason. */
   answered: boolean
-  /** Always text: the bank sends numbers too. */
+  /** Always a string here, although the bank sometimes sends a number. */
   status: string
   paymentWay: string
   message: string
 }
 
-/** Reads the bank's result out of an answer; nothing when there is none in it. */
+/** Returns the bank's result from a response, or nothing if the response has none. */
 export function parseBankResult(response: ApiResponse<BankResult | null> | undefined): ParsedBankResult | undefined {
   const result = response?.res === 's' && !response.response_status ? response.data : undefined
   if (!result || typeof result !== 'object') return undefined
@@ -52,7 +52,7 @@ export function parseBankResult(response: ApiResponse<BankResult | null> | undef
   }
 }
 
-/** In fen, what a payment costs whoever pays it: from the balance "00", by a card "10", by online banking "20". */
+/** Returns the payer's fee for a payment, in fen. `paymentWay`: "00" balance, "10" bank card, "20" online banking. */
 export function feeOf(fen: number, paymentWay: string): number {
   if (paymentWay === '20') return 1_200
   return paymentWay === '10' ? Math.max(5, $counter.numToFixed(fen * 3, 1_000, 0)) : 0

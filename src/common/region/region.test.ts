@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { dialogs } from '../../shell/dialogs'
 import { cityData, divisionName, divisionName2, divisions, get_division_name, is_id_division, toPlace } from './region'
 
-test('the tables of places', () => {
+test('the tables of places are complete and in the right order', () => {
   const provinces = Object.keys(divisions[86]!)
   expect([provinces[0], ...provinces.slice(-4)]).toEqual(['110000', '710000', '810000', '820000', '990000'])
   expect(divisions['990000']).toEqual({ 999999: '海外' })
@@ -41,9 +41,9 @@ test.each([
   [get_division_name(440000), ''],
   [get_division_name(440305), ''],
   [get_division_name(999999), ''],
-])('%s is %s', (got, want) => expect(got).toBe(want))
+])('the place name %s equals %s', (got, want) => expect(got).toBe(want))
 
-test('services on site are for Guangdong and Hong Kong', () => {
+test('on-site services are offered only in Guangdong and Hong Kong', () => {
   expect([440300, '440000', 810000].map(is_id_division)).toEqual([true, true, true])
   expect(dialogs.toast).toBe('')
   expect([820000, 110000, 450000, undefined].map(is_id_division)).toEqual([false, false, false, false])
@@ -57,7 +57,7 @@ test.each([
   ['110000 北京市, 0 不限', '110000', '北京市', 1],
   ['110000 北京市, 110100 北京市, 0 不限', '110100', '北京市 北京市', 3],
   ['990000 海外, 999999 海外', '999999', '海外', 2],
-])('the wheels at %s give %s', (wheels, id_division, addr_t, addr_level) => {
+])('the selected rows %s result in the place code %s', (wheels, id_division, addr_t, addr_level) => {
   const rows = wheels.split(', ').map((row) => {
     const [value, text] = row.split(' ') as [string, string]
     return { value, text }

@@ -1,7 +1,7 @@
 import { areaList } from '@vant/area-data'
 import { toast } from '../../shell/dialogs'
 
-/** Places are stored by their division code: two digits for the province, two for the city, two for the district. */
+/** The six-digit code of a place: two digits each for the province, the city and the district. */
 type Code = string | number | null | undefined
 type Names = Record<string, string>
 
@@ -12,8 +12,8 @@ const parentOf = (code: string) =>
   code.endsWith('0000') ? '86' : code.endsWith('00') ? provinceOf(code) : cityOf(code)
 
 /**
- * Names under the code of the place that they lie in: "86" holds the provinces, a province its cities, a city its
- * districts, all in the order of their codes. Taiwan, Hong Kong and Macau are chosen as a whole.
+ * Names of all places, grouped by the code of the place above them: "86" contains the provinces, a province its cities, a
+ * city its districts, each in the order of their codes. Taiwan, Hong Kong and Macau have no parts.
  */
 export const divisions: Record<string, Names | undefined> = {
   86: { ...areaList.province_list, 710000: '台湾', 990000: '海外' },
@@ -22,7 +22,7 @@ export const divisions: Record<string, Names | undefined> = {
 for (const [code, name] of Object.entries({ ...areaList.city_list, ...areaList.county_list }))
   if (code < '710000') (divisions[parentOf(code)] ??= {})[code] = name
 
-/** Province, city and district of a place, without those that are not known. */
+/** Returns the names of a place's province, city and district, leaving out unknown ones. */
 function namesOf(code: string): string[] {
   if (code === OVERSEAS) return ['海外']
   const [province, city] = [provinceOf(code), cityOf(code)]
@@ -30,32 +30,35 @@ function namesOf(code: string): string[] {
   return names.filter((name) => name !== undefined)
 }
 
-/** Province, city and district of a place, by their codes, as far down as it goes. */
+/** Returns the codes of a place's province, city and district, as far as the place has them. */
 export const divisionPath = (code: string): string[] =>
   [...new Set([provinceOf(code), cityOf(code), code])].filter((one) => divisions[parentOf(one)]?.[one])
 
-/** 广东省深圳市南山区. A place that is not known has no name at all. */
+/** Returns the full name of a place, such as 广东省深圳市南山区, or "" for an unknown code. */
 export function divisionName2(code: Code): string {
   const id = String(code)
   return id === OVERSEAS || divisions[parentOf(id)]?.[id] ? namesOf(id).join('') : ''
 }
 
-/** The same, but of a place that is not known it names the city, or the province. `last` gives the last name alone. */
+/**
+ * Returns the full name of a place. For an unknown code, returns the name of its city or province. With `last`, returns only
+ * the last part: 南山区.
+ */
 export function divisionName(code: Code, last?: boolean): string {
   const names = namesOf(String(code))
   return last ? (names.at(-1) ?? '') : names.join('')
 }
 
 /**
- * Whether the short list of places has it for a city: there the districts of the four municipalities are cities, and
- * so are some counties that lie directly under their province.
+ * Returns whether a place counts as a city in `cityData`. There, the districts of the four municipalities count as cities,
+ * and so do some counties that belong directly to a province.
  */
 function isCity(code: string): boolean {
   if (/^(11|12|31|50)/.test(code)) return !code.endsWith('00')
   return code.endsWith('00') ? !code.endsWith('9000') : /^(139002|429|469(?!001)|65900[2346])/.test(code)
 }
 
-/** Older records name Xinji by a code of its own, and Laiwu, which has been a part of Jinan since 2019. */
+/** Codes that only older records use: one for Xinji, and one for Laiwu, which became a part of Jinan in 2019. */
 const FORMER: Record<string, Names> = { 130000: { 139002: '辛集市' }, 370000: { 371200: '莱芜市' } }
 
 function citiesOf(province: string) {
@@ -69,6 +72,7 @@ function citiesOf(province: string) {
   return Object.entries(places).flatMap(([value, label]) => (isCity(value) ? { value, label } : []))
 }
 
+/** The first two digits of the provinces' codes, in the alphabetical order of their pinyin names. */
 const BY_PINYIN = '34 11 50 35 62 44 45 52 46 13 23 41 42 43 32 36 22 21 15 64 63 37 31 14 61 51 12 65 54 53 33'
 const APART = [
   { value: '810000', label: '香港' },
@@ -77,7 +81,7 @@ const APART = [
   { value: OVERSEAS, label: '海外' },
 ]
 
-/** The short list: provinces by the pinyin of their names, each with its cities. */
+/** A list of places with two levels: the provinces in the order of their pinyin names, each with its cities. */
 export const cityData = [
   ...BY_PINYIN.split(' ').map((digits) => {
     const value = `${digits}0000`
@@ -86,7 +90,7 @@ export const cityData = [
   ...APART.map((place) => ({ ...place, children: [place] })),
 ]
 
-/** 广东省-深圳市, for the cities of the short list alone. */
+/** Returns province and city, such as 广东省-深圳市. Returns "" for everything that isn't a city in `cityData`. */
 export function get_division_name(code: Code): string {
   const id = String(code)
   const province = cityData.find(({ value }) => value === provinceOf(id))
@@ -94,7 +98,7 @@ export function get_division_name(code: Code): string {
   return city ? `${province!.label}-${city.label}` : ''
 }
 
-/** Whether somebody can be sent to a lot there; the user is told when not. */
+/** Returns whether on-site services for auction lots are offered at a place. If not, shows a toast. */
 export function is_id_division(code: Code): boolean {
   const id = Number(code)
   if ((id >= 440_000 && id < 450_000) || id === 810_000) return true
@@ -102,14 +106,14 @@ export function is_id_division(code: Code): boolean {
   return false
 }
 
-/** What a picker gives for the rows chosen, from the province down. The row 不限 has the value "0". */
+/** Converts the selected rows of a place picker, from the province down, to a place. The row 不限 (any) has the value "0". */
 export function toPlace(rows: { value: string; text: string }[]) {
   const chosen = rows.filter(({ value }) => value !== '0')
   const id_division = chosen.at(-1)!.value
   return {
     id_division,
     addr_t: id_division === OVERSEAS ? '海外' : chosen.map(({ text }) => text).join(' '),
-    /** 1 province, 2 city, 3 district; whatever lies in a municipality counts as a district. */
+    /** 1: province. 2: city. 3: district, or any place within one of the four municipalities. */
     addr_level: /^(11|12|31|50)(?!0000)/.test(id_division) ? 3 : chosen.length,
   }
 }

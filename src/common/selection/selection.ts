@@ -1,9 +1,12 @@
 import { computed, reactive, type Ref, shallowReactive } from 'vue'
 
-/** The ticks of a list's rows, by their ids. Who reads `ids.has(id)` in the row itself draws only that row anew. */
+/**
+ * Manages which rows of a list are selected, by their ids. Read `ids.has(id)` in a component of each row, so that a change
+ * re-renders only that component.
+ */
 export function useSelection<Row extends { id: number }>(rows: Readonly<Ref<Row[]>>) {
   const ids = shallowReactive(new Set<number>())
-  /** In the list's order. A row that has left it takes its tick along. */
+  /** The selected rows in the order of the list, without those that are no longer in it. */
   const selected = computed(() => rows.value.filter(({ id }) => ids.has(id)))
   const allSelected = computed(() => selected.value.length === rows.value.length)
   return reactive({
