@@ -6,182 +6,187 @@ import { type Screen, screens } from './navigation'
 import { server } from './server'
 import { logout } from './store'
 
-const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
+const respondWith = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
 afterEach(() => void vi.restoreAllMocks())
 
-test('a change is looked for only when no answer came, and never in another session', async () => {
-  const arrived = vi.fn(async () => 'found' as const)
-  const send = (n: number) => verifyIfLost(server.post<string>('/a', { n }), arrived)
-  answers('{"res":"f","msg":"已被取消"}')
+test('a change is checked only if its response was lost, and never in another session', async () => {
+  const check = vi.fn(async () => 'found' as const)
+  const send = (n: number) => verifyIfLost(server.post<string>('/a', { n }), check)
+  respondWith('{"res":"f","msg":"已被取消"}')
   expect((await send(1))?.msg).toBe('已被取消')
-  answers('', 502)
-  const left = send(2)
+  respondWith('', 502)
+  const pending = send(2)
   logout()
-  expect(await left).toBeUndefined()
-  expect(arrived).not.toHaveBeenCalled()
+  expect(await pending).toBeUndefined()
+  expect(check).not.toHaveBeenCalled()
   expect(await send(3)).toEqual({ res: 's', data: 'found' })
-  arrived.mockResolvedValueOnce(undefined as never)
+  check.mockResolvedValueOnce(undefined as never)
   expect(await send(4)).toBeUndefined()
-  arrived.mockResolvedValueOnce(NOT_APPLIED as never)
+  check.mockResolvedValueOnce(NOT_APPLIED as never)
   expect(await send(5)).toEqual({ res: 'f', msg: '请检查网络后重试' })
   vi.spyOn(console, 'error').mockReturnValue()
-  arrived.mockRejectedValueOnce(new TypeError('a bad record'))
+  check.mockRejectedValueOnce(new TypeError('a bad record'))
   expect([await send(6), (await send(6))?.data]).toEqual([undefined, 'found'])
 })
 
-test('a change is looked for once more when the look got lost as well', async () => {
-  const network = answers('', 502)
+test('the check is repeated once if its own response is lost too', async () => {
+  const network = respondWith('', 502)
   const sent = verifyIfLost(
     server.post<string>('/a', { once: 'more' }),
     async () => (await server.get<string>('/b'))?.data,
   )
   await vi.waitFor(() => expect(network).toHaveBeenCalledTimes(2))
-  answers('{"res":"s","data":"found"}')
+  respondWith('{"res":"s","data":"found"}')
   await vi.runAllTimersAsync()
   expect(await sent).toEqual({ res: 's', data: 'found' })
 })
 
-/** What the server has been sent. */
-const there: { id: number; sum: number }[] = []
-/** What gets through: everything, the way there alone, or nothing. */
-let line: 'sound' | 'deaf' | 'dead' = 'sound'
-const anew = vi.fn(async () => true)
+/** Payments that the server has received. */
+const payments: { id: number; sum: number }[] = []
+let connection: 'ok' | 'loses responses' | 'loses requests' = 'ok'
+const confirmResend = vi.fn(async () => true)
 
-/** Adds a sum, by which alone its record can be known. Gives whether it was done, or had been before, and how many went out. */
-async function pay(what: string, { paid = true, sum = 20 } = {}) {
+/**
+ * Pays a sum, by which alone the new record can be recognised. Returns the result ('earlier' if an earlier try had worked) and
+ * the number of payments sent.
+ */
+async function pay(changeKey: string, { paid = true, sum = 20 } = {}) {
   const network = vi.spyOn(http, 'send').mockImplementation(async ({ method }) => {
-    if (method === 'POST' && line !== 'dead') there.push({ id: there.length, sum })
-    return line === 'sound' ? { status: 200, text: JSON.stringify({ res: 's', data: there }) } : undefined
+    if (method === 'POST' && connection !== 'loses requests') payments.push({ id: payments.length, sum })
+    return connection === 'ok' ? { status: 200, text: JSON.stringify({ res: 's', data: payments }) } : undefined
   })
   network.mockClear()
-  const asked = verifyAddedIfLost(
+  const sending = verifyAddedIfLost(
     server.post<unknown>('/a', { drawn: Math.random() }),
     {
       duplicateKey: `sum ${sum}`,
-      rowsBefore: [...there],
-      ask: () => server.list<(typeof there)[0]>('/a'),
+      rowsBefore: [...payments],
+      ask: () => server.list<(typeof payments)[0]>('/a'),
       matches: (one) => one.sum === sum,
     },
-    { changeKey: what, confirmResend: paid ? anew : undefined },
+    { changeKey, confirmResend: paid ? confirmResend : undefined },
   )
   await vi.runAllTimersAsync()
-  const response = await asked
-  const out = network.mock.calls.filter(([{ method }]) => method === 'POST').length
-  return [response?.fromEarlierTry ? 'earlier' : response?.res, out]
+  const response = await sending
+  const requestCount = network.mock.calls.filter(([{ method }]) => method === 'POST').length
+  return [response?.fromEarlierTry ? 'earlier' : response?.res, requestCount]
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
-  vi.setSystemTime((now += 86_400_001)) // what the test before has left is over
-  anew.mockReset().mockResolvedValue(true)
+  vi.setSystemTime((now += 86_400_001)) // so that changes of the previous test are no longer recent
+  confirmResend.mockReset().mockResolvedValue(true)
 })
 let now = Date.now()
 afterEach(() => void vi.useRealTimers())
 
-test('as long as nobody knows what has become of a change, the same is looked for, by what stood there before the first try', async () => {
-  line = 'deaf'
+test('repeating a change with an unknown result first looks for records that are new since the first try', async () => {
+  connection = 'loses responses'
   expect([await pay('a'), await pay('a')]).toEqual([
     [undefined, 1],
     [undefined, 0],
   ])
-  line = 'sound'
+  connection = 'ok'
   expect([await pay('a'), await pay('a')]).toEqual([
     ['earlier', 0],
-    ['s', 1], // now it is meant
+    ['s', 1], // the first payment is settled, so this is another one
   ])
-  line = 'dead'
+  connection = 'loses requests'
   await pay('b')
   vi.setSystemTime(Date.now() + 180_000)
-  line = 'sound'
-  expect(await pay('b')).toEqual(['s', 1]) // the first never arrived
-  expect(anew).not.toHaveBeenCalled()
+  connection = 'ok'
+  expect(await pay('b')).toEqual(['s', 1]) // the first request never arrived
+  expect(confirmResend).not.toHaveBeenCalled()
 
-  // The servers can still be at work on what has just been sent, also from another window.
+  // The servers may still be processing a recent request, also one of another window: the user is asked each time.
   for (const windows of [1, 2]) {
-    line = 'dead'
+    connection = 'loses requests'
     await pay('c')
     const key = `unclear ${storage.get('userId')}`
     if (windows > 1) storage.set(key, storage.get(key).replace(/"page":[\d.e-]+/, '"page":1'))
-    line = 'sound'
-    expect([await pay('c'), anew.mock.calls.length]).toEqual([['s', 1], windows])
+    connection = 'ok'
+    expect([await pay('c'), confirmResend.mock.calls.length]).toEqual([['s', 1], windows])
   }
 })
 
-test('what only is new proves no change that another one can have made', async () => {
-  line = 'deaf'
+test('a new record proves nothing if another change may have created it', async () => {
+  connection = 'loses responses'
   await pay('ten', { paid: false, sum: 10 })
   await pay('eleven', { paid: false, sum: 11 })
-  line = 'sound'
-  // Their records can't be taken for each other's.
+  connection = 'ok'
+  // Their sums differ, so their records can't be confused.
   expect(await pay('ten', { paid: false, sum: 10 })).toEqual(['earlier', 0])
   expect(await pay('eleven', { paid: false, sum: 11 })).toEqual(['earlier', 0])
 
-  line = 'dead'
+  connection = 'loses requests'
   await pay('never arrived')
-  line = 'deaf'
+  connection = 'loses responses'
   await pay('arrived')
-  line = 'sound'
+  connection = 'ok'
   expect(await pay('another')).toEqual(['s', 1])
-  // One of both has arrived, and nobody can tell which: their user decides.
-  expect([await pay('never arrived'), anew.mock.calls.length]).toEqual([['s', 1], 1])
-  expect([await pay('arrived'), anew.mock.calls.length]).toEqual([['earlier', 0], 1])
+  // Only one of the two payments has arrived, but it isn't known which: the user is asked.
+  expect([await pay('never arrived'), confirmResend.mock.calls.length]).toEqual([['s', 1], 1])
+  expect([await pay('arrived'), confirmResend.mock.calls.length]).toEqual([['earlier', 0], 1])
 })
 
-test('what nobody can tell after minutes goes out again; where it costs money, its user decides', async () => {
+test('after three minutes, a change with an unknown result is sent again; if it costs money, the user is asked first', async () => {
   const later = () => vi.setSystemTime(Date.now() + 200_000)
-  for (const left of ['dead', 'deaf'] as const) {
-    line = left
-    await pay(left)
-    await pay(`free ${left}`, { paid: false, sum: 0 })
+  for (const failure of ['loses requests', 'loses responses'] as const) {
+    connection = failure
+    await pay(failure)
+    await pay(`free ${failure}`, { paid: false, sum: 0 })
     later()
-    if (left === 'deaf') line = 'sound' // it is there, and can be anybody's by now
-    expect(await pay(`free ${left}`, { paid: false, sum: 0 })).toEqual([left === 'deaf' ? 's' : undefined, 1])
-    anew.mockResolvedValueOnce(false)
-    expect([await pay(left), anew.mock.calls.length]).toEqual([[undefined, 0], 1])
-    expect(await pay(left)).toEqual([left === 'deaf' ? 's' : undefined, 1])
-    anew.mockClear()
+    if (failure === 'loses responses') connection = 'ok' // the record exists, but may belong to another change by now
+    expect(await pay(`free ${failure}`, { paid: false, sum: 0 })).toEqual([
+      failure === 'loses responses' ? 's' : undefined,
+      1,
+    ])
+    confirmResend.mockResolvedValueOnce(false)
+    expect([await pay(failure), confirmResend.mock.calls.length]).toEqual([[undefined, 0], 1])
+    expect(await pay(failure)).toEqual([failure === 'loses responses' ? 's' : undefined, 1])
+    confirmResend.mockClear()
   }
 })
 
-test('what a later one has added is not taken for the first, which never arrived', async () => {
-  line = 'dead'
+test('the record of a later payment is not taken for that of an earlier one, which never arrived', async () => {
+  connection = 'loses requests'
   await pay('first')
-  line = 'sound'
+  connection = 'ok'
   await pay('second')
-  expect([await pay('first'), anew.mock.calls.length]).toEqual([['s', 1], 1])
+  expect([await pay('first'), confirmResend.mock.calls.length]).toEqual([['s', 1], 1])
 })
 
-test('a second try that is refused because the first has succeeded, has succeeded', async () => {
-  const arrived = vi.fn(async () => undefined as string | undefined)
+test('a repeated change counts as successful if it was refused because the first try had worked', async () => {
+  const check = vi.fn(async () => undefined as string | undefined)
   const send = async () => {
-    const asked = verifyIfLost(server.post<string>('/a', { once: 'refused' }), arrived)
+    const sending = verifyIfLost(server.post<string>('/a', { once: 'refused' }), check)
     await vi.runAllTimersAsync()
-    return asked
+    return sending
   }
-  answers('', 502)
+  respondWith('', 502)
   expect(await send()).toBeUndefined()
   vi.setSystemTime(Date.now() + 200_000)
-  answers('{"res":"f","msg":"已处理"}')
-  arrived.mockResolvedValueOnce(undefined).mockResolvedValue('found')
+  respondWith('{"res":"f","msg":"已处理"}')
+  check.mockResolvedValueOnce(undefined).mockResolvedValue('found')
   expect(await send()).toEqual({ res: 's', data: 'found', fromEarlierTry: true })
 })
 
-test('a list that made no sense once keeps nothing from going out later', async () => {
+test('a malformed list stops a change only once', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const out = answers('{"res":"s"}')
+  const network = respondWith('{"res":"s"}')
   const ask = vi.fn(async () => ({ res: 's' as const, data: [] as { id: number }[] }))
   const send = () =>
     verifyAddedIfLost(server.post('/a', { bad: 'list' }), { duplicateKey: 'bad list', ask, matches: () => true })
   ask.mockRejectedValueOnce(new TypeError('a bad record'))
-  expect([(await send())?.res, out.mock.calls.length]).toEqual(['f', 0])
-  expect([(await send())?.res, out.mock.calls.length]).toEqual(['s', 1])
+  expect([(await send())?.res, network.mock.calls.length]).toEqual(['f', 0])
+  expect([(await send())?.res, network.mock.calls.length]).toEqual(['s', 1])
 })
 
-test('a finished tap goes out although its user has left at once, unless it costs money', async () => {
-  line = 'sound'
-  const left = vi.spyOn(screens, 'top')
+test('a change is sent even if the user leaves the screen at once, unless it costs money', async () => {
+  connection = 'ok'
+  const topScreen = vi.spyOn(screens, 'top')
   for (const paid of [false, true]) {
-    left.mockReturnValueOnce({} as Screen)
+    topScreen.mockReturnValueOnce({} as Screen)
     expect(await pay('left', { paid })).toEqual(paid ? ['f', 0] : ['s', 1])
   }
 })

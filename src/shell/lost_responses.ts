@@ -4,238 +4,243 @@ import { sessionNumber } from './store'
 import { userStorage } from './user_storage'
 
 /**
- * What becomes of a change whose answer got lost. Three laws keep what the app says of it true:
+ * Sends changes (requests that alter data) so that a lost response does no harm. After a lost response, a check looks for the
+ * result of the change on the server:
  *
- * 1. It has succeeded when its answer says so, or when the very thing was found.
- * 2. What isn't there goes out again with the next tap. Where it costs money, its user decides as long as it can still be on
- *    its way: for three minutes.
- * 3. While nobody can look, it doesn't go out again for three minutes. After that, or when what is there can be anybody's, it
- *    does with the next tap; where it costs money, its user decides.
+ * 1. Found: the change counts as successful. Without a successful response or a found result, it never does.
+ * 2. Not found: the next tap sends the change again. If it costs money and was sent less than three minutes ago, the user is
+ *    asked first, because the lost request may still arrive.
+ * 3. Unknown, because the check failed: the change isn't sent again for three minutes. After that, the next tap sends it
+ *    again; if it costs money, the user is asked first.
+ * 4. Ambiguous, because another change may have produced the result: as in 3, but without the three minutes.
  */
 
-/** For `arrived`: it has looked, and is sure that nothing has happened. */
+/** Returned by a check that is certain that the change did not happen. Its caller then gets `NOT_SENT` as the response. */
 export const NOT_APPLIED = Symbol('not arrived')
 
 /**
- * For a change that is proved only by what stood there before it: while that can't be read, nothing goes out, for nobody could
- * tell afterwards what has become of it.
+ * Response for a change that was not sent. Some changes can be checked only by comparing the data before and after: they are
+ * not sent while the data before can't be loaded.
  */
 export const NOT_SENT: ApiResponse<never> = { res: 'f', msg: errorTextOf(undefined) }
 
-/** For `arrived`: one like it is there, and nobody can tell whose that is. */
+/** Returned by a check that found a matching record which another change may have created. */
 const PERHAPS = Symbol('perhaps')
 
-/** What a look tells about a change: what has come of it, or false, and nothing as long as that can't be known. */
-type Found<A extends ApiResponse> =
+/** Result of a check: the data that the change produced, false if there are none, undefined if the check failed. */
+type CheckResult<A extends ApiResponse> =
   false | undefined | typeof NOT_APPLIED | typeof PERHAPS | (unknown extends A['data'] ? unknown : A['data'])
 const isAbsent = (found: unknown) => found === false || found === NOT_APPLIED
-const isThere = (found: unknown) => !!found && found !== NOT_APPLIED && found !== PERHAPS
+const isFound = (found: unknown) => !!found && found !== NOT_APPLIED && found !== PERHAPS
 
-/** For `arrived`: what an answer tells. A refused or a lost one tells nothing. */
-export const mapIfSuccess = <T, Told>(
+/** Maps the data of a successful response. Returns undefined ("unknown" for a check) if it was refused or lost. */
+export const mapIfSuccess = <T, Result>(
   response: ApiResponse<T> | undefined,
-  told: (data: T | undefined) => Told,
-): Told | undefined => (response?.res === 's' ? told(response.data) : undefined)
+  map: (data: T | undefined) => Result,
+): Result | undefined => (response?.res === 's' ? map(response.data) : undefined)
 
-/** An answer that made no sense to who reads it tells nothing. */
-const sensible = <T>(reading: Promise<T>): Promise<T | undefined> => reading.catch((error) => void console.error(error))
+const undefinedIfThrown = <T>(reading: Promise<T>): Promise<T | undefined> =>
+  reading.catch((error) => void console.error(error))
 
-/** For `verifyAddedIfLost`: the records within an answer. */
-export async function extractRows<T, One>(
+/** Takes the rows out of a response, for the option `ask` of `verifyAddedIfLost`. */
+export async function extractRows<T, Row>(
   asked: Promise<ApiResponse<T> | undefined>,
-  rows: (data: T | undefined) => One[] | null | undefined,
-): Promise<ApiResponse<NonNullable<One>[]> | undefined> {
+  rows: (data: T | undefined) => Row[] | null | undefined,
+): Promise<ApiResponse<NonNullable<Row>[]> | undefined> {
   const response = await asked
   return response && { ...response, data: mapIfSuccess(response, (data) => listOf(rows(data))) }
 }
 
-interface Trying {
-  /** What makes it the same change, in full, where its address or its body is another one at each try. */
+interface SendOptions {
+  /** Identifies the change, if its URL or body differs at each try. By default, URL and body identify it. */
   changeKey?: string
-  /** For what costs money: asks its user whether it shall go out again though nobody can tell. */
+  /** For changes that cost money: asks the user whether to send again, although the first try may have worked. */
   confirmResend?: () => Promise<boolean>
 }
 
-/** A change of which nobody knows whether it has arrived. */
-interface Unclear {
-  /** It costs nothing, and is forgotten after a day. What costs money stays until that is settled. */
+/** A change that was sent and whose result is unknown. Stored on the device. */
+interface UnresolvedChange {
+  /** The change costs nothing, so this entry is deleted after a day. Entries of paid changes stay until they are resolved. */
   free: boolean
-  /** The page from which it has gone out, and which sees its end. */
+  /** Id of the page load that sent the request. Only code of that page can wait for the response. */
   page: number
-  /** What stood there before it went out, for `arrived`. */
+  /** The data before the change, for the check to compare with. */
   before?: unknown
-  /** The same for all that add records which can't be told from its own. */
+  /** Equal for all changes whose new records look the same, such as two payments of the same sum. */
   alike?: string
 }
 interface Aged {
   since: number
 }
-const PAGE = Math.random()
-const unclear = () => userStorage<Unclear>('unclear', ({ free }) => free)
+const PAGE_ID = Math.random()
+const unresolvedChanges = () => userStorage<UnresolvedChange>('unclear', ({ free }) => free)
 
-/** For how many more milliseconds what has gone out can be on its way though its page has gone. */
+/** Returns for how many more ms a request may be in flight whose page has been closed. The limit is 20 seconds. */
 export const msStillInFlight = ({ since }: Aged, now = Date.now()): number =>
   Math.max(0, 20_000 - Math.abs(now - since))
-/** So long nothing is sent again while nobody can tell; and so long a new record can be taken for the one that was sent. */
+/** For three minutes, a change whose check failed isn't sent again, and a new record may count as its result. */
 const isRecent = ({ since }: Aged) => Math.abs(Date.now() - since) < 180_000
 
-/** What somebody has written is not kept on the device. */
-function markOf(text: string): string {
-  let mark = 0
-  for (const letter of text) mark = Math.imul(mark ^ letter.codePointAt(0)!, 16_777_619)
-  return `#${mark}`
+/** Hashes a text, so that the device doesn't store what the user has written. */
+function hashOf(text: string): string {
+  let hash = 0
+  for (const character of text) hash = Math.imul(hash ^ character.codePointAt(0)!, 16_777_619)
+  return `#${hash}`
 }
-/** By which the same change is known again. */
-function textOf({ method, url, body }: OutgoingRequest): string {
-  const parts = (form: FormData) => [...form.values()].map((one) => (one instanceof File ? [one.name, one.size] : one))
+function requestKey({ method, url, body }: OutgoingRequest): string {
+  const parts = (form: FormData) =>
+    [...form.values()].map((value) => (value instanceof File ? [value.name, value.size] : value))
   return `${method} ${url} ${body instanceof FormData ? parts(body).join() : body}`
 }
 
-/** The requests of changes that have not ended yet, perhaps of a screen that has been left. */
-const requests = new Map<string, Promise<ApiResponse | undefined>>()
+/** Changes that are waiting for their response, by key. Their screens may be closed already. */
+const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
 
 /**
- * A change, or what has become of it. When no answer came, it may have happened all the same: then `arrived` looks at what
- * it changes, and whoever sent it gets the answer that was lost, with what was found as its data.
+ * Sends a change and returns its response. If the response is lost, `check` looks for the result on the server. If it finds
+ * one, the caller gets a successful response with the result as `data`.
  *
  *     export const sendGoods = (id: string) =>
  *       verifyIfLost(server.post('/icorder/send/goods', { id_order: id }), makeOrderCheck('seller', id, hasReached('shipped')))
  *
- * Whoever tries the same change anew, also after the end of the app, has `arrived` look first. It can compare with `before`,
- * which is remembered from the first try. Who can want the same twice is told by `fromEarlierTry` when it was an earlier one that has arrived.
+ * If the user repeats a change whose result is still unknown, even after an app restart, `check` runs first. It gets `before`
+ * as it was at the first try. If that try had worked, nothing is sent, and the response has `fromEarlierTry`.
  */
 export const verifyIfLost = <A extends ApiResponse, Before>(
   sending: PendingResponse<A>,
-  arrived: (before: Before) => Promise<Found<A>>,
+  check: (before: Before) => Promise<CheckResult<A>>,
   before?: Before,
-  trying: Trying = {},
-): Promise<A | undefined> => attempt(sending, arrived, async () => ({ before }), trying)
+  options: SendOptions = {},
+): Promise<A | undefined> => sendAndVerify(sending, check, async () => ({ before }), options)
 
-interface Row {
+interface WithId {
   id: number | string
 }
-interface Adding<One extends Row> {
-  /** The list, and what `matches` compares: others that say the same could have made the record that is found. */
+interface AddedRecord<Row extends WithId> {
+  /** Equal for all changes whose records `matches` can't tell apart, such as two refreshes for the same price. */
   duplicateKey: string
-  /** What stood there before, where its screen knows that. Otherwise it is read first, and nothing goes out without it. */
-  rowsBefore?: Row[] | null
-  ask: () => Promise<ApiResponse<One[]> | undefined>
-  /** Whether a record bears what was sent; nothing when that can't be read. */
-  matches: (one: One) => boolean | undefined | Promise<boolean | undefined>
+  /** The list before the change, if the screen has it. Otherwise it is loaded first; if that fails, the change isn't sent. */
+  rowsBefore?: WithId[] | null
+  /** Loads the list to which the change adds a record. */
+  ask: () => Promise<ApiResponse<Row[]> | undefined>
+  /** Returns whether a record contains what was sent, or undefined if that can't be found out. */
+  matches: (row: Row) => boolean | undefined | Promise<boolean | undefined>
 }
 
-/** The same for a change that adds a record to a list: it is found by what it bears, and by not having stood there before. */
-export function verifyAddedIfLost<A extends ApiResponse, One extends Row>(
+/** Like `verifyIfLost`, for a change that adds a record to a list. Its result is a matching record that wasn't there before. */
+export function verifyAddedIfLost<A extends ApiResponse, Row extends WithId>(
   sending: PendingResponse<A>,
-  { duplicateKey, rowsBefore, ask, matches }: Adding<One>,
-  trying: Trying = {},
+  { duplicateKey, rowsBefore, ask, matches }: AddedRecord<Row>,
+  options: SendOptions = {},
 ): Promise<A | undefined> {
-  const idsOf = (rows: Row[] | null | undefined) => rows?.map(({ id }) => String(id))
-  async function stood() {
-    const there = rowsBefore ? { data: rowsBefore } : await retryOnce(() => sensible(ask()))
-    return there && { before: idsOf(there.data) }
+  const idsOf = (rows: WithId[] | null | undefined) => rows?.map(({ id }) => String(id))
+  async function loadBefore() {
+    const response = rowsBefore ? { data: rowsBefore } : await retryOnce(() => undefinedIfThrown(ask()))
+    return response && { before: idsOf(response.data) }
   }
-  async function arrived(known?: string[]) {
+  async function check(knownIds?: string[]) {
     const rows = (await ask())?.data
-    for (const one of rows ?? []) {
-      if (known?.includes(String(one.id))) continue
-      const is = await matches(one)
-      if (is !== false) return is && (known ? (one as Found<A>) : PERHAPS)
+    for (const row of rows ?? []) {
+      if (knownIds?.includes(String(row.id))) continue
+      const isMatch = await matches(row)
+      if (isMatch !== false) return isMatch && (knownIds ? (row as CheckResult<A>) : PERHAPS)
     }
     return rows && false
   }
-  return attempt(sending, arrived, stood, trying, markOf(duplicateKey))
+  return sendAndVerify(sending, check, loadBefore, options, hashOf(duplicateKey))
 }
 
-async function attempt<A extends ApiResponse, Before>(
+async function sendAndVerify<A extends ApiResponse, Before>(
   sending: PendingResponse<A>,
-  arrived: (before: Before) => Promise<Found<A>>,
-  stood: () => Promise<{ before?: Before } | undefined>,
-  { changeKey, confirmResend }: Trying,
+  check: (before: Before) => Promise<CheckResult<A>>,
+  loadBefore: () => Promise<{ before?: Before } | undefined>,
+  { changeKey, confirmResend }: SendOptions,
   alike?: string,
 ): Promise<A | undefined> {
-  const [turn, place] = [sessionNumber(), screens.top()]
-  const memory = unclear()
-  const mark = markOf(changeKey ?? textOf(sending.request))
-  const [first, former] = [memory.get(mark), requests.get(mark)]
-  /** Sent twice, it would happen twice. */
-  const adds = !!alike || !!confirmResend
+  const [session, screen] = [sessionNumber(), screens.top()]
+  const memory = unresolvedChanges()
+  const key = hashOf(changeKey ?? requestKey(sending.request))
+  const [earlierTry, runningRequest] = [memory.get(key), runningRequests.get(key)]
+  /** True if sending the change twice would apply it twice. */
+  const mayDuplicate = !!alike || !!confirmResend
 
-  let release!: (goes: boolean) => void
-  sending.request.allowed = new Promise((done) => (release = done))
-  requests.set(mark, sending)
-  void sending.then(() => requests.get(mark) === sending && requests.delete(mark))
+  let allowSending!: (isAllowed: boolean) => void
+  sending.request.allowed = new Promise((done) => (allowSending = done))
+  runningRequests.set(key, sending)
+  void sending.then(() => runningRequests.get(key) === sending && runningRequests.delete(key))
   try {
-    return await settle()
+    return await sendUnlessApplied()
   } finally {
-    release(false) // what hasn't gone out by now never does
-    await sending // and what became of it is told after the one that has
+    allowSending(false) // cancels the request if it hasn't been sent by now
+    await sending // so a duplicate tap gets its result after the tap whose request was sent
   }
 
-  async function settle(): Promise<A | undefined> {
-    const ended = await former
-    if (adds && ended?.res === 's') return instead((ended.data ?? true) as Found<A>, true)
-    const past = first ? await lookBack(first) : NOT_APPLIED
-    const there = isAbsent(past) && (await stood())
-    // What costs money ends with its user's leaving, what else adds something only with his session.
-    const mayGo = !adds || (turn === sessionNumber() && (!confirmResend || place === screens.top()))
-    if (!there || !mayGo) return instead(past, true)
+  async function sendUnlessApplied(): Promise<A | undefined> {
+    const duplicateResponse = await runningRequest
+    if (mayDuplicate && duplicateResponse?.res === 's')
+      return toResponse((duplicateResponse.data ?? true) as CheckResult<A>, true)
+    const earlierResult = earlierTry ? await checkEarlierTry(earlierTry) : NOT_APPLIED
+    const dataBefore = isAbsent(earlierResult) && (await loadBefore())
+    // A paid change isn't sent once the user has left the screen. Others that add something are sent, unless the user signs out.
+    const maySend = !mayDuplicate || (session === sessionNumber() && (!confirmResend || screen === screens.top()))
+    if (!dataBefore || !maySend) return toResponse(earlierResult, true)
 
-    const mine = { free: !confirmResend, page: PAGE, alike, since: Date.now(), ...there }
-    memory.save(mark, mine)
-    release(true)
+    const thisTry = { free: !confirmResend, page: PAGE_ID, alike, since: Date.now(), ...dataBefore }
+    memory.save(key, thisTry)
+    allowSending(true)
     const response = await sending
-    // An answer that doesn't say how it went is none, and a second try can be refused because the first has succeeded.
-    if (response?.res === 's' || (response?.res && !first)) {
-      if (response.res === 's') await disown(mine)
-      memory.remove(mark)
+    // A response without `res` counts as lost. A repeated change may have been refused because its first try worked.
+    if (response?.res === 's' || (response?.res && !earlierTry)) {
+      if (response.res === 's') await claimNewRecord(thisTry)
+      memory.remove(key)
       return response
     }
-    const found = instead(await look(mine), !!response?.res)
+    const found = toResponse(await checkTry(thisTry), !!response?.res)
     if (found?.res === 's' || !response?.res) return found
-    memory.save(mark, first!, first!.since) // this one was refused: only the first can still be on its way
+    memory.save(key, earlierTry!, earlierTry!.since) // this try was refused, so only the earlier one is unresolved
     return response
   }
 
-  /** What has become of the first try. When that is absent, it may go out once more. */
-  async function lookBack(first: Unclear & Aged): Promise<Found<A>> {
-    // What it compared with had other forms in older versions of the app, which knew of no page.
-    let found = first.page ? await look(first) : PERHAPS
-    // Nobody sees the end of what another page has sent.
-    while (adds && isAbsent(found) && first.page !== PAGE && msStillInFlight(first)) {
+  /** Checks what became of an earlier try. If the result is absent (`isAbsent`), the change may be sent again. */
+  async function checkEarlierTry(earlierTry: UnresolvedChange & Aged): Promise<CheckResult<A>> {
+    // Older app versions stored no `page`, and `before` in another format, which `check` can't compare.
+    let found = earlierTry.page ? await checkTry(earlierTry) : PERHAPS
+    // The response to another page's request can't be awaited, so the check repeats until that request can't arrive any more.
+    while (mayDuplicate && isAbsent(found) && earlierTry.page !== PAGE_ID && msStillInFlight(earlierTry)) {
       await new Promise((done) => setTimeout(done, 1_500))
-      found = await look(first)
+      found = await checkTry(earlierTry)
     }
-    if (isThere(found) || (isRecent(first) ? found === undefined : isAbsent(found))) return found
+    if (isFound(found) || (isRecent(earlierTry) ? found === undefined : isAbsent(found))) return found
     return !confirmResend || (await confirmResend()) ? false : undefined
   }
 
-  async function look(one: Unclear & Aged): Promise<Found<A>> {
-    if (turn !== sessionNumber()) return undefined // nobody looks for it in another session
-    const found = await find(one)
-    const isAnybodys = !!alike && isThere(found) && (!isRecent(one) || memory.all(mark).some(isRival))
-    return isAnybodys ? PERHAPS : found
+  async function checkTry(change: UnresolvedChange & Aged): Promise<CheckResult<A>> {
+    if (session !== sessionNumber()) return undefined // the check would run in another user's session
+    const found = await runCheck(change)
+    const isAmbiguous = !!alike && isFound(found) && (!isRecent(change) || memory.all(key).some(isRival))
+    return isAmbiguous ? PERHAPS : found
   }
-  function find({ before }: Unclear): Promise<Found<A>> {
-    return retryOnce(() => sensible(arrived(before as Before)))
+  function runCheck({ before }: UnresolvedChange): Promise<CheckResult<A>> {
+    return retryOnce(() => undefinedIfThrown(check(before as Before)))
   }
-  /** Others that can have made the record that is looked for. */
-  function isRival(one: Unclear & Aged): boolean {
-    return !!alike && one.alike === alike && isRecent(one)
+  /** Returns whether another unresolved change may have created the record that was found. */
+  function isRival(change: UnresolvedChange & Aged): boolean {
+    return !!alike && change.alike === alike && isRecent(change)
   }
 
-  /** What was found, in the place of the answer. */
-  function instead(found: Found<A>, fromEarlierTry: boolean): A | undefined {
-    if (!isThere(found)) return found === NOT_APPLIED ? (NOT_SENT as ApiResponse as A) : undefined
-    memory.remove(mark)
+  /** Converts the result of a check into the response that the caller gets. */
+  function toResponse(found: CheckResult<A>, fromEarlierTry: boolean): A | undefined {
+    if (!isFound(found)) return found === NOT_APPLIED ? (NOT_SENT as ApiResponse as A) : undefined
+    memory.remove(key)
     return { res: 's', data: found, ...(fromEarlierTry && { fromEarlierTry }) } as unknown as A
   }
 
-  /** No other one that is still unclear takes the record of this one for its own. */
-  async function disown(mine: Unclear): Promise<void> {
-    if (!memory.all(mark).some(isRival)) return
-    const { id } = ((await find(mine)) || {}) as Partial<Row>
-    const known = (ids: unknown) => (id === undefined ? undefined : ids && [...(ids as string[]), String(id)])
-    memory.updateAll((one) => (isRival(one) ? { ...one, before: known(one.before) } : one))
+  /** Marks the record of this change as known, so that similar unresolved changes don't take it for their own result. */
+  async function claimNewRecord(thisTry: UnresolvedChange): Promise<void> {
+    if (!memory.all(key).some(isRival)) return
+    const { id } = ((await runCheck(thisTry)) || {}) as Partial<WithId>
+    // Without a known id, `before` is deleted: the checks of those changes then count every result as ambiguous.
+    const withNewId = (ids: unknown) => (id === undefined ? undefined : ids && [...(ids as string[]), String(id)])
+    memory.updateAll((change) => (isRival(change) ? { ...change, before: withNewId(change.before) } : change))
   }
 }

@@ -1,33 +1,34 @@
 /**
- * The finger hits only what it could have seen. Where it has just tapped, something else may come to lie: at once, or when
- * a slow answer arrives. The next tap there is impatience. Elsewhere a tap can be on its way while the screen changes by
- * itself: by a push message, a poll, a timer.
+ * Ignores taps on content that the user can't have seen yet, because a response, a push message or a timer has just put it
+ * under the finger.
  *
- * So the page is looked at when it has changed, and a tap is compared with what lay in its place a moment ago. Near the last
- * one whatever is new takes no tap; elsewhere only what has come by itself where something else could be tapped.
+ * The guard takes a snapshot of all controls after each change of the page, and compares each tap with the recent ones:
  *
- * New is another control, the same one with other words, and one whose work has just ended, for which its button is
- * `:disabled` meanwhile. Vue keeps elements: what means something else but reads the same needs a `:key`.
+ * - Close to the last tap, every new control ignores taps at first: the user taps again out of impatience.
+ * - Elsewhere, a new control does so only if it has replaced another one without the user's doing.
+ *
+ * A control is also new if its text has changed, or if its action has just ended (until then its button is `:disabled`). Vue
+ * reuses elements: a control that does something else now, but has the same text, needs a `:key`.
  */
-const REST = 700 // longer, and taps that were meant get lost
-const SHORT = 400 // only the second half of a double tap
-const DRUM = 400 // the most between two taps of a finger that drums: it doesn't look at all
-const OWN = 1_000 // so long after the user has done something, what changes is taken for its answer
-const KNOWN = 2_000 // so long after it has gone, nobody is still on his way to something
-const LOOK = 100 // a look takes some milliseconds of a slow processor
-const NEAR = 30 // pixels between two taps that mean the same place
-const SLIP = 16 // a thumb moves as much while it taps
+const MIN_VISIBLE = 700 // ms that a new control must be visible before it takes a tap; more would ignore intended taps
+const MIN_VISIBLE_HARMLESS = 400 // the same for harmless controls: only the second half of a double tap is ignored
+const DRUMMING_PAUSE = 400 // ms; a user who taps the same place faster than this isn't looking
+const USER_CHANGE = 1_000 // ms; a change of the page this soon after a user's action counts as its result
+const SNAPSHOT_AGE = 2_000 // ms that an outdated snapshot is kept; later taps are aimed at the new content
+const SNAPSHOT_DELAY = 100 // ms from a change to its snapshot, so that several changes share one (it is slow on old phones)
+const NEAR = 30 // pixels; taps closer than this are in the same place
+const MAX_SLIP = 16 // pixels that a thumb may move during a tap; more is a drag
 
-const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // cards take taps too
-/** What is tapped on purpose. Most cards and rows can't be tapped, and the others only open something. */
+const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // includes cards and rows, which may take taps
+/** Controls that certainly do something. Most cards and rows can't be tapped, and the others only open a screen. */
 const BUTTON = 'button, a, input, textarea, label'
-const CLOSED = ':disabled, [aria-disabled=true]'
-/** The field that a tap opens, to type or to choose, and the way back, do no harm. */
-const SAFE = 'input, textarea, label:has(input, textarea), button:is(.field, .unit), [aria-label=返回]'
-/** What a tap does here is taken back by the next one. */
-const FREE =
+const DISABLED = ':disabled, [aria-disabled=true]'
+/** Controls that do no harm if tapped by mistake: fields, which open a keyboard or a picker, and the back button. */
+const HARMLESS = 'input, textarea, label:has(input, textarea), button:is(.field, .unit), [aria-label=返回]'
+/** Controls whose effect the next tap can undo. They accept every tap. */
+const REVERSIBLE =
   '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
-/** What had lain under it can be seen from now on; but a sheet covers it as long as it slides. */
+/** Popups that are closing. Controls below them count as visible at once, but below a sliding sheet only when it is gone. */
 const LEAVING = ':is(.van-popup, .van-overlay)[class*=-leave-active]'
 const SLIDING = '.van-popup[class*=-slide-][class*=-leave-active]'
 
@@ -35,179 +36,182 @@ interface Place {
   x: number
   y: number
 }
-/** The finger that is on the glass, or was last. It is judged once, though a label hands its click on to its field. */
-let finger: Place & { at: number; meant?: boolean; down?: boolean } = { x: 0, y: 0, at: 0 }
-/** What was tapped last, and since when that is new again: its work has ended, or it took no tap. */
-let last: (Place & { control: Element; words: string }) | undefined
-let since = -Infinity
-let work: MutationObserver | undefined
-/** A finger that drums has to pause until then. */
-let paused = -Infinity
+/** The current or last touch. `intended` is decided once per touch: a tap on a label causes a second click on its field. */
+let finger: Place & { at: number; intended?: boolean; down?: boolean } = { x: 0, y: 0, at: 0 }
+/** The control tapped last. It counts as new since `lastIsNewSince` if it ignored the tap, or if its action has ended. */
+let lastTap: (Place & { control: Element; text: string }) | undefined
+let lastIsNewSince = -Infinity
+let disabledObserver: MutationObserver | undefined
+/** After an ignored tap, further taps in the same place are ignored until this time. */
+let drummingUntil = -Infinity
 
-/** What could be tapped, and until when that stood so. */
-interface Sight {
-  stood: { control: Element; box: DOMRect; words: string }[]
+/** The controls that could be tapped (`stood`), and when the page changed next (`until`; Infinity if it hasn't). */
+interface Snapshot {
+  stood: { control: Element; box: DOMRect; text: string }[]
   until: number
 }
-let sights: Sight[] = []
-let looking: ReturnType<typeof setTimeout> | undefined
+let snapshots: Snapshot[] = []
+let snapshotTimer: ReturnType<typeof setTimeout> | undefined
 
-/** What has changed until then is the user's doing. */
-let own = 0
+/** Changes of the page before this time count as results of the user's action. */
+let userChangesUntil = 0
 
-const apart = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
+const distance = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 
-/** Only the words of a button say what it does. Figures run by themselves, but those within a part number stay. */
-const read = (control: Element) =>
+/**
+ * Returns the text of a button, which tells what it does. Numbers are left out, because countdowns change them; digits within
+ * a part number such as STM32 stay.
+ */
+const textOf = (control: Element) =>
   control.matches('button, a') ? `${control.ariaLabel} ${control.textContent}`.replace(/\b\d[\d.,:]*/g, '') : ''
 
-function see(): void {
-  looking = undefined
-  const stood: Sight['stood'] = []
+function takeSnapshot(): void {
+  snapshotTimer = undefined
+  const stood: Snapshot['stood'] = []
   const sheets = [...document.querySelectorAll(SLIDING)].map((sheet) => sheet.getBoundingClientRect())
   for (const control of document.querySelectorAll(CONTROL)) {
-    // Rows out of sight have not been laid out, and cost nothing.
-    if (control.checkVisibility?.({ contentVisibilityAuto: true }) === false || control.matches(CLOSED)) continue
+    // Rows outside the visible area are skipped: measuring them would make the browser lay them out.
+    if (control.checkVisibility?.({ contentVisibilityAuto: true }) === false || control.matches(DISABLED)) continue
     const box = control.getBoundingClientRect()
     const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
     const hit = document.elementFromPoint(middle.x, middle.y)
     if (!hit || !(control.contains(hit) || hit.closest(LEAVING)) || sheets.some((sheet) => isIn(sheet, middle)))
       continue
-    stood.push({ control, box, words: read(control) })
+    stood.push({ control, box, text: textOf(control) })
   }
   const now = performance.now()
-  sights = [...sights.filter(({ until }) => until > now - KNOWN), { stood, until: Infinity }]
+  snapshots = [...snapshots.filter(({ until }) => until > now - SNAPSHOT_AGE), { stood, until: Infinity }]
 }
 
-function changed(): void {
-  const sight = sights.at(-1)
-  if (sight) sight.until = performance.now()
-  looking ??= setTimeout(see, LOOK)
+function onPageChange(): void {
+  const snapshot = snapshots.at(-1)
+  if (snapshot) snapshot.until = performance.now()
+  snapshotTimer ??= setTimeout(takeSnapshot, SNAPSHOT_DELAY)
 }
 
-/** When this came to lie there, as far as that is news. */
-function cameAt(place: Place, near: boolean, control: Element, words: string): number {
-  if (near && control === last!.control && words === last!.words) return since
-  let came = -Infinity
-  let news = near
-  for (const { stood, until } of sights) {
-    const there = stood.filter(({ box }) => isIn(box, place))
-    const known = there.length
-      ? there.some((one) => one.control === control && one.words === words)
+/** Returns when the control appeared in this place, or -Infinity if it doesn't count as new. */
+function appearedAt(place: Place, near: boolean, control: Element, text: string): number {
+  if (near && control === lastTap!.control && text === lastTap!.text) return lastIsNewSince
+  let appeared = -Infinity
+  let isNews = near
+  for (const { stood, until } of snapshots) {
+    const before = stood.filter(({ box }) => isIn(box, place))
+    const wasThere = before.length
+      ? before.some((other) => other.control === control && other.text === text)
       : !control.matches(CONTROL)
-    if (known || until === Infinity) continue
-    came = until
-    news ||= until > own && there.some((one) => isOther(one.control, control))
+    if (wasThere || until === Infinity) continue
+    appeared = until
+    isNews ||= until > userChangesUntil && before.some((other) => isOther(other.control, control))
   }
-  return news ? came : -Infinity
+  return isNews ? appeared : -Infinity
 }
 
 const isIn = ({ left, right, top, bottom }: DOMRect, { x, y }: Place) =>
   left <= x && x <= right && top <= y && y <= bottom
 
-/** The same control with other words is another one; the label or the card around it isn't. */
+/** Returns whether `control` has replaced the button `before`, or is that button with a new text. */
 const isOther = (before: Element, control: Element) =>
   before.matches(BUTTON) && (before === control || !before.contains(control))
 
-/** Judges a tap, which is the last one from now on. */
-function isMeant({ x, y, target }: MouseEvent): boolean {
-  if (!sights.length) see() // he is quicker than the app
+/** Returns whether a tap was meant for the control that it hit, and remembers the tap. */
+function isIntended({ x, y, target }: MouseEvent): boolean {
+  if (!snapshots.length) takeSnapshot() // the first tap came before the first snapshot
   const hit = target as Element
   const control = hit.closest(CONTROL) ?? hit
-  const words = read(control)
-  const near = !!last && apart(last, { x, y }) <= NEAR
-  // Phones let a tap hit a control that it has just missed.
+  const text = textOf(control)
+  const near = !!lastTap && distance(lastTap, { x, y }) <= NEAR
+  // Phones pass a near miss to the closest control, so its position is moved onto that control.
   const { left, right, top, bottom } = control.getBoundingClientRect()
   const place = { x: Math.max(left, Math.min(x, right)), y: Math.max(top, Math.min(y, bottom)) }
-  const came = cameAt(place, near, control, words)
-  const rest = control.matches(SAFE) ? SHORT : REST
-  const drums = near && rest === REST && finger.at < paused
-  const meant = !!hit.closest(FREE) || (came <= finger.at - rest && !drums)
-  last = { x, y, control, words }
-  since = meant ? -Infinity : came
-  paused = meant ? -Infinity : finger.at + DRUM
-  work?.disconnect()
-  work?.observe(control, { attributeFilter: ['disabled', 'aria-disabled'] })
-  return meant
+  const appeared = appearedAt(place, near, control, text)
+  const minVisible = control.matches(HARMLESS) ? MIN_VISIBLE_HARMLESS : MIN_VISIBLE
+  const isDrumming = near && minVisible === MIN_VISIBLE && finger.at < drummingUntil
+  const intended = !!hit.closest(REVERSIBLE) || (appeared <= finger.at - minVisible && !isDrumming)
+  lastTap = { x, y, control, text }
+  lastIsNewSince = intended ? -Infinity : appeared
+  drummingUntil = intended ? -Infinity : finger.at + DRUMMING_PAUSE
+  disabledObserver?.disconnect()
+  disabledObserver?.observe(control, { attributeFilter: ['disabled', 'aria-disabled'] })
+  return intended
 }
 
-/** The user has done something, or gets its answer. */
-function act(): void {
-  own = performance.now() + OWN
+/** Makes the page's changes within the next second count as results of the user's action. */
+function noteUserAction(): void {
+  userChangesUntil = performance.now() + USER_CHANGE
 }
 
-/** What he has begun is his doing, however late it ends. */
+/** Waits for work. If the user started it, changes of the page after its end count as the user's, however late they come. */
 export async function asUserAction<T>(work: Promise<T>): Promise<T> {
-  const his = performance.now() < own
+  const byUser = performance.now() < userChangesUntil
   try {
     return await work
   } finally {
-    if (his) act()
+    if (byUser) noteUserAction()
   }
 }
 
-/** Whether somebody has the screen in his hand. */
-export const isUserTouching = (): boolean => !!finger.down || performance.now() < own
+/** Returns whether the user is touching the screen, or has just done something. */
+export const isUserTouching = (): boolean => !!finger.down || performance.now() < userChangesUntil
 
-/** What the user has moved or held into place, or gone back to, is no news to him. */
+/** Lets the next tap hit new content. Called after a drag, a long press or going back, as the user expects a change then. */
 export function resetTapGuard(): void {
-  last = undefined
+  lastTap = undefined
   finger.down = false
-  act()
+  noteUserAction()
 }
 
-function tapped(event: MouseEvent): void {
+function onTap(event: MouseEvent): void {
   const target = event.target as Element
-  const byFinger = event.detail > 0 // not by key, by a screen reader or by the app
-  if (byFinger) finger.meant ??= isMeant(event)
-  // Nor does a tap mean a screen that is just sliding away or being covered.
-  if ((byFinger && !finger.meant) || target.closest('.screen-leave-active, .screen.under')) {
+  const byFinger = event.detail > 0 // false for clicks by keyboard, screen reader or the app itself
+  if (byFinger) finger.intended ??= isIntended(event)
+  // A screen that is closing or covered ignores every tap.
+  if ((byFinger && !finger.intended) || target.closest('.screen-leave-active, .screen.under')) {
     event.stopPropagation()
     event.preventDefault()
-  } else if (event.type === 'click') act()
+  } else if (event.type === 'click') noteUserAction()
 }
 
 /**
- * The user moves the page, which rolls on for a while, or opens his keyboard. It is looked at when it stands still, and
- * until then a clock that runs on it makes no news of what he has moved there.
+ * Handles scrolling and resizing, for example by the keyboard. The next snapshot is taken when the page stands still. Until
+ * then all changes count as the user's: otherwise a running countdown would make the scrolled controls count as new.
  */
-function moved(): void {
-  own = Math.max(own, performance.now() + 2 * LOOK)
-  clearTimeout(looking)
-  looking = undefined
-  changed()
+function onPageMove(): void {
+  userChangesUntil = Math.max(userChangesUntil, performance.now() + 2 * SNAPSHOT_DELAY)
+  clearTimeout(snapshotTimer)
+  snapshotTimer = undefined
+  onPageChange()
 }
 
-/** From the first moment on, with native listeners: Vue's own take no tap while the phone's clock has been put back. */
+/** Starts to filter taps. It uses native listeners, because Vue's ignore taps while the phone's clock is set back. */
 export function startTapGuard(): void {
-  act()
-  work = new MutationObserver(() => (since = performance.now()))
+  noteUserAction()
+  disabledObserver = new MutationObserver(() => (lastIsNewSince = performance.now()))
   addEventListener('pointerdown', ({ x, y, timeStamp: at }) => (finger = { x, y, at, down: true }), true)
   addEventListener(
     'pointerup',
     (event) => {
       finger.down = false
-      if (apart(event, finger) > SLIP) resetTapGuard()
+      if (distance(event, finger) > MAX_SLIP) resetTapGuard()
     },
     true,
   )
   addEventListener('pointercancel', resetTapGuard, true)
   addEventListener('wheel', resetTapGuard, { capture: true, passive: true })
-  addEventListener('input', act, true)
-  addEventListener('focus', act) // he is back from another app, or from what the system has asked him
-  addEventListener('mousedown', tapped, true) // a field would open its keyboard already now
-  addEventListener('click', tapped, true)
+  addEventListener('input', noteUserAction, true)
+  addEventListener('focus', noteUserAction) // the user returns from another app or a system dialog
+  addEventListener('mousedown', onTap, true) // fields open their keyboard already on mousedown
+  addEventListener('click', onTap, true)
 }
 
-/** Once the first screen has been painted: a look would keep it waiting. */
+/** Starts to take snapshots. Called once the first screen has been painted, because they would delay it. */
 export function observePageChanges(): void {
-  new MutationObserver(changed).observe(document, {
+  new MutationObserver(onPageChange).observe(document, {
     childList: true,
     attributes: true,
     characterData: true,
     subtree: true,
   })
-  for (const end of ['transitionend', 'animationend']) addEventListener(end, changed, true)
-  for (const move of ['scroll', 'resize']) addEventListener(move, moved, { capture: true, passive: true })
-  changed()
+  for (const end of ['transitionend', 'animationend']) addEventListener(end, onPageChange, true)
+  for (const move of ['scroll', 'resize']) addEventListener(move, onPageMove, { capture: true, passive: true })
+  onPageChange()
 }
