@@ -2,7 +2,7 @@ import { type RequestOptions, server, uri } from '../../shell/server'
 import type { Category } from './category'
 import type { DeliveryTime, Listing, PriceTier } from './listing'
 
-// What several rooms ask about listings. `ask…` only reads; everything else changes something.
+// Requests about listings, shared by several feature folders. They only read data.
 
 type Id = number | string
 
@@ -13,12 +13,12 @@ export const askPriceTiers = (id: Id, options?: RequestOptions) =>
 export const askDeliveryTimes = (id: Id, options?: RequestOptions) =>
   server.list<DeliveryTime>(uri`/anon/ic/delivery/${id}`, {}, options)
 
-/** Listings in groups, and how many there are in all. */
+/** Search results: a page of listings in groups, and the number of all pages and listings. */
 export interface FoundListings {
   list?: Listing[][]
   totalPage?: number
   totalCount?: number
 }
 
-/** Of electronic components, in three levels. */
+/** Loads the categories of electronic components: one flat list of all three levels. */
 export const askCategories = () => server.list<Category>('/anon/ic/categorys')

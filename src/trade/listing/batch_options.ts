@@ -1,4 +1,4 @@
-/** What a batch can be given as: made from a year on, the present one first, or whenever. */
+/** Options for the batch field of a form: "made in this year or later", newest year first, then "any year". */
 export function batchOptions(): { text: string; value: string }[] {
   const year = new Date().getFullYear()
   const years = Array.from({ length: year - 2015 }, (_, n) => `${year - n}+`)

@@ -3,7 +3,7 @@ import { oneTimeStorage } from '../../common/screen_storage'
 import { useLoad } from '../../shell/load'
 import { askCategories } from './api'
 
-/** A category of goods. The first level has the parent 0; searches and listings name a category by its value. */
+/** A category of goods. On the first level the parent is 0. Searches and listings refer to a category by `val_catelog`. */
 export interface Category {
   id_catelog: number
   id_catelog_parent: number
@@ -12,10 +12,12 @@ export interface Category {
   val_catelog: string
 }
 
-/** What each category is called, by its id. */
+/** Loads the names of all categories, keyed by category id. */
 export function useCategoryNames() {
   const categories = useLoad(askCategories, { once: true, reportErrorTo: 'nobody' })
-  return computed(() => new Map(categories.data?.map((one) => [String(one.id_catelog), one.name_catelog])))
+  return computed(
+    () => new Map(categories.data?.map((category) => [String(category.id_catelog), category.name_catelog])),
+  )
 }
 
 export interface CategoryGroup {
@@ -23,7 +25,10 @@ export interface CategoryGroup {
   subCategoryList: Category[]
 }
 
-/** Two levels, in the server's order. What comes before its parent, or lies deeper, has no place in them. */
+/**
+ * Groups second-level categories under their first-level parents, in the server's order. Drops the third level, and
+ * categories that the server lists before their parent.
+ */
 export function groupCategories(categories: Category[]): CategoryGroup[] {
   const sections: CategoryGroup[] = []
   for (const category of categories) {
@@ -36,7 +41,10 @@ export function groupCategories(categories: Category[]): CategoryGroup[] {
   return sections
 }
 
-/** What the category picker leaves for the form that opened it. Each level is joined to the next by ":"; `id` is the form's. */
+/**
+ * The chosen category, handed from the category picker back to the form that opened it. Each text joins all levels by ":".
+ * `id` is the one that the form passed to the picker.
+ */
 export const chosenCategory = oneTimeStorage<{ cate_val: string; cate_id: string; cate_name: string; id?: string }>(
   'seek_category_linshi_data',
 )

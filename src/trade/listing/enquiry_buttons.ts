@@ -8,21 +8,21 @@ import { askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 import { useTapAction } from '../../shell/tap_action'
 import type { Listing, Offer } from './listing'
 
-/** What the enquiry form starts with: one listing of each store that is asked, and the part number. */
+/** Data handed to the enquiry form: one listing of each store that will get the enquiry, and the part number. */
 export const enquiryDraft = visitStorage<{ store_list: Partial<Offer>[]; code: string }>('qp_linshi_data')
 
-/** Whether enquiries are switched on; a closed entry says why. The mall's home asks without it. */
+/** Returns whether enquiries are switched on; if not, an alert says why. The mall's home screen skips this check. */
 export const checkEnquiriesOpen = (): Promise<boolean> => checkFeatureOpen('xjxjxj')
 
-/** Listings, one for each seller to be asked, and the part number that stands for them. */
+/** An enquiry that the user wants to write: one listing of each seller to ask, and the part number. */
 interface Wanted {
   chosen: Partial<Listing>[]
   code: string
 }
 
 /**
- * Part of a tap: goes on to the enquiry form with what is `wanted` by then. The user must have signed in; his own store is
- * left out.
+ * Opens the enquiry form for the chosen sellers, without the user's own store. Signed-out users are asked to sign in. Call it
+ * within `useTapAction`. `wanted` is read only after the user has been loaded, so it may still change until then.
  */
 export async function openEnquiryForm(screen: Screen, wanted: Wanted): Promise<void> {
   const user = await screen.ifStillHere(askSignedInUser())
@@ -39,8 +39,8 @@ export async function openEnquiryForm(screen: Screen, wanted: Wanted): Promise<v
 }
 
 /**
- * The enquiry buttons of a screen: `asking` holds the goods whose button waits. Whoever taps another one meanwhile has
- * changed his mind. `may` is asked first.
+ * Runs the enquiry buttons of a screen. `asking` holds the listings whose button is busy; if the user taps another button
+ * before the form opens, the form opens for that one. `may` runs first; if it returns false, no form opens.
  */
 export function useEnquiryButtons(screen: Screen, may?: () => Promise<boolean>) {
   const wanted = shallowReactive<Wanted>({ chosen: [], code: '' })

@@ -5,17 +5,17 @@ export interface Listing {
   code_goods: string
   brand_goods: string
   package_goods: string
-  /** When it was made: a year and week, or a year, followed by "+". */
+  /** When the goods were made: a year and week, or only a year, followed by "+". */
   batch_no: string
   stock: number
-  /** The part of the stock that open orders hold back. */
+  /** Pieces of the stock that are reserved for open orders. */
   stock_withhold: number
   min_buy: number
   desc_goods: string
   url_pic: string
   name_attachment: string
   url_file: string
-  /** Category values, level by level, joined by ":". */
+  /** `val_catelog` of the category on each level, joined by ":". */
   category_goods: string
   /** -1 rejected, 1 draft, 2 in review, 3 approved, 4 on sale, 5 withdrawn. */
   state_goods: -1 | 1 | 2 | 3 | 4 | 5
@@ -24,18 +24,18 @@ export interface Listing {
   days_expire: number
 }
 
-/** A listing in a search answer, which tells about its store too. */
+/** A listing in search results, with data about its store. */
 export interface Offer extends Listing {
   company_name: string
   level: number
-  /** Placed above the others. */
+  /** Whether the listing is placed above the other results. */
   is_top?: boolean | number
-  /** The kind of the seller's company, once it has been looked up. */
+  /** Kind of the seller's company: 0 none, 1 enterprise, 2 individual business. Undefined until it is loaded. */
   org_type?: number
   logo_img?: string
 }
 
-/** A unit price from a quantity on, in 1/10,000 yuan (mainland) and 1/10,000 dollars (Hong Kong); 0 is none. */
+/** Unit price from a quantity upwards: in 1/10,000 yuan (mainland) and 1/10,000 dollars (Hong Kong). 0 means no price. */
 export interface PriceTier {
   quantity: number
   price_cn: number
@@ -44,13 +44,13 @@ export interface PriceTier {
 
 export interface DeliveryTime {
   id_goods: number
-  /** 1 mainland, 2 Hong Kong. */
+  /** Place of delivery: 1 mainland, 2 Hong Kong. */
   type_delivery: 1 | 2
   day_delivery: number
 }
 
 const LINK = /^(https?|ftp|file):\/\/[\w\-+&@#/%?=~|!:,.;]+[\w\-+&@#/%=~|]$/
-/** Whether what a listing has as its datasheet is a link. Otherwise it is the name of an uploaded file. */
+/** Returns whether a listing's datasheet is a link. Otherwise the text is the name of an uploaded file. */
 export const isUrl = (text: string): boolean => LINK.test(text)
-/** The links that the app opens, and that a listing can be given. */
+/** Returns whether a text is an http(s) link. The app opens only these, and sellers can enter only these as a datasheet. */
 export const isHttpUrl = (text: string): boolean => text.startsWith('http') && isUrl(text)

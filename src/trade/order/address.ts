@@ -3,27 +3,27 @@ import { type ApiResponse, errorTextOf } from '../../shell/server'
 import { askAddress, askAddresses } from './api'
 import type { Order } from './record'
 
-/** Where goods can go. The members of a company share their addresses. */
+/** A delivery address. All members of a company share its addresses. */
 export interface Address {
   id: number
   uname: string
   phone: string
-  /** The street and what follows it. */
+  /** Street, building and so on, without the region. */
   address: string
   id_division: string
-  /** The region of `id_division` in words. */
+  /** Name of the region `id_division`. */
   address_text: string
-  /** 1: chosen beforehand. */
+  /** 1: preselected for new orders. */
   is_default: number
 }
 
-/** The default address. Where several call themselves so, it is the last one. */
+/** Returns the default address; if several are marked as default, the last of them. */
 export const defaultAddress = (addresses: Address[]): Address | undefined =>
   addresses.findLast(({ is_default }) => is_default === 1)
 
 /**
- * Where a new order goes: to the address that was chosen in the book, or else to the default one. `null`: there is none, or
- * none any more.
+ * Loads the delivery address for a new order: the one chosen in the address book (`chosen` is its id), else the default one.
+ * `data` is `null` if there is no address, or the chosen one no longer exists.
  */
 export async function askDeliveryAddress(
   screen: Screen,
@@ -39,12 +39,12 @@ export async function askDeliveryAddress(
   return { res: 's', data: null }
 }
 
-/** Where an order goes that is there already. */
+/** Returns the delivery address of an existing order, split into its parts. */
 export function deliveryAddressOf({ addr, id_division }: Pick<Order, 'addr' | 'id_division'>) {
   const [uname = '', phone = '', ...address] = String(addr ?? '').split(';')
   return { uname, phone, address: address.join(';'), id_division }
 }
 
-/** Taxed goods can't be sent to Taiwan, Hong Kong, Macau and overseas. */
+/** Returns whether an address is in Taiwan, Hong Kong, Macau or overseas, where goods with tax can't be sent. */
 export const isOutsideMainland = ({ id_division }: Pick<Address, 'id_division'>): boolean =>
   /^(71|81|82|99)/.test(id_division)

@@ -5,38 +5,38 @@ import type { Address } from './address'
 import type { InvoiceDetails, Order, OrderPicture, StateLog } from './record'
 import { isReceived, type Side } from './state'
 
-// What several rooms ask about orders. `ask…` only reads; everything else changes something.
+// Requests about orders, shared by several feature folders. Functions named `ask…` only read; the others change data.
 
-/** How the servers spell the two sides in their paths. */
+/** The two sides of a trade, as the servers spell them in their paths. */
 export const SIDE_IN_PATH: Record<Side, string> = { buyer: 'buyer', seller: 'saler' }
 
-/** As one side of the trade sees it; who stands on the other gets none. */
+/** Loads an order as its buyer or as its seller. The server refuses if the user is on the other side. */
 export const askOrder = (side: Side, id: string) => server.get<Order>(uri`/icorder/${SIDE_IN_PATH[side]}/${id}`)
 
-/** For `verifyIfLost`: whether the order itself shows that a change has happened. */
-export const makeOrderCheck = (side: Side, id: string, has: (order: Order) => boolean) => async () => {
+/** Returns a check for `verifyIfLost`: it loads the order and tests whether a change has arrived there. */
+export const makeOrderCheck = (side: Side, id: string, isApplied: (order: Order) => boolean) => async () => {
   const order = (await askOrder(side, id))?.data
-  return order && has(order)
+  return order && isApplied(order)
 }
 
-/** The buyer confirms that he has what he ordered. Nothing can be disputed after it. */
+/** Confirms that the buyer has received the goods. After that he can't open a dispute. */
 export const receiveGoods = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/receive/${id}`), makeOrderCheck('buyer', id, isReceived))
 
 export const askQuotation = (id: number) => server.get<Quotation>(uri`/get/quotation/${id}`)
-/** The enquiry that a quotation answers, by the line that it was made for. */
+/** Loads the enquiry behind a quotation, by the quotation's `id_enquiry_detail`. */
 export const askEnquiryOf = (id_enquiry_detail: number) =>
   server.get<Enquiry | null>(uri`/enquiry/get/by/detailId/${id_enquiry_detail}`)
 export const askBargains = (id_order: string) => server.list<Bargain>(uri`/icorder/bargains/${id_order}`)
-/** When the order came into a state, by that state's number. */
+/** Loads the time at which an order entered a state. `state` is the servers' number of that state. */
 export const askStateLog = (id_order: string, state: number) =>
   server.get<StateLog | null>(uri`/icorder/log/${id_order}/${state}`)
 
-/** What the buyer wants written on the invoice of an order; nothing until he has said so. */
+/** Loads the invoice details that the buyer entered for an order; `null` if he hasn't entered any. */
 export const askInvoiceDetails = (id_order: string) =>
   server.get<InvoiceDetails | null>(uri`/icorder/tax/${id_order}/detail`)
 
-/** How long each step of an order may take, in milliseconds. They come as numbers or as text. */
+/** Time limits for the steps of an order, in ms. The servers send numbers or text. */
 export type StepTimeLimits = Record<
   'LTM_RCV_END' | 'LTM_AGREE_RETURN' | 'LTM_RETURN_SEND' | 'LTM_RECV_RETURN',
   number | string
@@ -51,27 +51,30 @@ export interface OtherSide {
 }
 export const askOtherSide = (id_user: number) => server.get<OtherSide>(uri`/icbuyersaler/info/${id_user}`)
 
-// ---- Before an order is made ----
+// ---- Before an order is created ----
 
-/** Orders on their way to the server, by their quotation. */
-const making = new Map<number, Promise<unknown>>()
+/** Requests that are creating an order at this moment, keyed by quotation id. */
+const creating = new Map<number, Promise<unknown>>()
 export function trackNewOrder(id_quotation: number, sending: Promise<unknown>): void {
-  making.set(id_quotation, sending)
-  void sending.then(() => making.delete(id_quotation))
+  creating.set(id_quotation, sending)
+  void sending.then(() => creating.delete(id_quotation))
 }
-/** The orders that the buyer has already made on a quotation; one that he has just left behind is waited for. */
+/**
+ * Loads the buyer's orders for a quotation. Waits for an order that is still being created, perhaps by a screen that he has
+ * left: otherwise he could order the same goods twice without a warning.
+ */
 export async function askOrdersOfQuotation(id_quotation: number): Promise<ApiResponse<Order[]> | undefined> {
-  await making.get(id_quotation)
+  await creating.get(id_quotation)
   return askOrdersWithoutWaiting(id_quotation)
 }
-/** The same for that order itself, which would wait for its own end. */
+/** Loads the buyer's orders for a quotation at once. For `createOrder`, which would otherwise wait for its own request. */
 export const askOrdersWithoutWaiting = (id_quotation: number) =>
   server.list<Order>(uri`/icorder/orders/quotation/${id_quotation}`)
-/** Whether the seller's deposit covers an order of so many fen; 0: it doesn't. */
+/** Asks whether the seller's deposit covers an order of this amount, in fen. `data` is 0 if not. */
 export const askIsDepositEnough = (id_saler: number, fen: number) =>
   server.get<number>(uri`/icorder/is/deposit/enough/${id_saler}/${fen}`)
 
-/** Those of the company. */
+/** Loads the delivery addresses of the user's company. */
 export const askAddresses = () => server.list<Address>('/company/address/list')
 export const askAddress = (id: string) => server.get<Address | null>(uri`/company/address/${id}`)
 
@@ -80,23 +83,23 @@ export const askAddress = (id: string) => server.get<Address | null>(uri`/compan
 export const askPictures = (id_order: string) => server.list<OrderPicture>(uri`/icorder/pics/${id_order}`)
 export const askPicturesOfGroup = (id_order: string, group: number) =>
   server.list<OrderPicture>(uri`/icorder/pics/${id_order}/${group}`)
-/** What the buyer (1) and the platform (9) show of a transfer. */
+/** Loads the picture that proves a bank transfer: the buyer's payment (1) or the platform's refund (9). */
 export const askVoucher = (id_order: string, whose: 1 | 9) =>
   server.get<OrderPicture | null>(uri`/icorder/pic/${id_order}/${whose}`)
 
-/** Into a place that is free: whatever stands in it then has arrived. */
+/** Uploads a picture to a free place of a group. If the response is lost, any picture found there must be this one. */
 export const sendPicture = (id_order: string, group: number, place: number, picture: File) =>
   verifyIfLost(server.upload(uri`/icorder/picfile/${id_order}/${group}/${place}`, 'img', picture), () =>
-    holds(id_order, group, place),
+    isPlaceTaken(id_order, group, place),
   )
 export const deletePicture = (id_order: string, { p_group, p_index }: OrderPicture) =>
   verifyIfLost(
     server.post(uri`/icorder/delpic/${id_order}/${p_group}/${p_index}`),
-    async () => (await holds(id_order, p_group, p_index)) === false,
+    async () => (await isPlaceTaken(id_order, p_group, p_index)) === false,
   )
 
-/** Whether a picture stands in a place; nothing when nobody tells. */
-async function holds(id_order: string, group: number, place: number): Promise<boolean | undefined> {
+/** Returns whether a place in a group of pictures is taken; undefined if the server doesn't say. */
+async function isPlaceTaken(id_order: string, group: number, place: number): Promise<boolean | undefined> {
   const response: ApiResponse<OrderPicture[]> | undefined = await askPicturesOfGroup(id_order, group)
   return response?.res === 's' ? response.data?.some(({ p_index }) => Number(p_index) === Number(place)) : undefined
 }

@@ -9,9 +9,8 @@ import { isTransferPending, mayPay } from './state'
 const DAY = 86_400_000
 
 /**
- * What a shipped order counts down to: first (phase 1) the end of its delivery, with the days that the buyer has added;
- * once the plain deadline has passed, the moment when it counts as received. As long as the table hasn't come, that
- * moment is not known.
+ * Returns what the countdown of a shipped order leads to. Phase 1, before the delivery deadline: that deadline plus the days
+ * that the buyer has added. Phase 2, after it: when the goods count as received; undefined until `times` is loaded.
  */
 export function receiptDeadline(
   { ltm_receive, delay_days }: Pick<Order, 'ltm_receive' | 'delay_days'>,
@@ -23,13 +22,16 @@ export function receiptDeadline(
   return { phase: 2, to: times ? extended + Number(times.LTM_RCV_END) : undefined }
 }
 
-/** When the time of a step has run out, the server moves the order on: it is read again, and shows what has come of it. */
+/** Reloads an order 2 seconds after the deadline of a step, when the server has moved the order to its next state. */
 export function useReloadAtDeadline(trade: LoadedTrade, isOver: () => boolean): void {
   const screen = useScreen()
   watch(isOver, (over) => over && screen.after(2_000, () => void trade.load()))
 }
 
-/** A paid order moves on by itself in moments: it is read until it has. Only a transfer is matched for hours. */
+/**
+ * Reloads an order every 3 seconds until the servers have booked its payment, which takes moments. A bank transfer is matched
+ * to its order for hours, so it isn't polled.
+ */
 export function pollUntilPaid(trade: LoadedTrade): void {
   const screen = useScreen()
   const isBehind = () => mayPay(trade.order) || (isTransferPending(trade.order) && trade.order?.type_pay !== 1)

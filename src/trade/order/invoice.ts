@@ -5,27 +5,27 @@ import { useTapAction } from '../../shell/tap_action'
 import { askInvoiceDetails } from './api'
 import type { LoadedTrade } from './order'
 
-/** The invoice of an order: what the buyer has asked for, read whenever the screen shows, and the way to its form. */
+/** Loads the invoice of an order whenever the screen shows, and opens the invoice forms of the buyer and the seller. */
 export function useInvoice(trade: LoadedTrade) {
   const screen = useScreen()
   const { id_order } = trade
-  /** A refusal stands in no buyer's way to the form. */
+  /** The server refused to send the invoice details. The buyer can open his form all the same. */
   const refused = ref(false)
   async function ask() {
     const response = await askInvoiceDetails(id_order)
     if (response) refused.value = response.res === 'f'
     return response
   }
-  /** `null` until it has been asked for. */
+  /** The buyer's invoice details; `null` until he has entered them. */
   const ticket = useLoad(ask, { reportErrorTo: 'banner' })
   screen.on('news', ticket.load)
 
-  /** Only goods that were sold with tax have one. */
+  /** Whether the goods were sold with tax. Only then is there an invoice. */
   const taxed = computed(() => Number(trade.order?.details[0]?.has_tax) === 1)
   return {
     ticket_info: computed(() => ticket.data),
     taxed,
-    /** The buyer still has to say what should stand on it. */
+    /** Whether to offer the buyer the form for his invoice details: until the seller has delivered the invoice. */
     needsBuyerDetails: computed(
       () => taxed.value && (ticket.data !== undefined || refused.value) && !ticket.data?.tax_file,
     ),
@@ -35,7 +35,7 @@ export function useInvoice(trade: LoadedTrade) {
       screen.open('/moduleAuction/pages/ic_goods_jieyong/want_tax_buyer', { id: id_order, id_buyer })
     },
     want_tax_2: useTapAction(async () => {
-      if (!ticket.data?.name_company) await screen.ifStillHere(ticket.load()) // he may have said it since
+      if (!ticket.data?.name_company) await screen.ifStillHere(ticket.load()) // the buyer may have entered them since
       if (!ticket.data?.name_company) return screen.showBanner(ticket.error || '等待买家填写开票资料')
       screen.open('/moduleAuction/pages/ic_goods_jieyong/want_tax_seller', { id: id_order })
     }),

@@ -12,37 +12,40 @@ import type { Order } from './record'
 import { checkState, defaultReminder, orderScreen, showsVoucher, type Side } from './state'
 
 interface Options {
-  /** Runs after every load. */
+  /** Runs each time the order has been loaded. */
   actionOrder?: (order: LoadedOrder) => unknown
   /**
-   * Whether an order is shown here although its state has another screen; `goneOn` when it has come into that state since it
-   * was last read. As long as nobody knows, its answer counts as lost.
+   * Decides whether this screen may show an order whose state belongs to another screen. `goneOn`: the state has changed since
+   * the last load, or the server refused the last step. `undefined` means "not known yet": the order is loaded again.
    */
   staysOpen?: (order: Order, goneOn: boolean) => boolean | undefined | Promise<boolean | undefined>
 }
 
-/** A closed order says on any screen why it ended; one that has just gone to arbitration gets the screen that tells of it. */
+/**
+ * Returns whether a closed order stays on the current screen, which shows the reason. An order that has just gone to
+ * arbitration doesn't stay: it has a screen of its own.
+ */
 export const showsClosingReason = ({ state_order }: Order, goneOn: boolean): boolean =>
   goneOn ? !!defaultReminder(state_order) : !checkState(state_order)
 
-/** The order has gone on. Who is just being asked something about it would answer for a state that it is no longer in. */
+/** Closes an open dialog about an order whose state has changed, and tells the user that his action wasn't sent. */
 export function closeStaleDialog(screen: Screen): void {
   if (screen.state.shown && cancelDialogs()) screen.checkSuccess({ res: 'f', msg: '订单状态已改变，刚才的操作未提交' })
 }
 
 /**
- * The order that a screen is about, from `id` in its query, for the side that the screen serves:
+ * Loads the order that a screen shows, by `id` in the screen's query, as the buyer or the seller sees it:
  * `const trade = useOrder(screen, 'buyer')`, then `<OrderPage :trade="trade">`.
  *
- * An order in a state of another screen gets that screen in this one's place, unless it `staysOpen` here. The other side moves it
- * too: it is read again whenever the screen comes back to the front, or a push message tells of something.
+ * If the order's state belongs to another screen, that screen replaces this one, unless `staysOpen` prevents it. The other side
+ * changes the order too, so it is reloaded whenever the screen comes back to the front or a push message arrives.
  */
 export function useOrder(
   screen: Screen<{ id: string }>,
   side: Side,
   { actionOrder, staysOpen = showsClosingReason }: Options = {},
 ) {
-  /** A new order has none until it has been made. */
+  /** Empty for a new order until the server has created it. */
   const id_order = ref(screen.query.id)
   const withLines = useOrderLines(1_500)
   const loaded = useLoad(ask, { onLoaded: actionOrder })
@@ -62,7 +65,7 @@ export function useOrder(
   })
 
   let [asked, newest] = [0, 0]
-  /** A step was refused: the order doesn't stand where this screen says. */
+  /** The server refused the last step, probably because the order is in another state than this screen shows. */
   let refused = false
   async function ask(): Promise<ApiResponse<LoadedOrder> | undefined> {
     const id = id_order.value
@@ -70,7 +73,7 @@ export function useOrder(
     const turn = ++asked
     const response = await askOrder(side, id)
     if (!response?.data || response.res !== 's') return response && { res: 'f', msg: response.msg }
-    if (turn < newest) return undefined // it has hung, and tells where the order stood before
+    if (turn < newest) return undefined // a newer response came first: this one is outdated
     newest = turn
     const { state_order } = response.data
     const goneOn = !!order.value && order.value.state_order !== state_order
@@ -86,16 +89,17 @@ export function useOrder(
     return { ...response, data }
   }
 
-  /** The picture that proves a transfer. */
-  const transferred = () => side === 'buyer' && order.value?.type_pay === 1 && showsVoucher(order.value) && order.value
-  const voucher = useLoad(() => askVoucher(id_order.value, 1), { dependsOn: transferred, reportErrorTo: 'nobody' })
+  /** Returns the order if its buyer paid by bank transfer and still sees the voucher, the picture that proves it. */
+  const orderWithVoucher = () =>
+    side === 'buyer' && order.value?.type_pay === 1 && showsVoucher(order.value) && order.value
+  const voucher = useLoad(() => askVoucher(id_order.value, 1), { dependsOn: orderWithVoucher, reportErrorTo: 'nobody' })
 
   /**
-   * Whether the server took a step of the trade. When it did not, the other side has perhaps been quicker, or an answer
-   * got lost: the order is read again, and shows where it really stands.
+   * Returns whether the server accepted a step of the trade. If not, reloads the order to show its true state: the other
+   * side may have been quicker, or only the response was lost.
    */
-  function checkSuccess(response: ApiResponse | undefined, judging?: FailureOptions): boolean {
-    const done = screen.checkSuccess(response, judging)
+  function checkSuccess(response: ApiResponse | undefined, options?: FailureOptions): boolean {
+    const done = screen.checkSuccess(response, options)
     refused = response?.res === 'f'
     if (!done) void loaded.load()
     return done
@@ -106,18 +110,18 @@ export function useOrder(
     id_order,
     order,
     otherSide,
-    /** How its price was bargained, and what stands there until that is known. */
+    /** The order's price negotiation, and the placeholder that is shown until it is loaded. */
     bargain: computed(() => bargains.data?.[0]),
     bargainPlaceholder: computed(() => bargains.placeholder),
-    /** Empty as long as it is on its way. */
+    /** Address of the picture that proves a bank transfer: empty while it loads, undefined if there is none. */
     voucher: computed(
-      () => voucher.data?.url_pic ?? (transferred() && voucher.placeholder.state === 'loading' ? '' : undefined),
+      () => voucher.data?.url_pic ?? (orderWithVoucher() && voucher.placeholder.state === 'loading' ? '' : undefined),
     ),
-    /** The buyer has no certified company; not true before that is known. */
+    /** Whether the buyer has no certified company. False until that is loaded. */
     uncertified: computed(() => viewer.data !== undefined && !viewer.data?.org_type),
-    /** The trade goes on, or has ended as it should. */
+    /** Whether the trade is still running or ended normally. False if it was closed early. */
     live: computed(() => !order.value || checkState(order.value.state_order)),
-    /** `placeholder.vue` with this stands in the place of the order. */
+    /** Props for `placeholder.vue`, which the screen shows until the order is loaded. */
     placeholder: computed(() => loaded.placeholder),
     load: loaded.load,
     checkSuccess,

@@ -5,7 +5,7 @@ import type { Quotation } from '../quotation/record'
 import { askQuotation } from './api'
 import type { Order, OrderLine } from './record'
 
-/** A line with the quotation that it was ordered from. Until that is known its texts are open. */
+/** An order line with its quotation, which has the part number. The quotation is undefined until it is loaded. */
 export interface LoadedOrderLine extends OrderLine {
   order_details?: Quotation
 }
@@ -14,37 +14,37 @@ export interface LoadedOrder extends Order {
 }
 
 /**
- * Orders with what their lines are about. They wait `patience` milliseconds for that; what is slower comes into its place
- * later. Quotations never change, so each is read only once.
+ * Returns a function that adds the quotations to the lines of orders. It waits for them `maxWaitMs` at most; slower ones
+ * appear on the screen when they arrive. Quotations never change, so each is loaded only once.
  */
-export function useOrderLines(patience: number) {
+export function useOrderLines(maxWaitMs: number) {
   const retry = useRetry()
   const quotations = new Map<number, Promise<Quotation | undefined>>()
 
   function quotationOf(id: number): Promise<Quotation | undefined> {
     const known = quotations.get(id)
     if (known) return known
-    const asked = retry(() => askQuotation(id)).then((response) => {
+    const loading = retry(() => askQuotation(id)).then((response) => {
       if (response?.res === 's' && response.data) return response.data
-      quotations.delete(id) // to be asked for again
+      quotations.delete(id) // so that the next call tries again
     })
-    quotations.set(id, asked)
-    return asked
+    quotations.set(id, loading)
+    return loading
   }
 
   return async (orders: Order[]): Promise<LoadedOrder[]> => {
-    const reading: Promise<unknown>[] = []
+    const pending: Promise<unknown>[] = []
     const loaded = orders
       .filter((order) => order?.id_order)
       .map((order) => {
         const details = listOf(order.details).map((line) => {
           const shown = shallowReactive<LoadedOrderLine>({ ...line })
-          reading.push(quotationOf(line.id_quotation).then((quotation) => (shown.order_details = quotation)))
+          pending.push(quotationOf(line.id_quotation).then((quotation) => (shown.order_details = quotation)))
           return shown
         })
         return { ...order, details }
       })
-    await Promise.race([Promise.all(reading), new Promise((done) => setTimeout(done, patience))])
+    await Promise.race([Promise.all(pending), new Promise((done) => setTimeout(done, maxWaitMs))])
     return loaded
   }
 }

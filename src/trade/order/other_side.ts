@@ -9,12 +9,12 @@ import { askOtherSide } from './api'
 import type { Side } from './state'
 
 /**
- * Who stands on the other side, and the way to ring him up. A store may have several numbers: `<Phones :party="party" />`
- * lets the buyer choose one of them. `whose` tells the company's id once it is known.
+ * Loads the company on the other side of a trade, and lets the user phone it. `getId` returns its id, once known. A store can
+ * have several numbers: then `choosing` opens `phone_sheet.vue`, where the buyer picks one.
  */
-export function useOtherSide(side: Side, whose: () => number | undefined) {
+export function useOtherSide(side: Side, getId: () => number | undefined) {
   const screen = useScreen()
-  const company = useLoad(() => askOtherSide(whose()!), { dependsOn: whose, reportErrorTo: 'nobody' })
+  const company = useLoad(() => askOtherSide(getId()!), { dependsOn: getId, reportErrorTo: 'nobody' })
   const store = useLoad(() => askStoreOf(company.data!.id), {
     dependsOn: () => company.data?.id,
     reportErrorTo: 'nobody',
@@ -24,7 +24,7 @@ export function useOtherSide(side: Side, whose: () => number | undefined) {
       .split(',')
       .filter(Boolean),
   )
-  /** What can be read of it; nothing where a store has several, or may have. */
+  /** The number shown on the screen. Empty for a buyer if the store has numbers to choose from, or is still loading. */
   const phone = computed(() =>
     side === 'buyer' && (phones.value.length || store.placeholder.state === 'loading')
       ? ''
@@ -33,10 +33,12 @@ export function useOtherSide(side: Side, whose: () => number | undefined) {
   const choosing = ref(false)
 
   const contact_seller = useTapAction(async () => {
-    const party = await screen.ifStillHere(company.requireData())
-    if (party === undefined) return
+    const otherSide = await screen.ifStillHere(company.requireData())
+    if (otherSide === undefined) return
     if (side === 'buyer' && phones.value.length) return (choosing.value = true)
-    return party?.phone ? callPhone(party.phone) : toast(side === 'buyer' ? '该商家暂无联系方式' : '该买家暂无联系方式')
+    return otherSide?.phone
+      ? callPhone(otherSide.phone)
+      : toast(side === 'buyer' ? '该商家暂无联系方式' : '该买家暂无联系方式')
   })
 
   return { company: computed(() => company.data ?? undefined), phone, phones, choosing, contact_seller }

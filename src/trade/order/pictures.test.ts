@@ -7,7 +7,7 @@ test.each([
   [[2, 3], 3, 1],
   [[1, 2, 3], 3, undefined],
   [[1, 2, 3], 4, 4],
-])('with %j of %i places taken, the next picture goes to %s', (taken, slots, slot) =>
+])('with places %j of %i taken, the next picture goes to place %s', (taken, slots, slot) =>
   expect(
     freeSlot(
       taken.map((p_index) => ({ p_index })),
@@ -23,11 +23,11 @@ test.each([
   [[1, 4, 6], SHIPMENT_PICTURE_GROUPS, ''],
   [[1, 2, 3], RETURN_PICTURE_GROUPS, '请上传物流凭证'],
   [[11, 13, 16], RETURN_PICTURE_GROUPS, ''],
-])('pictures of %j: %s', (held, groups, why) =>
+])('photos in the groups %j: "%s"', (present, groups, missing) =>
   expect(
     missingShipmentPhotos(
-      held.map((p_group) => ({ p_group })),
+      present.map((p_group) => ({ p_group })),
       groups,
     ),
-  ).toBe(why),
+  ).toBe(missing),
 )

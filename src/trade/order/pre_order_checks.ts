@@ -4,12 +4,15 @@ import { type ApiResponse, listOf } from '../../shell/server'
 import type { Order } from './record'
 import { isUnpaid } from './state'
 
-// What is asked before an order is made, here and where a price is proposed.
+// Checks before the buyer creates an order, at the quoted price or with a counter-offer.
 
-/** One of them that still waits to be paid, by its number: it comes first. `common/unpaid_order_notice.vue` leads there. */
+/**
+ * Returns the number of an unpaid order among the buyer's orders for a quotation, else an empty text. He must pay it before he
+ * can order again: `common/unpaid_order_notice.vue` opens it.
+ */
 export const findUnpaidOrder = (response: ApiResponse<Order[] | null>): string =>
   String(listOf(response.data).findLast(isUnpaid)?.id_order ?? '')
 
-/** Then the buyer decides. */
+/** Asks the buyer whether he wants to order although the seller's deposit doesn't cover the order. */
 export const confirmLowDeposit = (screen: Screen) =>
   screen.ifStillHere(showConfirm('店铺押金不足，如果卖家违约无法获得足够赔偿！'))

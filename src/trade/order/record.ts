@@ -3,92 +3,92 @@ export interface OrderLine {
   id: number
   id_goods: number
   id_quotation: number
-  /** In the quotation's unit: pieces, or thousands of them. */
+  /** In the quotation's unit: pieces, or thousands of pieces. */
   quantity: number
-  /** Of one unit, in 1/10,000 yuan. */
+  /** Price of one unit, in 1/10,000 yuan. */
   price: number
   /** 1: the price includes tax. */
   has_tax: number
-  /** The region that the enquiry asked for. */
+  /** Code of the region to which the enquiry wanted the goods delivered. */
   id_addr: string
 }
 
-/** An order as the servers tell it, to either side and in lists. */
+/** An order as the servers send it: to the buyer, to the seller, and in lists. */
 export interface Order {
-  /** Digits only. */
+  /** Order number, digits only. */
   id_order: string
   id_saler: number
   id_company_saler: number
   id_buyer: number
-  /** See `state.ts`. */
+  /** The servers' number for the order's state; `state.ts` explains them. */
   state_order: number
-  /** 1 a side broke the contract, 2 terminated; 0 neither. */
+  /** 1: one side broke the contract. 2: the trade was terminated. 0: neither. */
   state_main: number
-  /** 1: the buyer has proposed a price of his own. */
+  /** 1: the order began with a counter-offer of the buyer. */
   bargain: number
-  /** 1 by transfer, with a picture that proves it; 2 by the e-account; 0 not paid yet. */
+  /** How the buyer paid: 1 by bank transfer, with a picture as proof; 2 from his e-account; 0 not yet. */
   type_pay: number
-  /** Where a refund stands: 2 on its way, 3 arrived. */
+  /** State of a refund: 2 on its way, 3 arrived. */
   state_payment: number
-  /** In fen, as all amounts here. */
+  /** Total price in fen, like all amounts of an order. */
   money_order: number
-  /** Some fen more by which a transfer is recognised. */
+  /** A few fen on top of the price, by which the platform recognises the buyer's bank transfer. */
   money_verify: number
   serv_fee: number
-  /** What the seller has paid for breaking the contract. */
+  /** Penalty that the seller paid for breaking the contract. */
   forfeit: number
   ltm_create: number
-  /** Until when it has to be paid. */
+  /** Deadline for the payment. */
   ltm_pay_end: number
-  /** Until when it has to be delivered, before the extension of `delay_days`. */
+  /** Deadline for the delivery, without the `delay_days` that the buyer may add. */
   ltm_receive: number
   delay_days: number
   flag_dispute: number
-  /** 1: more was ordered than the enquiry had asked for. */
+  /** 1: the buyer ordered more than his enquiry asked for. */
   flag_aboveq: number
-  /** 1: the seller pays for the freight. */
+  /** 1: the seller pays for shipping. */
   flag_freepost: number
-  /** Recipient, telephone and address, joined by ";". */
+  /** Recipient, phone and address, joined by ";". */
   addr: string
   id_division: string
   reason_return: string
   details: OrderLine[]
 }
 
-/** A picture that belongs to an order: proof of shipment, of a return, of a dispute. */
+/** A picture of an order that proves a shipment, a return or a dispute. */
 export interface OrderPicture {
   p_group: number
-  /** Its place within the group, from 1. */
+  /** Place of the picture within its group, from 1. */
   p_index: number
   url_pic: string
 }
 
-/** When an order came into a state. */
+/** The time at which an order entered a state. */
 export interface StateLog {
   state_order: number
   ltm_create: number
 }
 
-/** What one side has against the other, and what the platform decided. Its photos are the order's group 19 + `type`. */
+/** A dispute about a trade, with the platform's decision. Its photos are in the order's picture group 19 + `type`. */
 export interface Dispute {
-  /** 1 the buyer's before he had the goods; 2 the seller's against a return, 3 against what came back. */
+  /** 1: opened by the buyer, before he confirmed receipt. Opened by the seller, 2: against a return, 3: about returned goods. */
   type: 1 | 2 | 3
   detail: string
-  /** Nothing until it is decided. */
+  /** The platform's decision; empty until there is one. */
   result: string
   state: number
 }
 
-/** How the platform's arbitration has ended. As long as it waits there is none, or one without a text. */
+/** Result of the platform's arbitration. Until it is decided, the servers send no record, or one without `result`. */
 export interface Ruling {
   result?: string
-  /** 1: the seller owes the buyer the order's `forfeit`. */
+  /** 1: the seller owes the buyer the penalty in the order's `forfeit`. */
   has_forfeit?: number
   /** Who gets the money of the order: 1 the buyer, 2 the seller. */
   refund_to?: number
 }
 
-/** What the buyer wants written on the invoice of an order, and the invoice once it is there. */
+/** The buyer's details for the invoice of an order, and the invoice once the seller has delivered it. */
 export interface InvoiceDetails {
   id: number
   name_company: string
@@ -97,13 +97,13 @@ export interface InvoiceDetails {
   bank: string
   bank_no: string
   addr_company: string
-  /** In fen; the servers know it. */
+  /** Invoice amount in fen, set by the servers. */
   money: number
-  /** The invoice that the seller has delivered. */
+  /** Address of the invoice that the seller has delivered. */
   tax_file?: string
   type_tax_file?: number | string
 }
 
-/** What a line costs, in fen. Parts of a fen are dropped. */
+/** Returns the price of an order line in fen, rounded down. */
 export const lineCost = ({ price, quantity }: Pick<OrderLine, 'price' | 'quantity'>): number =>
   Math.floor((price * quantity) / 100)

@@ -4,7 +4,7 @@ import { checkState, defaultReminder, mayDelete, mustAct, orderScreen, orderStat
 const last = (path?: string) => path?.replace('/moduleIC/pages/goods/', '')
 
 test.each([
-  // code, the buyer's name and screen, the seller's, live, why it closed, who may delete it
+  // number, name and screen for the buyer, the same for the seller, whether it is live, why it was closed, who may delete it
   [1, '待付款', 'confirm_order_buyer', '', undefined, true, '', 'buyer'],
   [22, '待付款', 'confirm_order_buyer', '卖家已确认议价单', 'seller_bargaining', true, '', ''],
   [21, '等待卖家确认议价单', 'bargainingPage', '等待卖家确认议价单', 'seller_bargaining', true, '', ''],
@@ -17,15 +17,15 @@ test.each([
   [-6, '', 'end_order_buyer', '', 'end_order_seller', false, '支付失败', ''],
   [36, '卖家有争议', 'dispute_result_buyer', '有争议', 'dispute_result_seller', true, '', ''],
   [-51, '仲裁结束', 'arbitrate_result_buyer', '仲裁结束', 'arbitrate_result_seller', false, '', ''],
-  [41, '', undefined, '', undefined, true, '', ''], // of an earlier numbering
-])('%i', (code, buyer, buyerScreen, seller, sellerScreen, live, reason, deletable) => {
+  [41, '', undefined, '', undefined, true, '', ''], // an older number, see `legacyState`
+])('state %i is described correctly', (code, buyer, buyerScreen, seller, sellerScreen, live, reason, deletable) => {
   expect([orderState('buyer', code), last(orderScreen('buyer', code))]).toEqual([buyer, buyerScreen])
   expect([orderState('seller', code), last(orderScreen('seller', code))]).toEqual([seller, sellerScreen])
   expect([checkState(code), defaultReminder(code)]).toEqual([live, reason])
   expect((['buyer', 'seller'] as const).filter((side) => mayDelete(side, code)).join(' ')).toBe(deletable)
 })
 
-test('the lists stress what their side has to do', () => {
+test('each side must act only on orders that wait for it', () => {
   const codes = [1, 21, 22, 2, 3, 11, 4, 5, 6, 7, 8, -1, 31, 32, 33, 34, 35, 36, -5]
   expect(codes.filter((code) => mustAct('buyer', code))).toEqual([1, 22, 4])
   expect(codes.filter((code) => mustAct('seller', code))).toEqual([3])

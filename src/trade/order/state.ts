@@ -1,44 +1,45 @@
 import type { Path, Routes } from '../../shell/routes'
 
-/** On which side of a trade somebody stands. */
+/** The two sides of a trade. */
 export type Side = 'buyer' | 'seller'
 
 const FOLDER = '/moduleIC/pages/goods/'
-/** The screens there that show one order. */
+/** Screens in `FOLDER` that show one order: their only query is its `id`. */
 type OrderPath = {
   [P in Path]: P extends `${typeof FOLDER}${string}` ? ({ id: string } extends Routes[P] ? P : never) : never
 }[Path]
 type Name<P> = P extends `${typeof FOLDER}${infer Rest}` ? Rest : never
 
-interface Seen {
-  /** What the order is called; none is the empty text. */
+/** What one side of a trade sees of an order in some state. */
+interface StateView {
+  /** Name of the state on the screens; empty if it has none. */
   name: string
-  /** The screen that fits it; none where there is nothing to open. */
+  /** Screen that shows an order in this state; undefined if there is nothing to open. */
   screen?: OrderPath
 }
 interface State {
-  /** The servers' number for it, `state_order`. */
+  /** The servers' number of the state (`state_order`). */
   code: number
-  buyer: Seen
-  seller: Seen
-  /** Who has to do something now. */
+  buyer: StateView
+  seller: StateView
+  /** The side that has to act now. */
   turn?: Side
-  /** The trade has come to an end before its time; the reason is told on both sides. */
+  /** Set if the trade was closed early; both sides see the reason. */
   closed?: { reason: string }
-  /** Who may delete the order from his list. */
+  /** Sides that may delete the order from their list. */
   deletable?: Side[]
 }
 
-const seen = (name: string, screen?: Name<OrderPath>): Seen => ({ name, screen: screen && `${FOLDER}${screen}` })
+const viewOf = (name: string, screen?: Name<OrderPath>): StateView => ({ name, screen: screen && `${FOLDER}${screen}` })
 
 const state = (
   code: number,
-  buyer: Parameters<typeof seen>,
-  seller: Parameters<typeof seen>,
+  buyer: Parameters<typeof viewOf>,
+  seller: Parameters<typeof viewOf>,
   more: Pick<State, 'turn' | 'closed' | 'deletable'> = {},
-): State => ({ code, buyer: seen(...buyer), seller: seen(...seller), ...more })
+): State => ({ code, buyer: viewOf(...buyer), seller: viewOf(...seller), ...more })
 
-/** An order that has ended has the same screens whatever ended it. */
+/** Defines a state in which the trade is over. All these states share one screen per side. */
 const ended = (code: number, buyer: string, seller: string, reason?: string, deletable?: Side[]): State =>
   state(code, [buyer, 'end_order_buyer'], [seller, 'end_order_seller'], {
     closed: reason === undefined ? undefined : { reason },
@@ -46,8 +47,8 @@ const ended = (code: number, buyer: string, seller: string, reason?: string, del
   })
 
 /**
- * Every state that the servers set, in the order of a trade. No screen knows a code: it asks the functions below. A code
- * that isn't here has no name and no screen, and its order is live.
+ * All order states of the servers, in the sequence of a trade; `hasReached` depends on that sequence. Screens don't compare the
+ * numbers, but call the functions below. A number that isn't listed has no name and no screen, and counts as a running trade.
  */
 const STATES = {
   unpaid: state(1, ['待付款', 'confirm_order_buyer'], [''], { turn: 'buyer', deletable: ['buyer'] }),
@@ -59,7 +60,7 @@ const STATES = {
   shipped: state(4, ['待收货', 'wait_receipt_buyer'], ['已发货', 'wait_receipt_seller'], { turn: 'buyer' }),
   received: ended(5, '交易结束', '银行正在处理货款'),
   finished: ended(6, '交易结束', '交易结束'),
-  /** Only to be deleted. */
+  /** An order that can only be deleted. */
   done: state(7, [''], [''], { deletable: ['buyer', 'seller'] }),
 
   expired: ended(8, '订单过期', '订单过期', '逾期未支付，订单自动取消'),
@@ -87,85 +88,84 @@ const STATES = {
 export type StateName = keyof typeof STATES
 
 const BY_CODE = new Map(Object.values(STATES).map((one: State) => [one.code, one]))
-const known = (code: number): State | undefined => BY_CODE.get(code)
+const stateOf = (code: number): State | undefined => BY_CODE.get(code)
 
-/** What an order in this state is called on one side. */
-export const orderState = (side: Side, code: number): string => known(code)?.[side].name ?? ''
+/** Returns the name of a state as one side sees it, or an empty text. */
+export const orderState = (side: Side, code: number): string => stateOf(code)?.[side].name ?? ''
 
-/** The screen that fits the order now. It is opened with `id`, the order's `id_order`. */
-export const orderScreen = (side: Side, code: number): OrderPath | undefined => known(code)?.[side].screen
+/** Returns the screen for an order in this state. Open it with the order's `id_order` as `id`. */
+export const orderScreen = (side: Side, code: number): OrderPath | undefined => stateOf(code)?.[side].screen
 
-/** Whether the trade goes on, or has ended as it should; a closed one has a reason. */
-export const checkState = (code: number): boolean => !known(code)?.closed
+/** Returns true if the trade is still running or ended normally, false if it was closed early. */
+export const checkState = (code: number): boolean => !stateOf(code)?.closed
 
-/** Why a closed order came to its end. */
-export const defaultReminder = (code: number): string => known(code)?.closed?.reason ?? ''
+/** Returns the reason why an order was closed early, or an empty text. */
+export const defaultReminder = (code: number): string => stateOf(code)?.closed?.reason ?? ''
 
-export const mayDelete = (side: Side, code: number): boolean => !!known(code)?.deletable?.includes(side)
+export const mayDelete = (side: Side, code: number): boolean => !!stateOf(code)?.deletable?.includes(side)
 
-/** Whether this side has to do something now. */
-export const mustAct = (side: Side, code: number): boolean => known(code)?.turn === side
+/** Returns whether this side of the trade has to act now. */
+export const mustAct = (side: Side, code: number): boolean => stateOf(code)?.turn === side
 
-/** For requests that name a state. */
+/** Returns the servers' number of a state, for requests. */
 export const stateCode = (name: StateName): number => STATES[name].code
 
-/** None, where the servers name one that isn't here. */
-export const stateNameOf = (order: Stands | undefined): StateName | undefined =>
+/** Returns the name of an order's state; undefined if the servers' number isn't listed in `STATES`. */
+export const stateNameOf = (order: WithState | undefined): StateName | undefined =>
   (Object.keys(STATES) as StateName[]).find((name) => stateCode(name) === order?.state_order)
 
-// ---- In which state an order is; as long as there is none, in none ----
+// ---- Checks of an order's state: all false while the order is undefined ----
 
-type Stands = { state_order: number }
-/** Whether it is in one of these: `isInState('paid', 'shipped')(order)`. */
+type WithState = { state_order: number }
+/** Returns a function that checks whether an order is in one of these states: `isInState('paid', 'shipped')(order)`. */
 export const isInState = (...names: StateName[]) => {
   const codes = names.map(stateCode)
-  return (order: Stands | undefined): boolean => !!order && codes.includes(order.state_order)
+  return (order: WithState | undefined): boolean => !!order && codes.includes(order.state_order)
 }
 /**
- * Whether it is in this state, or has gone on from there: the other side may have acted before anybody looks for a lost
- * answer. What was closed before its time never says so.
+ * Returns a function that checks whether an order has reached this state or a later one. After a lost response it shows whether
+ * a step was taken, even if the other side has acted since. Orders that were closed with a reason never count.
  */
 export const hasReached = (name: StateName) => {
   const names = Object.keys(STATES) as StateName[]
   return isInState(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(stateCode(one))))
 }
 export const isUnpaid = isInState('unpaid')
-/** A price that the buyer has proposed waits for the seller's answer; he has agreed, and the buyer can pay. */
+/** The buyer's counter-offer waits for the seller (`isPriceProposed`), or the seller has accepted (`isPriceAgreed`). */
 export const isPriceProposed = isInState('proposed')
 export const isPriceAgreed = isInState('agreed')
 export const mayPay = isInState('unpaid', 'agreed')
-/** The buyer has transferred the money, and the platform looks for it. */
+/** The buyer has paid, and the platform is still matching the money to the order. */
 export const isTransferPending = isInState('matching')
 export const mayShip = isInState('paid')
-/** The buyer wants to cancel what he has paid. */
+/** The buyer has asked to cancel a paid order; the seller hasn't agreed yet. */
 export const isCancelling = isInState('cancelling')
-/** Nobody paid in time: as the seller's news count it, and as the buyer can delete it. */
+/** The buyer didn't pay in time. The servers have two states for this; the buyer can delete only orders in the second. */
 export const isExpired = isInState('expired')
 export const isExpiredAndDeletable = isInState('lapsed')
 export const isCancelledByBuyer = isInState('cancelledByBuyer')
 export const isCancelledBySeller = isInState('cancelledBySeller')
 export const isTerminated = isInState('terminated')
 export const isShipped = isInState('shipped')
-/** The buyer has his goods; the seller's money may still be on its way. */
+/** The buyer has received the goods. The seller may still be waiting for his money. */
 export const isReceived = isInState('received', 'finished')
 export const isReturnAsked = isInState('returnAsked')
 export const isReturnAgreed = isInState('returnAgreed')
 export const isReturnSent = isInState('returnSent')
-/** The goods are back, and so is the money. */
+/** The seller has his goods back, and the buyer his money. */
 export const isReturned = isInState('returned')
 export const isDisputed = isInState('disputedByBuyer', 'disputedBySeller')
-/** The platform has ruled on a dispute. */
+/** The platform has decided the arbitration. */
 export const isRuled = isInState('arbitrated')
-/** The picture that proves a transfer is shown until the goods go out, and where the trade was closed. */
-export const showsVoucher = ({ state_order }: Stands): boolean => state_order <= stateCode('paid')
+/** Returns whether to show the picture that proves a bank transfer: until shipment, and in states with a negative number. */
+export const showsVoucher = ({ state_order }: WithState): boolean => state_order <= stateCode('paid')
 
 /**
- * An earlier numbering, which the servers still use for some orders: those that are paid by transfer or disputed on their
- * way (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and those that cost a store its deposit
- * (`shop/deposit/`). Some of its numbers mean another state above, so one is never turned into the other: whoever gets
- * such an order asks for both.
+ * Older numbers of order states, which the servers still use for some orders: those paid by bank transfer or disputed before
+ * receipt (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and those that cost a store part of its deposit
+ * (`shop/deposit/`). Some numbers mean something else in `STATES`, so never convert them: these screens check both.
  */
-const EARLIER = {
+const LEGACY_STATES = {
   paid: 3,
   shipped: 4,
   received: 5,
@@ -176,7 +176,7 @@ const EARLIER = {
   cancelledBySeller: -2,
   refusedBySeller: -11,
   terminated: -4,
-  /** The buyer complains before he has the goods; the platform hears both, and has decided. */
+  /** A dispute that the buyer opened before receipt: just opened, then the platform hears both sides, then it has decided. */
   disputed: 41,
   heard: 12,
   handled: 13,
@@ -188,10 +188,10 @@ const EARLIER = {
   arbitrating: -5,
   arbitrated: -51,
 } as const
-export type LegacyState = keyof typeof EARLIER
+export type LegacyState = keyof typeof LEGACY_STATES
 
-export const legacyState = (order: Stands | undefined): LegacyState | undefined =>
-  (Object.keys(EARLIER) as LegacyState[]).find((name) => EARLIER[name] === order?.state_order)
+export const legacyState = (order: WithState | undefined): LegacyState | undefined =>
+  (Object.keys(LEGACY_STATES) as LegacyState[]).find((name) => LEGACY_STATES[name] === order?.state_order)
 
-/** For the log of an order's states, which is asked for by their earlier numbers too. */
-export const legacyStateCode = (name: LegacyState): number => EARLIER[name]
+/** Returns the older number of a state. `askStateLog` accepts these numbers too. */
+export const legacyStateCode = (name: LegacyState): number => LEGACY_STATES[name]

@@ -3,17 +3,17 @@ import type { Side } from './state'
 
 export const number_name_buyer = ['确认下单', '等待发货', '等待收货', '交易结束']
 export const number_name_seller = ['等待发货', '等待收货', '交易结束']
-/** Of a return. */
+/** Names of the steps of a return, for the seller and (`…_buyer`) for the buyer. */
 export const return_goods_number = ['待同意', '待退货', '待收货', '退货结束']
 export const return_goods_number_buyer = ['待卖家同意', '待退货', '待收货', '退货结束']
 
-/** The steps of a trade as one side sees them. One that began with a bargain has the same on both. */
+/** Returns the names of a trade's steps for one side. If the trade began with a counter-offer, both sides see the same. */
 export function stepNames(side: Side, { bargain }: Pick<Order, 'bargain'>): string[] {
   if (bargain) return ['待同意议价', ...number_name_buyer]
   return side === 'buyer' ? number_name_buyer : number_name_seller
 }
 
-/** How a price is bargained, told where an order began so. */
+/** Explains a price negotiation to the user, on orders that began with one. A line may break at "|". */
 export const BARGAIN_STEPS = [
   { name: '创建议价订单', text: '修改议价信息，|注意型号、品牌、封装、|批号不可修改' },
   { name: '等待卖家确认', text: '买家发出议价单可在 |我的订单议价订单中|查看订单状态' },

@@ -4,7 +4,7 @@ import { deliveryTerms } from './terms'
 
 test.each([
   [
-    'the longest time and the highest threshold count',
+    'the longest delivery time and the highest free-shipping limit count',
     90_000,
     [
       { day_delivery: 3, limit_freepost: 500 },
@@ -13,9 +13,15 @@ test.each([
     '15天',
     '到付',
   ],
-  ['what is not known says nothing', 90_000, [undefined, { day_delivery: 3, limit_freepost: 0 }], '3天', '包邮'],
-  ['none is known', 90_000, [undefined], '-', '-'],
-  ['a list stands where a quotation should', 90_000, [[null]], '-', '-'],
+  [
+    'a line whose quotation is not loaded is ignored',
+    90_000,
+    [undefined, { day_delivery: 3, limit_freepost: 0 }],
+    '3天',
+    '包邮',
+  ],
+  ['without any quotation, both texts are "-"', 90_000, [undefined], '-', '-'],
+  ['a list in place of a quotation counts as missing data', 90_000, [[null]], '-', '-'],
 ])('%s', (_, fen, quotations, days, freight) => {
   const lines = quotations.map((order_details) => ({ order_details }) as unknown as LoadedOrderLine)
   expect(deliveryTerms(lines, fen)).toEqual({ days, freight })

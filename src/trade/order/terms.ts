@@ -3,8 +3,8 @@ import type { Quotation } from '../quotation/record'
 import type { LoadedOrderLine } from './order_lines'
 
 /**
- * When an order is delivered, and who pays for its freight: the longest time and the highest threshold of its lines. A
- * line whose quotation is not known says nothing about either.
+ * Returns the delivery time of an order, and who pays for shipping at a total of `fen`. The longest time and the highest
+ * free-shipping limit of all lines count. Lines whose quotation isn't loaded are ignored.
  */
 export function deliveryTerms(details: LoadedOrderLine[], fen: number) {
   const known = details.map(({ order_details }) => order_details).filter((quotation) => !!quotation)
@@ -15,13 +15,13 @@ export function deliveryTerms(details: LoadedOrderLine[], fen: number) {
   return { days: days ? `${days}天` : '-', freight: Number.isNaN(freepost) ? '-' : freight }
 }
 
-/** The unit behind a quantity. As long as its quotation is not known, nobody knows whether it counts in thousands. */
+/** Returns the unit of an ordered quantity, or " -" until the quotation, which defines the unit, is loaded. */
 export const unitText = (quotation: Quotation | undefined): string => (quotation ? unitOf(quotation.qty_unit) : ' -')
 
-/** How much was ordered: "3000个". */
+/** Returns an ordered quantity with its unit: "3000个". */
 export const quantityText = (quantity: number | string, quotation: Quotation | undefined): string =>
   `${quantity ?? '-'}${unitText(quotation)}`
 
-/** From when on the goods were made. Sellers often write the "+" themselves. */
+/** Returns the batch of the goods with a "+" (made then or later), which many sellers have typed already. */
 export const batchText = (quotation: Quotation | undefined): string =>
   String(quotation?.batch_no ?? '-').replace(/\d$/, '$&+')

@@ -11,12 +11,12 @@ test.each([
   ['100', 'abc', undefined, '请填写价格'],
   ['100', '0.0123', undefined, undefined],
   ['100', '￥1,200。5元', undefined, undefined],
-])('%s for %s yuan', (quantity, price, fault, nothing?) => {
+])('counter-offer: quantity "%s", unit price "%s"', (quantity, price, fault, zeroError?) => {
   expect(proposalError({ quantity, price })?.[1]).toBe(fault)
-  if (!fault) expect(zeroField({ quantity, price })?.[1]).toBe(nothing)
+  if (!fault) expect(zeroField({ quantity, price })?.[1]).toBe(zeroError)
 })
 
-test('a proposal is marked where the store has not offered it', () => {
+test('a counter-offer matches the quotation only within its quantities and at one of its prices', () => {
   const list = [
     { min_qty: 1, max_qty: 99, price: 12_000 },
     { min_qty: '100', max_qty: '999', price: 11_000 },

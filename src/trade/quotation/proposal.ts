@@ -2,13 +2,13 @@ import { $counter, normalizeAmount } from '../../common/money'
 import { tierFor } from './price_tiers'
 import type { Bargain, QuotationTier } from './record'
 
-/** What a buyer would take, as he typed it: the price in yuan. */
+/** A counter-offer as it was typed: the quantity, and the unit price in yuan. */
 export interface Proposal {
   quantity: string
   price: string
 }
 
-/** What is wrong, and where. */
+/** The wrong field of a counter-offer, and the message for the user. */
 export type ProposalError = [field: keyof Proposal, words: string]
 
 export function missingField({ quantity, price }: Proposal): ProposalError | undefined {
@@ -17,29 +17,29 @@ export function missingField({ quantity, price }: Proposal): ProposalError | und
   if (!price) return ['price', '请填写价格']
 }
 
-/** What is wrong with it before the buyer looks it over. */
+/** Checks a counter-offer before the buyer reviews it. Zero is accepted here and refused when he sends it (`zeroField`). */
 export function proposalError(proposal: Proposal): ProposalError | undefined {
   const missing = missingField(proposal)
   if (missing) return missing
   if ((normalizeAmount(proposal.price).split('.')[1] ?? '').length > 4) return ['price', '单价不能超过四位小数']
 }
 
-/** What keeps it from being sent: nothing is bought, and nothing for nothing. */
+/** Returns which field of a counter-offer is zero, with a message. Such a counter-offer can't be sent. */
 export function zeroField({ quantity, price }: Proposal): ProposalError | undefined {
   if (!(Number(quantity) > 0)) return ['quantity', '请填写采购数量']
   if (!(Number(normalizeAmount(price)) > 0)) return ['price', '请填写价格']
 }
 
-/** In 1/10,000 yuan. */
+/** Returns the unit price of a counter-offer, in 1/10,000 yuan. */
 export const proposedPrice = ({ price }: Proposal): number => $counter.numPrecision(normalizeAmount(price), 10_000)
 
-/** Whether the store has offered as much: a quantity within its ladder, and the price of any of its tiers. */
+/** Returns whether a counter-offer is within the quotation: any tier includes its quantity, and any tier has its price. */
 export const matchesQuotation = (list: QuotationTier[], proposal: Proposal): boolean =>
   !!tierFor(list, Number(proposal.quantity)) && list.some(({ price }) => price === proposedPrice(proposal))
 
 /**
- * Whether somebody wanted something else than the quotation had offered: then its figures are drawn in red. To the seller
- * who answers, only the buyer's wishes are news.
+ * Returns whether the buyer or the seller changed the quoted price or quantity; screens then show the figures in red. With
+ * `asked`, only the buyer's changes count: the seller knows his own.
  */
 export function judging_prices(bargain: Bargain | undefined, asked?: 'asked'): boolean {
   const { b_price, b_qty, s_price, s_qty } = bargain ?? {}

@@ -1,4 +1,4 @@
-/** Quantities and the bounds of tiers come as numbers or as text. Ids never change their type. */
+/** A number that the servers send as a number or as text, such as a quantity. Ids always have the same type. */
 export type NumberOrText = number | string
 
 /** One part number of an enquiry. */
@@ -8,34 +8,34 @@ export interface EnquiryLine {
   brand: string
   goods_package: string
   batch_no: string
-  /** In pieces. */
+  /** Wanted quantity, in pieces. */
   count: NumberOrText
-  /** The day by which the goods are wanted. */
+  /** Day by which the buyer wants the goods. */
   ltm_delivery: number
-  /** 0 the main part number, 1 one that may replace it. */
+  /** 0: the part number that the buyer wants. 1: a replacement that he would accept. */
   flag_replace: number
 }
 
 export interface Enquiry {
   id: number
-  /** The buyer. */
+  /** User id of the buyer. */
   uid: number
-  /** The main part number first in lists, and last where an enquiry is asked for by itself. */
+  /** The main part number comes first in lists of enquiries, but last when a single enquiry is loaded. */
   details: EnquiryLine[]
   desc_goods: string
-  /** Where the goods are wanted. */
+  /** Code of the region to which the goods should be delivered. */
   id_division: string
-  /** 1: with a tax invoice. */
+  /** 1: the buyer wants a tax invoice. */
   has_tax: number
   ltm_create: number
   ltm_expired: number
-  /** 1: every store asked sees who asks; else only those that have quoted. */
+  /** 1: all stores that got the enquiry see the buyer's name and phone. Else only those that have quoted see them. */
   is_showip: number
-  /** Where the enquiry came from, in words. */
+  /** Place from which the enquiry was sent, as text. */
   ip?: string
 }
 
-/** An enquiry in the list of who sent it. */
+/** An enquiry in the buyer's list of sent enquiries. */
 export interface SentEnquiry extends Enquiry {
   count_quotation: number
   has_new_quo: boolean
@@ -43,24 +43,24 @@ export interface SentEnquiry extends Enquiry {
 
 /** An enquiry in the inbox of a store. */
 export interface ReceivedEnquiry extends Enquiry {
-  /** Whether somebody there has seen it. */
+  /** Whether the store has seen the enquiry. */
   flag_read: number
-  /** 1 a factory, 2 a trader. */
+  /** Kind of the buyer: 1 a factory, 2 a trader. */
   type_buyer?: number
 }
 
-/** A unit price in 1/10,000 yuan between two quantities, both included. */
+/** The unit price, in 1/10,000 yuan, for quantities from `min_qty` up to and including `max_qty`. */
 export interface QuotationTier {
   min_qty: NumberOrText
   max_qty: NumberOrText
   price: number
 }
 
-/** A store's answer to one line of an enquiry, bound to one of its listings. */
+/** A store's quotation for one line of an enquiry. It offers goods from one of the store's listings. */
 export interface Quotation {
   id: number
   id_company: number
-  /** Who wrote it. */
+  /** The user who wrote the quotation. */
   uid: number
   id_enquiry_detail: number
   id_goods: number
@@ -69,34 +69,34 @@ export interface Quotation {
   goods_package: string
   batch_no: string
   day_delivery: NumberOrText
-  /** 2: quantities count, and prices are for, a thousand pieces. */
+  /** 2: quantities are in thousands of pieces, and prices are per thousand. Else both refer to single pieces. */
   qty_unit: NumberOrText
   min_unit: NumberOrText
   min_buy: NumberOrText
   list: QuotationTier[]
-  /** The price that stands for all of them, in 1/10,000 yuan. */
+  /** The unit price that summaries show in place of the tiers, in 1/10,000 yuan. */
   price: number
-  /** In yuan: orders below it pay for their freight. 0: none does. */
+  /** Order total in yuan below which the buyer pays for shipping. 0: shipping is always free. */
   limit_freepost: NumberOrText
   desc_goods: string
-  /** Nothing here: what can be ordered is the listing's stock. */
+  /** Always 0. The listing's stock says how much can be ordered. */
   stock: number
   ltm_expired: number
-  /** 1: the store has taken it back. */
+  /** 1: the store has withdrawn the quotation. */
   flag_recall: number
-  /** Both as the enquiry has them. */
+  /** Region and tax flag, copied from the enquiry. */
   id_division: string
   has_tax: number
 }
 
-/** What buyer and seller have proposed to each other for one order. Prices are in 1/10,000 yuan. */
+/** The price negotiation of one order: the buyer's counter-offer and the seller's changes. Prices are in 1/10,000 yuan. */
 export interface Bargain {
   price: number
   qty: number
-  /** What of the buyer's proposal lies outside of the quotation, else 0. */
+  /** Price and quantity of the buyer's counter-offer, each 0 if the quotation already offered it. */
   b_price: number
   b_qty: number
-  /** What the seller changed when he agreed, else 0. */
+  /** Price and quantity that the seller set when he agreed, each 0 if he left it unchanged. */
   s_price: number
   s_qty: number
 }

@@ -6,18 +6,18 @@ import type { Listing } from '../listing/listing'
 import { askCompanyName } from '../store/api'
 import type { Quotation } from './record'
 
-/** A quotation with what it doesn't carry itself. Both stay open until they are known. */
+/** A quotation with its seller's name and its listing. Both are loaded separately, and undefined until then. */
 export interface ShownQuotation extends Quotation {
   company_name?: string
-  /** The listing that it is bound to: its stock is what can be ordered. */
+  /** The listing that the quotation offers; its stock limits what can be ordered. */
   listing?: Listing
 }
 
-/** Quotations as they are shown. What they lack is looked up. */
+/** Prepares quotations for display: `show` makes a quotation reactive and loads its seller's name and its listing. */
 export function useShownQuotations() {
   const ask = useRetry('aloud')
 
-  /** Asks for what is still missing: once more when somebody looks closer. */
+  /** Loads the seller's name and the listing if missing. Screens call this again when the user opens or uses the quotation. */
   function loadMissing(quotation: ShownQuotation): void {
     const { company_name, listing, id_company, id_goods } = quotation
     if (!company_name)
@@ -35,10 +35,10 @@ export function useShownQuotations() {
   return { show, loadMissing }
 }
 
-/** Whether a bargained price includes tax; nothing as long as that is not known. */
+/** Returns the text that says whether a negotiated price includes tax; empty while that isn't loaded. */
 export const taxText = (has_tax: number | undefined): string =>
   has_tax === undefined ? '' : has_tax ? '开税票,交易价为含13%的增值税' : '不需要税票'
 
-/** Which orders pay for their freight. In yuan, as it comes. */
+/** Returns the text on shipping costs: always free, or free from a total of `limit_freepost` yuan. */
 export const shippingText = ({ limit_freepost }: Pick<Quotation, 'limit_freepost'>, sign = ''): string =>
   Number(limit_freepost) ? `总额低于${sign}${limit_freepost}不包邮` : '包邮'

@@ -5,26 +5,27 @@ import type { FoundListings } from '../listing/api'
 import type { Category } from '../listing/category'
 import type { Store, StorePicture } from './store'
 
-// What several rooms ask about stores and their companies. `ask…` only reads; everything else changes something.
+// Requests about stores and companies, shared by several feature folders. Functions named `ask…` only read; the others
+// change data.
 
 type Id = number | string
 
-/** What everybody may see can be asked for without a session. */
+/** Option for requests of public data: sends no session headers. */
 export const NO_SESSION: RequestOptions = { header: 'none' }
 
-/** The store of a company; nothing when it has none. One's own, with all that its owner may know, is in the shop's. */
+/** Loads the public record of a company's store; `null` if there is none. For the user's own store: `shop/api.ts`. */
 export const askStoreOf = (id_company: Id, options?: RequestOptions) =>
   server.get<Store | null>(uri`/anon/icshop/info/${id_company}`, {}, options)
 
-/** With `time` as part of the address, no older answer comes out of a cache. */
+/** Loads a store's pictures. A new `time` on each call keeps caches from returning an old response. */
 export const askStorePictures = (id_company: Id, options?: RequestOptions, time?: number) =>
   server.list<StorePicture>(uri`/anon/icshop/pics/${id_company}`, { time }, options)
 
-/** The categories that a store has bought the label of. */
+/** Loads a store's labels: the categories for which it has bought a tag. */
 export const askStoreLabels = (id_company: Id, options?: RequestOptions) =>
   server.list<Category>(uri`/anon/shoplabel/labels/${id_company}`, {}, options)
 
-/** A few goods of a store, and how many it has. */
+/** Loads three listings of a store, and the number of all its listings. */
 export const askSampleListings = (id_company: Id, options?: RequestOptions) =>
   server.post<Pick<FoundListings, 'list' | 'totalCount'>>(
     '/anon/ic/query/',
@@ -38,8 +39,8 @@ export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string; company_address?: string }>(uri`/anon/company/get/companyname/${id_company}`)
 
 /**
- * The company with this name, which may hold a slash, when it has a store here; `null`: there is none. Only who may not ask is
- * refused.
+ * Loads the id of the company with this name, which may contain a slash; `null` if it has no store here. The response is a
+ * refusal only if the user lacks the rights.
  */
 export async function askCompanyWithStore(name: string): Promise<ApiResponse<Id | null> | undefined> {
   const company = await server.get<{ id?: Id } | null>(uri`/cert/get/company/${{ name }}`)
@@ -49,7 +50,7 @@ export async function askCompanyWithStore(name: string): Promise<ApiResponse<Id 
   return store && { res: 's', data: id && store.res === 's' && store.data ? id : null }
 }
 
-/** What kind of company a seller is. */
+/** Loads the kind of a seller's company: 0 none, 1 enterprise, 2 individual business. */
 export async function askOrgTypeResponse(
   id_company: Id,
   options?: RequestOptions,
@@ -57,13 +58,13 @@ export async function askOrgTypeResponse(
   const response = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
   return response && { ...response, data: response.res === 's' ? (response.data?.[id_company] ?? 0) : undefined }
 }
-/** The same for who needs no reason; nothing when the server won't tell. */
+/** Loads the kind of a seller's company, without a message. Undefined if the server refuses, `NOT_KNOWN` without a response. */
 export const askOrgType = async (id_company: Id, options?: RequestOptions): Promise<OrNotKnown<number | undefined>> =>
   readOrNotKnown(await askOrgTypeResponse(id_company, options), ({ data }) => data)
 
-// ---- Who follows whom ----
+// ---- Following stores ----
 
-/** A store that a company follows, by its owner's company, and since when. */
+/** A store that a company follows: the id of the store's company, and when the following began. */
 export interface StoreFollow {
   id_ic_shop: number
   ltm_update: number
@@ -75,21 +76,21 @@ export interface Follower {
   ltm_create: number
 }
 
-/** The stores that the company of who is signed in follows. */
+/** Loads the stores that the user's company follows. */
 export const askFollowedStores = () => server.list<StoreFollow>('/icshop/attention/list')
 export const askFollowers = (id_company: Id) => server.list<Follower>(uri`/anon/icshop/attentioned/list/${id_company}`)
-/** How many stores a company follows, and how many companies follow its own. */
+/** Loads how many stores a company follows. `askFollowerCount` loads how many companies follow its store. */
 export const askFollowedCount = (id_company: Id) => server.get<number>(uri`/anon/icshop/attention/count/${id_company}`)
 export const askFollowerCount = (id_company: Id) =>
   server.get<number>(uri`/anon/icshop/attentioned/count/${id_company}`)
 
-/** For `verifyIfLost`: whether the company of who is signed in follows a store. */
-const follows = (id_company: Id, wanted: boolean) => async () => {
+/** Returns a check for `verifyIfLost`: whether the user's company follows a store now, or (`wanted` false) doesn't. */
+const makeFollowCheck = (id_company: Id, wanted: boolean) => async () => {
   const response = await askFollowedStores()
   const found = response?.data?.some(({ id_ic_shop }) => String(id_ic_shop) === String(id_company))
   return found === wanted
 }
 export const follow = (id_company: Id): Promise<ApiResponse | undefined> =>
-  verifyIfLost(server.post(uri`/icshop/attention/${id_company}`), follows(id_company, true))
+  verifyIfLost(server.post(uri`/icshop/attention/${id_company}`), makeFollowCheck(id_company, true))
 export const unfollow = (id_company: Id): Promise<ApiResponse | undefined> =>
-  verifyIfLost(server.post(uri`/icshop/unattention/${id_company}`), follows(id_company, false))
+  verifyIfLost(server.post(uri`/icshop/unattention/${id_company}`), makeFollowCheck(id_company, false))

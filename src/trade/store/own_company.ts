@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { Screen } from '../../shell/navigation'
 import { askOwnCompany, askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 
-/** The company of who looks on, whose store opens as its owner sees it. Asked for whenever the screen is shown. */
+/** Returns the id of the user's company, for `openStore`; empty if he has none. Loaded again whenever the screen shows. */
 export function useOwnCompanyId(screen: Screen) {
   const company_id = ref('')
   screen.on('show', async () => {

@@ -1,30 +1,30 @@
 import type { Store } from './store'
 
 /**
- * Where a store stands with its owner. `ending`: its term ends in this very millisecond. `other`: whatever the servers may
- * count beyond.
+ * State of a store for its owner. `ending`: the paid term ends in this very millisecond. `other`: the servers sent a number that
+ * the app doesn't know.
  */
 export type StoreState = 'unopened' | 'open' | 'ending' | 'expired' | 'stopped' | 'reopening' | 'other'
 
-/** By the servers' number for it, `state`. One that is less has never been opened. */
-const STANDINGS: Record<number, StoreState> = { 2: 'open', 3: 'stopped', 4: 'reopening' }
+/** Names of the store states, keyed by the servers' number (`state`). Below 2, the store has never been opened. */
+const STATE_NAMES: Record<number, StoreState> = { 2: 'open', 3: 'stopped', 4: 'reopening' }
 
-type Stands = Pick<Store, 'state' | 'ltm_expire'>
+type WithState = Pick<Store, 'state' | 'ltm_expire'>
 
-export function storeState({ state, ltm_expire }: Stands, now = Date.now()): StoreState {
-  const standing = state < 2 ? 'unopened' : (STANDINGS[state] ?? 'other')
-  if (standing !== 'open' || ltm_expire > now) return standing
+export function storeState({ state, ltm_expire }: WithState, now = Date.now()): StoreState {
+  const stateName = state < 2 ? 'unopened' : (STATE_NAMES[state] ?? 'other')
+  if (stateName !== 'open' || ltm_expire > now) return stateName
   return ltm_expire < now ? 'expired' : 'ending'
 }
 
-export const isOpen = (store: Stands | null | undefined): boolean => !!store && storeState(store) === 'open'
+export const isOpen = (store: WithState | null | undefined): boolean => !!store && storeState(store) === 'open'
 
-/** The best stores, which pay no fee. */
+/** Returns whether a store has the highest level, gold. Gold stores pay no service fee. */
 export const isGold = (store: Partial<Pick<Store, 'level'>> | null | undefined): boolean => store?.level === 40
 
-/** For its visitors a store is open as long as its term runs, whatever else its owner has to do for it. */
+/** Returns a store's state for visitors: open until the paid term ends, even if its owner sees it as stopped. */
 export function storeStateForVisitors(
-  store: Stands | null | undefined,
+  store: WithState | null | undefined,
   now = Date.now(),
 ): 'open' | 'expired' | 'closed' {
   if (!store || store.state <= 0 || store.ltm_expire === now) return 'closed'

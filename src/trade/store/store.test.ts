@@ -3,7 +3,7 @@ import type { Screen } from '../../shell/navigation'
 import { storeState, storeStateForVisitors } from './state'
 import { canBeBoughtFrom, levelTag, logoOf, openStore, storeTaxText } from './store'
 
-test('who can be asked for a price here', () => {
+test('which sellers accept enquiries, and which tax text they have', () => {
   const sellers = [
     { level: 30 },
     { level: 40, org_type: 2 },
@@ -20,7 +20,7 @@ test('who can be asked for a price here', () => {
   ])
 })
 
-test('the names of the levels', () => {
+test('each store level has the right tag', () => {
   expect([1, 10, 2, 30, 40, 0, 3, undefined].map((level) => levelTag(level)?.name)).toEqual([
     '普通店铺',
     '普通店铺',
@@ -33,13 +33,13 @@ test('the names of the levels', () => {
   ])
 })
 
-test('the logo of a store is the last picture in its place', () => {
+test('the logo of a store is the last picture with index 1', () => {
   const picture = (index_pic: number, url_pic: string) => ({ index_pic, url_pic })
   expect(logoOf([picture(2, 'a'), picture(1, 'b'), picture(1, 'c'), picture(10, 'd')])).toBe('c')
   expect(logoOf([picture(2, 'a')])).toBeUndefined()
 })
 
-test('the own store opens as its owner sees it, any other as a visitor does', () => {
+test("the user's own store opens on the owner's screen, any other store on the visitors' screen", () => {
   const opened: unknown[] = []
   const screen = { open: (...to: unknown[]) => opened.push(to) } as unknown as Screen
   openStore(screen, 2102, '2102')
@@ -59,7 +59,10 @@ test.each([
   [3, 1, 'stopped', 'open'],
   [4, -1, 'reopening', 'expired'],
   [5, 1, 'other', 'open'],
-])('a store in state %i with %i ms left is %s, and %s to its visitors', (state, left, standing, front) => {
-  const store = { state, ltm_expire: 1_000 + left }
-  expect([storeState(store, 1_000), storeStateForVisitors(store, 1_000)]).toEqual([standing, front])
-})
+])(
+  'a store in state %i with %i ms left is %s for its owner and %s for visitors',
+  (state, left, forOwner, forVisitors) => {
+    const store = { state, ltm_expire: 1_000 + left }
+    expect([storeState(store, 1_000), storeStateForVisitors(store, 1_000)]).toEqual([forOwner, forVisitors])
+  },
+)
