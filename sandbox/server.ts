@@ -39,14 +39,15 @@ type Env = { Bindings: HttpBindings }
 function build(world: World, missing: string[], aloud: boolean): Hono {
   const app = new Hono()
   if (aloud)
-    world.showCode = ({ to, type, code }) => console.log(`  ${type === 'amount' ? '验证金' : '验证码'} ${code} → ${to}`)
+    world.showCode = ({ to, type, code }) =>
+      console.log(`  ${type === 'amount' ? 'Test transfer of' : 'Verification code'} ${code} to ${to}`)
   for (const room of routeModules) room(app, world)
   refuseHidden(app)
   app.onError(refuse)
   app.notFound((c) => {
     const request = `${c.req.method} ${c.req.path}`
     missing.push(request)
-    console.warn(`The sandbox has no ${request}`)
+    console.warn(`The sandbox doesn't know the request ${request}`)
     return c.json({ res: 'f', msg: '沙箱没有这个接口' }, 404)
   })
   return app

@@ -25,7 +25,7 @@ export async function build(outDir) {
   const start = await firstPaint(build)
   let html = readFileSync(page, 'utf8')
   const replace = (there, by) => {
-    if (html.search(there) < 0) throw new Error(`The built page holds nothing like ${there}`)
+    if (html.search(there) < 0) throw new Error(`The built page has no match for ${there}`)
     html = html.replace(there, by)
   }
   replace(/<div id="app">/, (div) => div + start)

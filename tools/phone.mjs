@@ -6,7 +6,7 @@ import { installPackages, run } from './setup.mjs'
 
 const shell = process.argv[2]
 if (shell !== 'android' && shell !== 'ios') {
-  console.error('Which phone? npm run phone -- android, or ios')
+  console.error('Name the platform: npm run phone -- android, or npm run phone -- ios')
   process.exit(1)
 }
 installPackages()
@@ -14,7 +14,7 @@ await build('dist')
 lay(shell, draw)
 
 if (!process.env.VITE_WEB_HOST)
-  console.warn('\nVITE_WEB_HOST is not set: on a phone this app has no server to talk to.')
+  console.warn('\nVITE_WEB_HOST is not set. Without it, the app on the phone has no server.')
 
 /** Gives the shell its icon and splash from the mark, whose own ground goes on to the icon's edge. */
 function draw() {

@@ -11,7 +11,9 @@ export function lay(shell, draw = () => {}) {
   const mark = `${shell}/.capacitor`
   const there = existsSync(shell)
   if (there && !(existsSync(mark) && read(mark) === generation)) {
-    console.error(`${shell}/ is of an older make. Take out of it what you have put there, delete it, and start again.`)
+    console.error(
+      `The folder ${shell}/ was made with another version of Capacitor. Save your own files from it, delete it, and run this again.`,
+    )
     process.exit(1)
   }
   process.env.CAP_TELEMETRY_DISABLED = '1'
@@ -177,6 +179,6 @@ function patch(path, from, to) {
   const text = read(path)
   if (typeof to === 'string' && text.includes(to)) return
   const patched = text.replace(from, to)
-  if (patched === text) throw new Error(`${path} lacks what is to be replaced: ${from}`)
+  if (patched === text) throw new Error(`${path} has no match for ${from}`)
   writeFileSync(path, patched)
 }

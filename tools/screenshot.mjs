@@ -24,7 +24,7 @@ const steps = {
 }
 for (const option of options) {
   const [step, name, text] = option.split('=')
-  await steps[step]?.(name, text).catch(() => console.error(`${option} found nothing that it could use`))
+  await steps[step]?.(name, text).catch(() => console.error(`${option}: no such element on the screen`))
   await page.waitForTimeout(600)
 }
 if (options.includes('--long')) {

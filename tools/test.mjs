@@ -18,5 +18,5 @@ const checks = [...check('vue-tsc', '--noEmit'), ...check('eslint', '.', '--max-
 const tests = await run('vitest', ['run', ...some], 'inherit')
 const faults = (await Promise.all(checks)).filter(({ sound }) => !sound)
 for (const { said } of faults) console.error(`\n${said}`)
-if (faults.length) console.error('The type check or the lint has found something; see above.')
+if (faults.length) console.error('The type check or the linter found errors, see above.')
 process.exit(tests.sound && !faults.length ? 0 : 1)

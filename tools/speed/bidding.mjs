@@ -56,7 +56,7 @@ export async function measureBidding() {
   const rest = await work(page, client)
   await hidden.evaluate((style) => style.remove())
   const countdown = (await work(page, client)) - rest
-  console.log(`countdown: ${(countdown * 100).toFixed(1)} % of the processor (at most 2)`)
+  console.log(`auction countdown: ${(countdown * 100).toFixed(1)} % of the processor (limit 2)`)
   const places = {
     'at the top': () => {},
     'over the list': () => page.getByText('竞买号', { exact: true }).last().scrollIntoViewIfNeeded(),
@@ -72,7 +72,7 @@ export async function measureBidding() {
       times.push(await page.evaluate(hear, { ...last, price_bid: price, ltm_bid: Date.now() }))
       await page.waitForTimeout(700)
     }
-    console.log(`a bid ${place}: on the screen after ${share(times, 0.5).toFixed(0)} ms (at most 50)`)
+    console.log(`a new bid ${place}: shown after ${share(times, 0.5).toFixed(0)} ms (limit 50)`)
   }
   await end()
 }

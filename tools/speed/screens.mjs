@@ -66,16 +66,18 @@ export async function measureScreens() {
       .sort((a, b) => b.time - a.time)
       .slice(0, 8)
     console.log(
-      `${addresses.length} screens, ${round} opening: 95 % stand within ${share(times, 0.95).toFixed(0)} ms (at most ${limit})`,
+      `${addresses.length} screens, opened for the ${round} time: 95 % are shown within ${share(times, 0.95).toFixed(0)} ms (limit ${limit})`,
     )
-    console.log(`              ${slowest.map(({ name, time }) => `${name} ${time.toFixed(0)}`).join(', ')}`)
+    console.log(`  slowest, in ms: ${slowest.map(({ name, time }) => `${name} ${time.toFixed(0)}`).join(', ')}`)
   }
 
   const before = await held(client)
   await page.evaluate(openEach, addresses)
   const after = await held(client)
   const [nodes, listeners] = after.map((count, n) => count - before[n])
-  console.log(`opened and closed once more, they leave ${nodes} nodes and ${listeners} listeners behind (0)`)
+  console.log(
+    `opened and closed again, they leave ${nodes} DOM nodes and ${listeners} event listeners in memory (aim 0)`,
+  )
   await end()
 }
 

@@ -66,7 +66,7 @@ export async function measureScrolling() {
     for (const speed of SPEEDS) {
       const { rate, torn } = await scroll(page, client, speed)
       console.log(
-        `${ROWS} ${name} at ${speed} pixels a second: ${rate.toFixed(1)} frames on the screen (60), ${torn} with a part missing (0)`,
+        `list of ${ROWS} ${name}, scrolled at ${speed} pixels a second: ${rate.toFixed(1)} frames a second (aim 60), ${torn} with a blank part (aim 0)`,
       )
     }
     await end()

@@ -47,7 +47,7 @@ export async function measureStart() {
       rounds.map((round) => round[key]),
       0.5,
     )
-  console.log(`start screen: stands after ${median('stands').toFixed(2)} times the empty page's time (at most 1.25)`)
-  console.log(`              answers taps after ${median('lives').toFixed(2)} times (at most 1.75)`)
-  console.log(`              ${median('script').toFixed(0)} KiB of script before it (at most 60)`)
+  console.log(`start screen: shown after ${median('stands').toFixed(2)} times the time of an empty page (limit 1.25)`)
+  console.log(`  responds to taps after ${median('lives').toFixed(2)} times that time (limit 1.75)`)
+  console.log(`  ${median('script').toFixed(0)} KiB of script loaded before it is shown (limit 60)`)
 }
