@@ -15,12 +15,13 @@ import type { AuctionTrade } from './order'
 import { isUnconfirmed } from './states'
 
 /**
- * Before the buyer confirms what he has won, he pays the platform's consulting fee: `checkConsultPay` finds out whether
- * he has, and opens the box if not. What he has paid is confirmed without him.
+ * The consulting fee, which a buyer pays to the platform before he can confirm the lot that he has won.
+ * `checkConsultPay` opens the payment sheet, or confirms the order at once if the fee is already paid. After a payment,
+ * the app confirms the order by itself.
  */
 export function useConsulting(trade: AuctionTrade) {
   const screen = useScreen()
-  const pay = useWechatPay(() => trade.load()) // it has been confirmed with the payment
+  const pay = useWechatPay(() => trade.load()) // the app has confirmed the order by then
   const shown = ref(false)
   const fee = shallowRef<ConsultingFee>()
 
@@ -29,10 +30,10 @@ export function useConsulting(trade: AuctionTrade) {
   })
 
   const memory = paymentMemory('consulting', trade.id)
-  /** Why nothing else can be done with the order: its fee is being paid, or the money has gone. */
+  /** Returns why the order can't be cancelled or paid now: a payment of the fee is under way. Otherwise `undefined`. */
   function blockedReason(): string | undefined {
-    const begun = isUnconfirmed(trade.order?.state_flow) && memory.get()
-    if (begun && isPaidButNotDelivered(begun)) return ALREADY_PAID
+    const payment = isUnconfirmed(trade.order?.state_flow) && memory.get()
+    if (payment && isPaidButNotDelivered(payment)) return ALREADY_PAID
     return go_pay.busy ? '咨询费正在支付，请等待支付结果，请勿重复支付' : undefined
   }
 
@@ -44,15 +45,16 @@ export function useConsulting(trade: AuctionTrade) {
     if (response.data) fee.value = response.data
     else if (!(await screen.ifStillHere(creatConsult()))) return
 
-    // The platform may not have heard yet of a payment that WeChat knows. What can't be learnt now is asked again before he pays.
-    const begun = memory.get()
-    if (begun && isPaidButNotDelivered(begun)) return void go_pay()
-    const state = begun && (await screen.ifStillHere(memory.ask(begun)))
+    // The fee's record can lag behind WeChat, so an earlier payment is checked too. If this check fails, `go_pay`
+    // repeats it.
+    const payment = memory.get()
+    if (payment && isPaidButNotDelivered(payment)) return void go_pay()
+    const state = payment && (await screen.ifStillHere(memory.ask(payment)))
     if (isRecordPaid(state?.data)) return fun_order_confirm()
     shown.value = true
   })
 
-  /** Has the fee reckoned. */
+  /** Makes the server calculate the fee. Returns whether it did; otherwise the banner shows the error. */
   async function creatConsult(): Promise<boolean> {
     const response = await createConsultingOrder(trade.id)
     if (!screen.checkSuccess(response)) return false
@@ -62,7 +64,7 @@ export function useConsulting(trade: AuctionTrade) {
   }
 
   const go_pay = useTapAction(async () => {
-    // It may have been paid on another device since the box opened.
+    // The fee may have been paid on another device since the sheet opened.
     const now = await screen.ifStillHere(askConsultingFee(trade.id))
     if (!screen.checkSuccess(now)) return
     if (isRecordPaid(now.data)) return fun_order_confirm()
@@ -70,19 +72,20 @@ export function useConsulting(trade: AuctionTrade) {
       item: trade.id,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
     })
-    if (memory.get()?.stands === 'refused') shown.value = false // he has paid, and can do something else
+    // The fee is paid, but the server refuses to confirm the order for now. The app tries again later.
+    if (memory.get()?.stands === 'refused') shown.value = false
   })
 
   async function fun_order_confirm(): Promise<void> {
     shown.value = false
     const confirmed = await confirmWon(trade.id, (response) => screen.checkSuccess(response))
     if (typeof confirmed === 'object') screen.showBanner(confirmed.refused)
-    const begun = memory.get()
-    if (confirmed === true && begun) memory.save(begun, 'done') // or the app would tell him so later
+    const payment = memory.get()
+    if (confirmed === true && payment) memory.save(payment, 'done') // otherwise the app would report the payment again
     await trade.load()
   }
 
-  // Whose order has been closed meanwhile pays no fee for it, nor does who has paid it.
+  // Closes the payment sheet when the order has been confirmed or closed: no fee is due any more.
   watch(
     () => isUnconfirmed(trade.order?.state_flow),
     (open) => !open && (shown.value = false),

@@ -12,8 +12,9 @@ import { type Side, sideOf, STATES } from './states'
 export type AuctionTrade = ReturnType<typeof useAuctionOrder>
 
 /**
- * The order that a screen is about, from `id` in its query, with its lot. `side` is whom the screen serves; who is here
- * may be the other one. It is read whenever the screen shows, after each step, and once when a deadline passes.
+ * Loads the auction order whose `id` is in the screen's query, and its lot. The order is loaded again whenever the
+ * screen is shown, after each step of the trade, and when its deadline passes. `side`: the party for which the screen
+ * is made; the signed-in user may be the other party.
  */
 export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
   const { id } = screen.query
@@ -22,10 +23,10 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     return response?.res === 's' && !response.data ? { res: 'f', msg: '订单不存在' } : response
   })
   const person = useSignedInUser()
-  /** On which side the user's company really stands. */
-  const own = computed(() => order.data && person.data && sideOf(order.data, person.data.id_company))
+  /** The party that the user's company really is in this order: buyer or seller. */
+  const ownSide = computed(() => order.data && person.data && sideOf(order.data, person.data.id_company))
 
-  // ---- Its lot: without an answer, a price would have no currency ----
+  // ---- The order's lot ----
 
   const ofLot = <T>(ask: (lot: number | string) => Promise<ApiResponse<T> | undefined>) =>
     useLoad(() => ask(order.data!.id_goods_revision), {
@@ -34,7 +35,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     })
   const lot = ofLot((lot) => askLot(lot, ORDER_REQUEST_OPTIONS))
   const pictures = ofLot((lot) => askPictures(lot, ORDER_REQUEST_OPTIONS))
-  /** Nothing when they are kept from the user: then the order's own currency holds. */
+  /** The lot's auction terms. `null` if the server refuses them; prices then use the currency in the order itself. */
   const terms = ofLot(async (lot) => {
     const response = await askTerms(lot, ORDER_REQUEST_OPTIONS)
     if (response?.res !== 'f') return response
@@ -48,16 +49,16 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     )
   })
 
-  // ---- Until when ----
+  // ---- The deadline ----
 
   const timeLeft = ref(0)
   let stop = () => {}
   watch(
-    () => [order.data, own.value] as const,
-    ([now, whose]) => {
+    () => [order.data, ownSide.value] as const,
+    ([current, userSide]) => {
       stop()
-      if (!now) return
-      const { ltm_expired_at, state_flow } = now
+      if (!current) return
+      const { ltm_expired_at, state_flow } = current
       let ahead = ltm_expired_at > s_time()
       const tick = () => {
         timeLeft.value = Math.max(0, ltm_expired_at - s_time())
@@ -66,16 +67,20 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
         void order.load()
       }
       tick()
-      if (STATES[state_flow]?.turn && whose) stop = screen.every(1_000, tick)
+      if (STATES[state_flow]?.turn && userSide) stop = screen.every(1_000, tick)
     },
   )
 
   /**
-   * Whether the server took a step. The order is read again in any case: perhaps the other side has been quicker. Until
-   * that is there, the tap is not over.
+   * Returns whether the server accepted a step of the trade. `showError` replaces the banner for errors. Waits until
+   * the order is loaded again, even after a refusal: the other side may have changed it meanwhile.
    */
-  async function checkSuccess(response: ApiResponse | undefined, say?: (text: string) => unknown): Promise<boolean> {
-    const done = screen.checkSuccess(response, say && { show: (text) => say(text) }) // `toast` would take the way for its time
+  async function checkSuccess(
+    response: ApiResponse | undefined,
+    showError?: (text: string) => unknown,
+  ): Promise<boolean> {
+    // `show` passes a second argument, which `toast` would take for its duration.
+    const done = screen.checkSuccess(response, showError && { show: (text) => showError(text) })
     await order.load()
     return done
   }
@@ -84,19 +89,19 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     id,
     side,
     order: computed(() => order.data ?? undefined),
-    /** `placeholder.vue` with this stands in its place. */
+    /** Props of the `Placeholder` that is shown while there is no order. */
     placeholder: computed(() => order.placeholder),
     lot: computed(() => lot.data ?? undefined),
     terms: computed(() => terms.data ?? undefined),
     picture: computed(() => pictures.data?.[0]?.url_pic ?? ''),
-    /** With the number under which the user has bid. */
+    /** `all` bids for the lot, and the bidder id of the user (`own`). */
     bids: computed(() => bids.data ?? undefined),
-    ownSide: computed(() => own.value || undefined),
+    ownSide: computed(() => ownSide.value || undefined),
     timeLeft,
     state: computed(() => order.data && STATES[order.data.state_flow]),
-    /** Sold by the piece. */
+    /** The price is for one piece, not for the whole lot. */
     isPerPiece: computed(() => !!terms.data?.is_unit_price),
-    /** None until it is certain. */
+    /** Currency sign; empty until the currency is known. */
     sign: computed(() => {
       const known = terms.data === null ? order.data : terms.data
       return known ? money_unit(known.money_unit) : ''

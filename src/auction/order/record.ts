@@ -1,32 +1,32 @@
 import type { ListedLot } from '../lot/lot_card_terms'
 
-/** What became of a lot that was sold. Amounts are thousandths of the lot's currency. */
+/** Order that follows a won auction. Prices are in 1/1,000 of the lot's currency. */
 export interface AuctionOrder {
   id_order: number | string
-  /** The lot. */
+  /** Id of the lot. */
   id_goods_revision: number | string
   id_company_sales: number | string
   id_company_buyer: number | string
-  /** See `STATES`. */
+  /** State code, a key of `STATES`. */
   state_flow: number
-  /** What an open dispute is about. */
+  /** Text of an open dispute, written by the side that opened it. */
   comment_flow?: string
   price_unit: number
   money_order: number
   amount: number
   money_unit: number
   ltm_state_create: number
-  /** Until when the present step has to be taken. */
+  /** Deadline of the current step. */
   ltm_expired_at: number
 }
 
-/** Why a buyer gives up what he has won. */
+/** Reason that a buyer can choose when he cancels his order. */
 export interface GiveUpReason {
   id_giveup_reason: number | string
   details_reason: string
 }
 
-/** The same in a list, with its lot. */
+/** Auction order as the order lists return it, with data of its lot. */
 export interface ListedOrder extends ListedLot {
   id_order: number | string
   ltm_order_create: number

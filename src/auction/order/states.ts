@@ -4,21 +4,24 @@ import type { AuctionOrder } from './record'
 export type Side = 'buyer' | 'seller'
 
 interface State {
-  /** On the order's own screen, for both sides; and in lists. */
+  /** Label on the order's own screen. */
   text?: string
+  /** Label in the order lists. */
   listed: string
-  /** How many of the three steps are done. The next one is under way, unless it `rests`. */
+  /** Number of finished steps, of three. */
   done?: number
+  /** The next step isn't highlighted as under way. */
   rests?: true
-  /** Who has to take the present step until its deadline, and what it is called on his list. */
+  /** The side that has to take the next step before the deadline. */
   turn?: Side
+  /** Name of the next step. */
   next?: string
-  /** What a side can do, the next step last. */
+  /** Labels of the buttons that each side sees; the last one takes the next step. */
   buyer?: OrderAction[]
   seller?: OrderAction[]
-  /** Under which tab the order stands in the list of each side. */
+  /** Index of the tab that holds the order, in the list of each side. */
   tabs: Record<Side, number>
-  /** The buyer has lost his deposit. */
+  /** The buyer loses his deposit. */
   forfeited?: true
 }
 
@@ -26,7 +29,7 @@ export type OrderAction = '确认竞买商品' | '已支付并收货' | '取消�
 
 const GIVEN_UP = { listed: '放弃竞买', tabs: { buyer: 6, seller: 4 } }
 
-/** Every state of an auction's order. The screens show nothing of those that are missing here. */
+/** All known states of an auction order, by state code. For other codes, the screens show no state. */
 export const STATES: Record<number, State | undefined> = {
   1: {
     text: '待买家确认竞品',
@@ -83,21 +86,21 @@ export const STATES: Record<number, State | undefined> = {
   14: { text: '买家超时未确认收货', done: 1, rests: true, forfeited: true, ...GIVEN_UP },
 }
 
-// Where an order stands, by name. Its number is `state_flow` in the order itself, `state_order` in lists.
+// Checks of an order's state code, which is `state_flow` in the order itself and `state_order` in lists.
 const is =
   (...codes: number[]) =>
   (code: number | undefined): boolean =>
     code !== undefined && codes.includes(code)
-/** The buyer has still to confirm what he has won. */
+/** The buyer hasn't confirmed the order yet. */
 export const isUnconfirmed = is(1)
-/** He has, and goes to pay and to fetch it. */
+/** The buyer has confirmed the order, and still has to pay for the goods and collect them. */
 export const isConfirmed = is(2)
 export const isDone = is(4)
-/** Who has something against it. */
+/** Whether the buyer, or the seller, has opened a dispute. */
 export const isDisputedBy = { buyer: is(5), seller: is(6) }
 export const isGivenUp = is(10, 11, 13, 14)
 
-/** On which side of an order a company stands: as seller, if on both. */
+/** Returns whether a company is the buyer or the seller of an order; the seller, if it is both. */
 export function sideOf(
   { id_company_sales, id_company_buyer }: Pick<AuctionOrder, 'id_company_sales' | 'id_company_buyer'>,
   id_company: string,

@@ -3,31 +3,31 @@ import { askOrderOfLot, askRejectionReasons, askTerms, askValuation } from '../a
 import type { ListedLot } from '../lot/lot_card_terms'
 import { isDraft, isSentBack, type LotState } from '../lot/states'
 
-/** What the platform would ask for a lot, in thousandths of its currency, and why in markup. */
+/** The platform's estimate of a lot's price, in 1/1,000 of the lot's currency, with an explanation in HTML. */
 export interface Valuation {
   price: number
   evaluate_desc?: string
 }
-/** Why a lot was sent back. */
+/** Reason why the platform rejected a lot in its review. */
 export interface RejectionReason {
   reason_meta: string
   reason_detail?: string
 }
 
-/** A lot in its seller's list. A message names one by its id alone. */
+/** Lot in the list of its seller. Only the id is known if the lot was opened from a message. */
 export interface OwnLot extends LotState, ListedLot {
   name_goods?: string
   url_pic?: string | null
   ltm_create?: number
-  /** Of an unsold one: 0 as long as it can be put up again. */
+  /** 0: an unsold lot can be published again. */
   flag_edit?: number | string
   money_unit?: number
-  /** The floor, or what it was sold for; thousandths. */
+  /** Starting price, or the final price of a sold lot; in 1/1,000 of the lot's currency. */
   price_simple?: number
   amount_simple?: number
   amount_quantifier?: string
 
-  // Read once the card shows.
+  // Loaded when the lot's card is shown.
   result?: Valuation | RejectionReason[]
   id_order?: number | string
 }
@@ -37,7 +37,7 @@ async function readValuation(lot: OwnLot) {
   if (response?.res !== 's' || !response.data) return response
   if (lot.money_unit === undefined) {
     const terms = await askTerms(lot.id_goods_revision)
-    lot.money_unit = terms?.data?.money_unit // without it the price has no sign
+    lot.money_unit = terms?.data?.money_unit // for the currency sign of the price
   }
   lot.result = response.data
   return response
@@ -49,7 +49,10 @@ async function readReasons(lot: OwnLot) {
   return response
 }
 
-/** Reads a lot's result into it. Of one that is known by its id alone it can be either. */
+/**
+ * Loads the valuation or the rejection reasons of a lot into `lot.result`. Requests both if the lot was opened from a
+ * message, because its state is unknown then.
+ */
 export async function loadReviewResult(lot: OwnLot): Promise<ApiResponse<OwnLot['result'] | null> | undefined> {
   const answers = await Promise.all([
     ...(isSentBack(lot.state_goods) ? [] : [readValuation(lot)]),

@@ -45,11 +45,11 @@ test.each<[change: Partial<LotToCheck>, words: string | undefined]>([
   [{ pictures: 0, attachments: 0 }, '请至少上传一张商品图片'],
   [{ attachments: 0, id_division: '' }, '请上传物料清单图片'],
   [{ id_division: '' }, '请选择交货地点'],
-])('a lot with %o is told: %s', (change, words) => {
+])('a lot with %o gets the error: %s', (change, words) => {
   expect(lotError({ ...fine, ...change }, 'review')?.[1]).toBe(words)
 })
 
-test('a draft may lack anything, but is never kept as something else than what was written', () => {
+test('a draft may have empty fields, but no text in place of a number', () => {
   const kept = (change: Partial<LotToCheck>) => lotError({ ...fine, ...change }, 'keep')?.[1]
   expect(kept({ money_start: '', money_step: '', money_deposit: '', day_duration_deal: '', pictures: 0 })).toBe(
     undefined,

@@ -1,7 +1,7 @@
 import { decimalsOf, parseNumber } from './amounts'
 import type { LotForm } from './lot_form'
 
-/** A lot as it would be reviewed: what was written, and how much there is to see. */
+/** What the checks need of a lot: the form, the category's name, and the numbers of pictures and attachments. */
 export interface LotToCheck extends LotForm {
   category: string
   pictures: number
@@ -26,7 +26,7 @@ const byPiece = ({ is_unit_price }: LotForm) => is_unit_price === '1'
 const DAYS_ARE_DIGITS: Check = ['day_duration_deal', DAYS, (lot) => /\D/.test(lot.day_duration_deal)]
 const STEP_FITS: Check = ['money_step', '加价幅度最大精度只能为3位小数', (lot) => decimalsOf(lot.money_step) > 3]
 
-/** What a lot needs before somebody looks at it, in the order in which its seller is told. */
+/** Checks before a lot is submitted for a review or valuation. The seller sees only the first error, in this order. */
 const REVIEW: Check[] = [
   ['name_goods', NAME_TOO_SHORT, (lot) => isShort(lot.name_goods)],
   ['money_start', PRICE, (lot) => !isPrice(lot.money_start)],
@@ -50,20 +50,20 @@ const REVIEW: Check[] = [
   ['id_division', '请选择交货地点', (lot) => !lot.id_division],
 ]
 
-/** What was written must never be kept as something else: the servers would read 0 in a text that is no number. */
-const isOdd = (text: string) => !!text && Number.isNaN(parseNumber(text))
-const SHOWN: Check[] = [
-  ['day_duration_deal', DAYS, (lot) => isOdd(lot.day_duration_deal)],
-  ['amount_goods', '商品数量只能包含数字', (lot) => byPiece(lot) && isOdd(lot.amount_goods)],
-  ['money_start', PRICE, (lot) => isOdd(lot.money_start)],
-  ['money_step', STEP, (lot) => isOdd(lot.money_step)],
-  ['money_deposit', DEPOSIT, (lot) => isOdd(lot.money_deposit)],
+/** Returns whether a field holds text that isn't a number. Such text must not be sent: the servers would store 0. */
+const isInvalidNumber = (text: string) => !!text && Number.isNaN(parseNumber(text))
+const PREVIEW: Check[] = [
+  ['day_duration_deal', DAYS, (lot) => isInvalidNumber(lot.day_duration_deal)],
+  ['amount_goods', '商品数量只能包含数字', (lot) => byPiece(lot) && isInvalidNumber(lot.amount_goods)],
+  ['money_start', PRICE, (lot) => isInvalidNumber(lot.money_start)],
+  ['money_step', STEP, (lot) => isInvalidNumber(lot.money_step)],
+  ['money_deposit', DEPOSIT, (lot) => isInvalidNumber(lot.money_deposit)],
 ]
 
-/** What a lot must pass to be previewed, kept as a draft, which may lack anything, or reviewed. */
-const CHECKS = { show: SHOWN, keep: [DAYS_ARE_DIGITS, ...SHOWN, STEP_FITS], review: REVIEW }
+/** Checks before a preview (`show`), before saving a draft (`keep`), and before a review or valuation (`review`). */
+const CHECKS = { show: PREVIEW, keep: [DAYS_ARE_DIGITS, ...PREVIEW, STEP_FITS], review: REVIEW }
 export type CheckPurpose = keyof typeof CHECKS
 
-/** The first thing wrong with a lot. */
+/** Returns the first check that the lot fails. */
 export const lotError = (lot: LotToCheck, to: CheckPurpose): Check | undefined =>
   CHECKS[to].find(([, , fails]) => fails(lot))

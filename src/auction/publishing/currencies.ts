@@ -1,6 +1,6 @@
 import { settings } from '../../settings'
 
-/** What a lot's prices can be counted in, `money_unit` 1 to 4: in the sheet, and in the field. */
+/** Currencies for `money_unit` 1 to 4: the name in the list of choices, and in the field if it differs there. */
 const CURRENCIES: [offered: string, chosen?: string][] = [
   ['CNY(人民币)'],
   ['USD(美元)'],
@@ -14,5 +14,5 @@ export function currencyName(money_unit: number): string | undefined {
   return chosen
 }
 
-/** Yuan for one of it. */
+/** Returns how many yuan one unit of the currency is worth. */
 export const rateOf = (money_unit: number): number | undefined => settings.exchangeRates[money_unit - 1]

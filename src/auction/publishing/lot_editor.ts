@@ -20,22 +20,25 @@ import { useStoredRecord } from './stored_record'
 
 export type LotEditor = ReturnType<typeof useLotEditor>
 
-/** A half that has come, or what stands for one that has never been written. */
-async function half(
-  asking: Promise<ApiResponse<LotRecordFields> | undefined>,
-  none: LotRecordFields,
+/** Returns the response with one of a lot's two records. If that record was never saved, `initial` takes its place. */
+async function loadRecord(
+  loading: Promise<ApiResponse<LotRecordFields> | undefined>,
+  initial: LotRecordFields,
 ): Promise<ApiResponse<LotRecordFields> | undefined> {
-  const response = await asking
+  const response = await loading
   return response?.res === 's'
-    ? { ...response, data: Object(response.data) === response.data ? response.data : none }
+    ? { ...response, data: Object(response.data) === response.data ? response.data : initial }
     : response
 }
 
-/** A lot while its seller writes it. It comes and goes in two halves, and one that never came never goes. */
+/**
+ * Form and stored data of a lot that its seller edits. The servers keep a lot in two records, draft and prices. A
+ * record that couldn't be loaded is never sent, since it would overwrite the stored one.
+ */
 export function useLotEditor(id: string) {
   const screen = useScreen()
   const value = reactive(newLotForm())
-  /** Amounts that have just followed from another one. */
+  /** Knows whether amounts were recalculated a moment ago, so that the seller may not have seen them yet. */
   const unseen = useUnseenFormChanges()
   const form = useForm(value, {
     name_goods: { hint: '请输入商品名称,不能少于5个字' },
@@ -50,7 +53,7 @@ export function useLotEditor(id: string) {
   })
 
   const draft = useStoredRecord(
-    () => half(askDraft(id, { asIs: true }), { id_goods_revision: id }),
+    () => loadRecord(askDraft(id, { asIs: true }), { id_goods_revision: id }),
     (read) => {
       Object.assign(value, draftToForm(read))
       settleCurrency()
@@ -60,14 +63,14 @@ export function useLotEditor(id: string) {
     },
   )
   const prices = useStoredRecord(
-    () => half(askTerms(id, { asIs: true }) as Promise<ApiResponse<LotRecordFields>>, NO_PRICES),
+    () => loadRecord(askTerms(id, { asIs: true }) as Promise<ApiResponse<LotRecordFields>>, NO_PRICES),
     (read) => {
       Object.assign(value, pricesToForm(read))
       settleCurrency()
     },
   )
 
-  /** A lot that has never had a currency begins with yuan. */
+  /** Preselects yuan for a lot that has no currency yet. */
   function settleCurrency(): void {
     if (draft.data && prices.data && !Number(draft.data.money_unit)) value.money_unit ||= '1'
   }
@@ -79,17 +82,20 @@ export function useLotEditor(id: string) {
     if (minutes && value.day_duration_deal === before) value.day_duration_deal = String(minutes / 1_440)
   }
 
-  /** Both halves that have come go back, the draft first, whatever becomes of it. */
+  /** Sends the draft, and then the prices even if the draft was refused. Leaves out a record that was never loaded. */
   async function send(): Promise<(ApiResponse | undefined)[]> {
-    // As they stand at the tap: nothing that is written meanwhile goes out unchecked.
-    const [words, sums] = [
+    // Copies the form before the first request: text that is typed meanwhile hasn't been checked.
+    const [draftFields, priceFields] = [
       draft.data && formToDraft(draft.data, value),
       prices.data && formToPrices(prices.data, value),
     ]
-    return [...(words ? [await saveDraft(words)] : []), ...(sums ? [await saveTerms(id, sums)] : [])]
+    return [
+      ...(draftFields ? [await saveDraft(draftFields)] : []),
+      ...(priceFields ? [await saveTerms(id, priceFields)] : []),
+    ]
   }
 
-  /** Whether both halves have arrived; what was refused is told once, and rather with its reason. */
+  /** Sends both records. Returns whether both were saved; otherwise shows one of the errors. */
   async function save(): Promise<boolean> {
     const failed = (await send()).filter((response) => response?.res !== 's')
     return !failed.length || screen.checkSuccess(failed.find((response) => response?.msg) ?? failed[0])

@@ -1,7 +1,7 @@
 import { askAttachments, askGoodsPictures, askPictures } from '../api'
 import { useStoredRecord } from './stored_record'
 
-/** The picture under which a lot is found. */
+/** Main picture of a lot, which lists and search results show. */
 export interface MainPicture {
   index: number
   url_pic: string
@@ -11,14 +11,14 @@ export interface GoodsPicture {
   index_pic: number
   url_pic: string
 }
-/** A file of the list of what is sold. */
+/** File of a lot's parts list. */
 export interface LotAttachment {
   name_file: string
   md5_file: string
   url_file: string
 }
 
-/** What a seller shows of a lot. It is on the servers as soon as it was chosen, whatever becomes of the words. */
+/** Loads the pictures and attachments of a lot. Changes to them are uploaded at once, without saving the form. */
 export const useLotMedia = (id: string) => ({
   pictures: useStoredRecord(() => askPictures(id)),
   samples: useStoredRecord(() => askGoodsPictures(id)),

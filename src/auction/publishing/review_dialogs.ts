@@ -3,13 +3,13 @@ import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
 import { askRejectionReasons, askValuation } from '../api'
 
-/** What is written with markup, as plain text: a dialog shows no more. */
+/** Converts HTML to plain text, because dialogs show no markup. */
 function plain(markup: string): string {
   const lines = markup.replace(/<br\s*\/?>/gi, '\n')
   return new DOMParser().parseFromString(lines, 'text/html').body.textContent
 }
 
-/** What the marketplace thinks a lot is worth. */
+/** Shows a dialog with the platform's valuation of a lot. */
 export async function showValuation(screen: Screen, id: string): Promise<void> {
   const response = await askValuation(id)
   if (response?.res !== 's' || !response.data) return
@@ -20,7 +20,7 @@ export async function showValuation(screen: Screen, id: string): Promise<void> {
   })
 }
 
-/** Why a lot was turned down. */
+/** Shows a dialog with the reasons why a lot was rejected. */
 export async function showRejectionReasons(screen: Screen, id: string): Promise<void> {
   const lines = listOf((await askRejectionReasons(id))?.data).map(
     ({ reason_meta, reason_detail }, n) => `${n + 1}、${reason_meta}:${reason_detail ?? ''}`,

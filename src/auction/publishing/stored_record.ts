@@ -4,8 +4,8 @@ import type { ApiResponse } from '../../shell/server'
 export type StoredRecord<T> = ReturnType<typeof useStoredRecord<T>>
 
 /**
- * What the servers keep of a lot. It is read once, for then its seller writes in it; and it is nothing until it has come:
- * what did not load must never be taken for empty, and saved over.
+ * Loads data for the editor of a lot. They aren't loaded again when the screen comes back, because the seller may have
+ * changed the form. `data` is `undefined` until they have arrived: data that failed to load must not be saved as empty.
  */
 export const useStoredRecord = <T>(
   ask: () => Promise<ApiResponse<T> | undefined>,

@@ -1,20 +1,21 @@
 import { isWorkday } from 'chinese-days'
 
-/** Bidding began on these days, though the state's calendar has them as holidays. */
+/** Days on which bidding could start although the official calendar has them as days off. */
 const OPEN = ['2020-01-31', '2020-02-01', '2021-01-31']
 const [FIRST_HOUR, LAST_HOUR] = [9, 18]
 
-/** The moment of a date (2026-10-09) and a time (14:30) where the seller is. */
+/** Returns the timestamp of a date (2026-10-09) and a time (14:30) in the phone's time zone. */
 export const parseStartTime = (date: string, time: string): number => new Date(`${date}T${time}`).getTime()
 
-/** Whether bidding can begin on a date; if not, which kind of day it is. */
+/** Returns why bidding can't start on a date: a weekend or a public holiday. `undefined` if it can. */
 export function dayOffName(date: string): '周末' | '法定节假日' | undefined {
-  const noon = new Date(`${date}T12:00`) // a date alone is read as midnight in London: the day before, in America
+  // A date without a time would be read as midnight UTC, which is still the day before in America.
+  const noon = new Date(`${date}T12:00`)
   if (isWorkday(noon) || OPEN.includes(date)) return undefined
   return [0, 6].includes(noon.getDay()) ? '周末' : '法定节假日'
 }
 
-/** Why bidding can't begin then, whatever the day on which it is asked. */
+/** Returns the error message if bidding can't start on this day or at this hour. Accepts times in the past. */
 export function startTimeError(date: string, time: string): string | undefined {
   const day = dayOffName(date)
   if (day) return `对不起，您所选择的日期为${day}，无法上架，请重新选择上架日期`
@@ -23,7 +24,7 @@ export function startTimeError(date: string, time: string): string | undefined {
   return undefined
 }
 
-/** Minutes in words: the two largest units, but no minutes beside days. */
+/** Formats minutes as "1小时30分" or "1天1小时". From one day on, the minutes are left out. */
 export function min_to_day(minutes: number): string {
   const [days, hours, rest] = [Math.floor(minutes / 1_440), Math.floor(minutes / 60) % 24, minutes % 60]
   if (days) return `${days}天${hours ? `${hours}小时` : ''}`

@@ -28,7 +28,7 @@ test.each([
   [PICK_UP, { ...after, is_get: false }, '您未竞买成功，不能购买服务'],
   [PICK_UP, { ...after, ...has(PICK_UP, 1) }, '您已经购买陪提货服务，是否前往支付？'],
   [PICK_UP, { ...after, ...has(VIEWING, 2) }, undefined],
-])('choosing %i, case %#', (kind, situation, says) => {
+])('choosing service kind %i, case %#', (kind, situation, says) => {
   const choice = checkServiceChoice(kind, situation)
   expect(choice && ('no' in choice ? choice.no : choice.ask + (choice.change ? ' →' : ''))).toBe(says)
 })
@@ -38,7 +38,7 @@ test.each([
   [0, ''],
 ])('%i minutes are "%s"', (minutes, text) => expect(min_to_day(minutes)).toBe(text))
 
-test('the order that counts is neither changed nor given back', () => {
+test('the current order is the first that is neither changed to another kind nor refunded', () => {
   const [refunded, changed, open] = [
     { id_serv_order: 1, id_serv: VIEWING, pay_flag: 3, state_order: 1 },
     { id_serv_order: 2, id_serv: ACCOMPANIED_VIEWING, pay_flag: 2, state_order: 4 },

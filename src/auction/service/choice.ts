@@ -1,21 +1,25 @@
 import { ACCOMPANIED_VIEWING, PICK_UP, VIEWING } from './kinds'
 import { isCurrent, isPaid, type ServiceOrder } from './order'
 
-/** What is known when somebody chooses a service for a lot. */
+/** Everything that decides whether a user can order a service for a lot. */
 export interface ChoiceContext {
-  /** Minutes before an auction: until then the buyer can go there with somebody (`p2`), or have it seen (`p3`). */
+  /** Minutes before an auction at which the sale of accompanied viewings (`p2`) and of viewings (`p3`) ends. */
   time: { p2: number; p3: number }
-  /** Milliseconds until bidding starts and ends; nothing while the lot isn't known. */
+  /** Milliseconds until bidding starts and ends; `undefined` until the lot is loaded. */
   starts?: number
   ends?: number
-  /** He has won the lot. */
+  /** The user has won the lot. */
   is_get: boolean
-  /** There is a service already, and whether it is paid, once that is known. */
+  /** The user already has a service order for this lot. */
   ordered: boolean
+  /** Kind and payment of that order, once loaded. */
   pay_data?: Pick<ServiceOrder, 'pay_flag' | 'id_serv'>
 }
 
-/** Why not, or a question; with `change` a yes turns the order that there is into this kind. */
+/**
+ * `no`: why the service can't be ordered. `ask`: a question about the order that the user already has; with `change`, a
+ * yes changes that order to the chosen kind.
+ */
 export type ChoiceResult = { no: string } | { ask: string; change?: true } | undefined
 
 export function checkServiceChoice(kind: number, situation: ChoiceContext): ChoiceResult {
@@ -31,7 +35,7 @@ export function checkServiceChoice(kind: number, situation: ChoiceContext): Choi
   return ordered && pay_data ? QUESTIONS[kind]?.[`${isPaid(pay_data)} ${pay_data.id_serv}`] : undefined
 }
 
-/** By the kind that is chosen; then whether the order that there is has been paid, and its kind. */
+/** Questions by the chosen kind, and then by the existing order: whether it is paid, and its kind, such as "true 3". */
 const QUESTIONS: Record<number, Record<string, ChoiceResult>> = {
   [VIEWING]: {
     [`true ${ACCOMPANIED_VIEWING}`]: { ask: '您已经购买并支付陪看货服务，是否转为代看货？', change: true },
@@ -51,7 +55,7 @@ const QUESTIONS: Record<number, Record<string, ChoiceResult>> = {
   },
 }
 
-/** 1530 minutes are 1天1小时30分钟. */
+/** Formats minutes: 1530 becomes "1天1小时30分钟". */
 export function min_to_day(minutes: number): string {
   const parts = [Math.floor(minutes / 1_440), Math.floor((minutes % 1_440) / 60), Math.floor(minutes % 60)]
   return parts.map((count, n) => (count > 0 ? `${count}${['天', '小时', '分钟'][n]}` : '')).join('')

@@ -1,11 +1,11 @@
-/** Whom the platform speaks to about a service. */
+/** Person whom the platform contacts about a service. */
 export interface Contact {
   id_contact: number | string
   name: string
-  /** 0 not stated, 1 a man, 2 a woman. */
+  /** 0: not stated, 1: male, 2: female. */
   sex: number
   phone: string
   email: string
-  /** 1: chosen beforehand. */
+  /** 1: used for new orders. */
   is_default: 1 | ''
 }

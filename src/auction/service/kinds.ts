@@ -1,15 +1,19 @@
-/** What the platform does for a buyer on the spot. */
+// Kinds of services (`id_serv`) that the platform offers to buyers of lots.
+
+/** An employee of the platform looks at the lot together with the buyer. */
 export const ACCOMPANIED_VIEWING = 2
+/** An employee of the platform looks at the lot for the buyer. */
 export const VIEWING = 3
+/** An employee of the platform collects the lot together with the buyer. */
 export const PICK_UP = 4
 
 interface Kind {
   name: string
-  /** The same in one character. */
+  /** One character that stands for the name. */
   badge: string
-  /** Told above an order. The service telephone stands between the two pieces. */
+  /** Note above an order. The service telephone number is shown between its two parts. */
   notice: [before: string, after: string]
-  /** What the buyer gets. */
+  /** How the service is provided. */
   way: string
 }
 

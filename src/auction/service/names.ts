@@ -3,7 +3,7 @@ import { useScreen } from '../../shell/navigation'
 import { askServiceNames } from '../api'
 import { SERVICE_KINDS } from './kinds'
 
-/** What the servers call the services, read anew with the screen. Until then they have the names that are known. */
+/** Returns a function that gives the name of a service: the servers' name, or a built-in one until those are loaded. */
 export function useServiceNames() {
   const names = useLoad(askServiceNames, { reportErrorTo: 'nobody' })
   useScreen().on('refresh', () => void names.load())

@@ -1,20 +1,21 @@
-/** A service that somebody has ordered for a lot. */
+/** Order of a platform service for a lot, such as a viewing. */
 export interface ServiceOrder {
   id_serv_order: number | string
-  /** See `KINDS`. */
+  /** Kind of the service, a key of `SERVICE_KINDS`. */
   id_serv: number
-  /** 2 paid, 3 refunded, less is unpaid. */
+  /** 0 or 1: unpaid, 2: paid, 3: refunded. */
   pay_flag: number
-  /** -1 void, 1 ordered, 2 under way, 3 done, 4 changed to another kind. */
+  /** -1: void, 1: ordered, 2: under way, 3: done, 4: changed to another kind of service. */
   state_order?: number
-  /** The lot, and in lists its name and picture. */
+  /** Id of the lot. */
   order_ref?: number | string
+  /** Name of the lot; only in lists, like its picture. */
   order_ref_str?: string
   url_pic?: string
-  /** Whom the platform speaks to; nobody: the default contact. */
+  /** The contact person; if there is none, the user's default contact. */
   id_contact?: number | string
   type_pay?: number
-  /** Another order, of which this one came; "0" for none. */
+  /** Id of the order that this one replaced when the kind of service was changed; "0" if none. */
   id_order_chg?: number | string
   /** In 1/1,000 yuan. */
   amount?: number
@@ -22,27 +23,25 @@ export interface ServiceOrder {
   ltm_update?: number
 }
 
-// Where a service stands, and its payment, by name.
-type Stands = Pick<ServiceOrder, 'state_order'>
+// Checks of an order's state and payment codes.
+type State = Pick<ServiceOrder, 'state_order'>
 type Payment = Pick<ServiceOrder, 'pay_flag'>
-const stands = (code: number) => (order: Stands) => order.state_order === code
-export const isVoid = stands(-1)
-export const isOrdered = stands(1)
-export const isUnderWay = stands(2)
-export const isFinished = stands(3)
-/** To another kind. */
-export const isChanged = stands(4)
-/** The sale of the lot goes on. */
-export const isOpen = ({ state_order }: Stands): boolean => !!state_order && state_order > 0
+const hasState = (code: number) => (order: State) => order.state_order === code
+export const isVoid = hasState(-1)
+export const isOrdered = hasState(1)
+export const isUnderWay = hasState(2)
+export const isFinished = hasState(3)
+/** The order was replaced by one for another kind of service. */
+export const isChanged = hasState(4)
+/** Not void. An order becomes void if the lot's sale ends before the service was paid or provided. */
+export const isOpen = ({ state_order }: State): boolean => !!state_order && state_order > 0
 
 export const isUnpaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) < 2
-/** The bill has been written. */
+/** There is a bill, but it isn't paid yet. */
 export const isBilled = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 1
 export const isPaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 2
 export const isRefunded = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 3
 
-/** It can be paid: neither paid, nor given back, nor void. */
 export const isPayable = (order: ServiceOrder): boolean => isUnpaid(order) && isOpen(order)
 
-/** It counts: neither changed to another kind nor given back. */
 export const isCurrent = (order: ServiceOrder): boolean => !isChanged(order) && !isRefunded(order)

@@ -5,32 +5,33 @@ import { isPaidButNotDelivered, paymentMemory } from '../../trade/payment/paymen
 import { addService, askDefaultContact } from '../api'
 import { isPayable, type ServiceOrder } from './order'
 
-/** Its money has gone, though the servers don't know it yet: it becomes no other service, and isn't deleted. */
+/** Returns whether a service is paid without the servers knowing it yet. It must not be changed or deleted then. */
 export function isPaying(service: ServiceOrder): boolean {
   const begun = paymentMemory('auctionService', service.id_serv_order).get()
   return isPayable(service) && !!begun && isPaidButNotDelivered(begun)
 }
 
-/** To where a service is paid. */
+/** Opens the screen on which the user pays for a service. */
 export function openService(screen: Screen, serv_id: number | string): void {
   screen.open('/moduleAuction/pages/order/service_buy', { serv_id })
 }
 
 /**
- * Orders a service for a lot and leads to its payment. Ask first whether there is one already: `askServices`. `telling`
- * is how `checkSuccess` tells why there is none.
+ * Orders a service for a lot and opens its payment screen. The caller first checks with `askServices` that the user has
+ * no such order yet. `failureOptions`: how errors are shown.
  */
 export async function orderService(
   screen: Screen,
   id_serv: number,
   lot: number | string,
-  telling: Parameters<Screen['checkSuccess']>[1] = {},
+  failureOptions: Parameters<Screen['checkSuccess']>[1] = {},
 ): Promise<void> {
   const contact = await screen.ifStillHere(askDefaultContact())
-  if (!screen.checkSuccess(contact, telling)) return
+  if (!screen.checkSuccess(contact, failureOptions)) return
   if (!contact.data) return toast('请先设置默认联系人')
-  const made = await screen.ifStillHere(addService(id_serv, lot, contact.data.id_contact)) // it stands in his list all the same
-  if (!screen.checkSuccess(made, telling)) return
+  // If the user leaves during this request, he finds the order in his list of services.
+  const made = await screen.ifStillHere(addService(id_serv, lot, contact.data.id_contact))
+  if (!screen.checkSuccess(made, failureOptions)) return
   if (made.data) openService(screen, made.data.id_serv_order)
   else toast(NETWORK_ERROR)
 }

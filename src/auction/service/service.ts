@@ -6,8 +6,8 @@ import { useServiceNames } from './names'
 export type Service = ReturnType<typeof useService>
 
 /**
- * The service of the screen's `serv_id`, with its lot and its contact. It is read anew whenever the screen shows. While it
- * is being bought (`buying`), the default contact stands in for one that is gone, and refusals are told.
+ * Loads the service order whose `serv_id` is in the screen's query, with its lot and contact person. `buying`: the user
+ * can still pay here; then errors are shown, and the default contact replaces a deleted one.
  */
 export function useService(buying: boolean) {
   const { serv_id } = useScreen(
@@ -22,7 +22,7 @@ export function useService(buying: boolean) {
     const chosen = id_contact ? await askContact(id_contact) : undefined
     const gone = !id_contact || (buying && chosen?.res === 's' && !chosen.data)
     const response = gone ? await askDefaultContact() : chosen
-    return response && { ...response, data: response.data ?? null } // nobody takes the place of a former one
+    return response && { ...response, data: response.data ?? null } // with `undefined`, the old contact would stay
   }, how)
   const lot = useLoad(() => askLot(order.data!.order_ref!), how)
   const mainPicture = useLoad(() => askMainPicture(order.data!.order_ref!), how)

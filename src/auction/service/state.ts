@@ -10,7 +10,7 @@ import {
   type ServiceOrder,
 } from './order'
 
-/** What the list says of a service: everything that holds. */
+/** Labels of a service order in the list. The order gets every label whose condition is true. */
 const STATES: { text: string; look: string; holds: (order: ServiceOrder) => boolean }[] = [
   { text: '已失效', look: '', holds: isVoid },
   { text: '待确认', look: 'warn', holds: (order) => isOrdered(order) && isPaid(order) },
@@ -23,6 +23,6 @@ const STATES: { text: string; look: string; holds: (order: ServiceOrder) => bool
 
 export const statesOf = (order: ServiceOrder) => STATES.filter(({ holds }) => holds(order))
 
-/** Whether it has been paid, on its receipt. */
+/** Returns the text for the payment state of a service, as shown on its receipt. */
 export const paidText = ({ pay_flag }: Pick<ServiceOrder, 'pay_flag'>): string =>
   ['等待付款！', '等待付款！', '已支付成功！', '已退款！'][Number(pay_flag)] ?? ''

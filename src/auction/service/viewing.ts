@@ -6,7 +6,10 @@ import { ACCOMPANIED_VIEWING, PICK_UP, VIEWING } from './kinds'
 import { isCurrent, isPaid, type ServiceOrder } from './order'
 import { isPaying, openService, orderService } from './ordering'
 
-/** What stands in the way of a viewing, or can become one. Nothing: a new one is ordered. */
+/**
+ * Finds an existing service order that conflicts with a new viewing. `no`: why the viewing can't be ordered. `ask`:
+ * offers to open that order, or to change it to a viewing. `undefined`: no conflict.
+ */
 export function viewingConflict(
   orders: ServiceOrder[],
 ): { no: string } | { ask: string; order: ServiceOrder } | undefined {
@@ -17,20 +20,20 @@ export function viewingConflict(
   if (find(VIEWING, true)) return { no: '您已经购买代看货服务，不可再购买此服务！' }
   const unpaid = find(VIEWING)
   if (unpaid) return { ask: '您的代看货服务还未完成购买，是否前往查看详情？', order: unpaid }
-  const with_him = find(ACCOMPANIED_VIEWING, true) ?? find(ACCOMPANIED_VIEWING)
-  if (!with_him) return undefined
-  const before = isPaid(with_him) ? '已成功购买' : '已选择'
-  return { ask: `您此前${before}陪看货服务，是否转为代看货服务？`, order: with_him }
+  const accompanied = find(ACCOMPANIED_VIEWING, true) ?? find(ACCOMPANIED_VIEWING)
+  if (!accompanied) return undefined
+  const before = isPaid(accompanied) ? '已成功购买' : '已选择'
+  return { ask: `您此前${before}陪看货服务，是否转为代看货服务？`, order: accompanied }
 }
 
-const telling = { show: (text: string) => toast(text) }
+const showAsToast = { show: (text: string) => toast(text) }
 
-/** From the lot's screen. */
+/** Orders a viewing of a lot, or offers to pay for or change the order that the user already has. */
 export async function buyViewing(screen: Screen, lot: string): Promise<void> {
   const response = await screen.ifStillHere(askServices(lot, 1))
-  if (!screen.checkSuccess(response, telling)) return
+  if (!screen.checkSuccess(response, showAsToast)) return
   const former = viewingConflict(response.data ?? [])
-  if (!former) return orderService(screen, VIEWING, lot, telling)
+  if (!former) return orderService(screen, VIEWING, lot, showAsToast)
   if ('no' in former) return toast(former.no)
 
   const { id_serv_order, id_serv } = former.order
@@ -39,5 +42,5 @@ export async function buyViewing(screen: Screen, lot: string): Promise<void> {
   if (Number(id_serv) === VIEWING) return yes ? openService(screen, id_serv_order) : undefined
   if (!yes) return isPaid(former.order) ? undefined : openService(screen, id_serv_order)
   const changed = await screen.ifStillHere(changeServiceToViewing(former.order))
-  if (screen.checkSuccess(changed, telling)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
+  if (screen.checkSuccess(changed, showAsToast)) openService(screen, changed.data?.id_serv_order ?? id_serv_order)
 }
