@@ -26,62 +26,68 @@ import { useSignedInUser } from '../lot/signed_in_user'
 import { isUnsold } from '../lot/states'
 import { currentPrice, insertBid, isAccepted, leadingBid, reuseRecords } from './bids'
 
-/** After the end: the last bid and the order are being booked. */
-const BOOKING = 300
+/** After the end of an auction, the servers need this long to record the last bid and the order, in ms. */
+const BOOKING_MS = 300
 
-/** Prices are added to each other: as texts, 3850 and 50 would make a bid of 385050. */
-const inFigures = (terms: AuctionTerms): AuctionTerms => ({
+/** Makes sure that prices are numbers. If they were strings, 3850 + 50 would become a bid of 385050. */
+const withNumericPrices = (terms: AuctionTerms): AuctionTerms => ({
   ...terms,
   money_start: Number(terms.money_start),
   money_step: Number(terms.money_step),
   amount_quantifier: terms.amount_quantifier || '个',
 })
 
-/** Who hasn't signed in has none, and hears of it when he wants something. */
+/**
+ * Replaces the refusal "not signed in" by a success with `false`: a signed-out user has no deposit and follows no lot.
+ * He is asked to sign in only when he taps something that needs it.
+ */
 export async function falseIfSignedOut<T>(
-  asking: Promise<ApiResponse<T> | undefined>,
+  request: Promise<ApiResponse<T> | undefined>,
 ): Promise<ApiResponse<T | false> | undefined> {
-  const response = await asking
+  const response = await request
   return response?.response_status === 'UN_LOGIN' ? { res: 's', data: false } : response
 }
 
 export type Auction = ReturnType<typeof useAuction>
 
-/** A lot with its bids, on the servers' clock. It is read anew whenever its screen comes to the front. */
+/** Loads a lot with its bids whenever its screen shows, and keeps phase and remaining time up to date. */
 export function useAuction(id: string, preview: boolean) {
   const screen = useScreen()
 
-  // ---- What the servers know: each part comes by itself, and is asked for until it is there ----
+  // ---- Data from the servers: each part is a request of its own, which is repeated until it succeeds ----
 
   const part = <T>(ask: () => Promise<ApiResponse<T> | undefined>, dependsOn?: () => unknown) =>
     useLoad(ask, { dependsOn, reportErrorTo: 'toast' })
 
-  /** With the moment at which it was asked for, by this device's clock: the servers' may not be known yet. */
+  /** `requestedAt` uses `monotonicNow()`, because the servers' time may be unknown when the request is sent. */
   const record = useLoad(
     async () => {
-      const asked = monotonicNow()
+      const requestedAt = monotonicNow()
       const response = await syncClock(preview ? askDraft(id, LOT_REQUEST_OPTIONS) : askLot(id, LOT_REQUEST_OPTIONS))
-      return response && { ...response, data: response.data && { ...response.data, asked } }
+      return response && { ...response, data: response.data && { ...response.data, requestedAt } }
     },
     { onLoaded: ({ ltm_auction_end }) => moveEnd(ltm_auction_end) },
   )
-  /** The end only ever moves on. */
+  /** End of the auction. It can only be postponed, so earlier times from outdated responses are ignored. */
   const end = ref(0)
   const moveEnd = (to: number) => void (end.value = Math.max(end.value, Number(to)))
   const lot = computed(() => (record.data ? { ...record.data, ltm_auction_end: end.value } : undefined))
 
-  /** Bids that were heard of. A list that was asked for before one of them came doesn't know it yet. */
-  const heard = shallowRef<Bid[]>([])
+  /** Bids from the socket. Those that arrived after the list of bids was requested are added to that list. */
+  const liveBids = shallowRef<Bid[]>([])
   const list = part(async () => {
-    const [asked, known] = [monotonicNow(), heard.value.length]
+    const [requestedAt, liveBefore] = [monotonicNow(), liveBids.value.length]
     const response = await syncClock(askBids(id, LOT_REQUEST_OPTIONS))
-    clocked.value ||= !!response
+    isClockSet.value ||= !!response
     if (response?.res !== 's') return response && { ...response, data: undefined }
     const own = String(response.id_auction ?? '')
-    return { ...response, data: { all: reuseRecords(response.data ?? [], bids.value ?? []), own, asked, known } }
+    return {
+      ...response,
+      data: { all: reuseRecords(response.data ?? [], bids.value ?? []), own, requestedAt, liveBefore },
+    }
   })
   const bids: ComputedRef<Bid[] | undefined> = computed(() =>
-    list.data ? heard.value.slice(list.data.known).reduce(insertBid, list.data.all) : undefined,
+    list.data ? liveBids.value.slice(list.data.liveBefore).reduce(insertBid, list.data.all) : undefined,
   )
 
   const terms = part(() => askTerms(id, LOT_REQUEST_OPTIONS))
@@ -97,37 +103,39 @@ export function useAuction(id: string, preview: boolean) {
     () => record.data?.id_division,
   )
   const minutesOf = (parameter: string) => {
-    const asked = part(() => askAuctionParameter(parameter, LOT_REQUEST_OPTIONS))
+    const loaded = part(() => askAuctionParameter(parameter, LOT_REQUEST_OPTIONS))
     return computed(() => {
-      const minutes = Number(asked.data?.param_value)
+      const minutes = Number(loaded.data?.param_value)
       return isNaN(minutes) ? undefined : minutes
     })
   }
-  /** How late a bid puts the end off, how long before the start deposits stop, how soon one is found. */
   const minutes = reactive({
+    /** A bid that comes within this time before the end postpones the end by the same time. */
     late: minutesOf(settings.lateBidsParameter),
+    /** Deposits close this long before the start. */
     stop: minutesOf(settings.depositStopParameter),
+    /** The platform needs this long to find a deposit that was transferred. */
     found: minutesOf(settings.depositFoundParameter),
   })
   const person = useSignedInUser()
 
-  /** Reads it anew. Gives whether an answer came. */
-  async function again(load: typeof record | typeof list): Promise<boolean> {
+  /** Loads the lot or the bids again. Returns whether that worked. */
+  async function reload(load: typeof record | typeof list): Promise<boolean> {
     await load.load()
     tick()
     return !load.error
   }
-  const readLot = () => again(record)
-  const readBids = () => again(list)
+  const readLot = () => reload(record)
+  const readBids = () => reload(list)
 
-  // ---- The clock ----
+  // ---- Phase and countdown ----
 
-  /** The bids bring the servers' time. Before that, a device whose clock is wrong would name a winner too early. */
-  const clocked = ref(false)
+  /** Whether the servers' time is known. Before that, a wrong phone clock could announce a winner too early. */
+  const isClockSet = ref(false)
   const now = ref(s_time())
   let stop = () => {}
 
-  /** At every whole second that is left, so that the last one ends in time. */
+  /** Updates the countdown each time a whole second of the remaining time has passed, so that it ends on time. */
   function tick(): void {
     stop()
     if (!screen.state.shown) return
@@ -136,13 +144,14 @@ export function useAuction(id: string, preview: boolean) {
   }
 
   const phase = computed<Phase>(() => {
-    const at = clocked.value ? phaseAt(now.value, lot.value, minutes.stop) : -1
+    const at = isClockSet.value ? phaseAt(now.value, lot.value, minutes.stop) : -1
     if (at < 2 || preview) return at
     if (!bids.value) return -1
     if (isOver(lot.value!)) return 3
-    // A late bid that nobody heard of may have put the end off, or won: it is over when both, read after it, say so too.
-    const read = Math.min(record.data!.asked, list.data!.asked) + s_time() - monotonicNow()
-    return at === 3 && read >= end.value + BOOKING ? 3 : 2
+    // A late bid that this device missed may have won or postponed the end. So the auction counts as over only when the
+    // lot and the bids have both been requested after its end.
+    const loadedAt = Math.min(record.data!.requestedAt, list.data!.requestedAt) + s_time() - monotonicNow()
+    return at === 3 && loadedAt >= end.value + BOOKING_MS ? 3 : 2
   })
   const timeLeft = computed(() => (phase.value < 2 ? (lot.value?.ltm_auction_start ?? 0) : end.value) - now.value)
 
@@ -150,7 +159,7 @@ export function useAuction(id: string, preview: boolean) {
   watch(now, async () => {
     if (phase.value !== 2 || timeLeft.value > 0 || settling) return
     settling = true
-    await screen.wait(BOOKING)
+    await screen.wait(BOOKING_MS)
     if (await readBids()) await readLot()
     settling = false
   })
@@ -158,30 +167,30 @@ export function useAuction(id: string, preview: boolean) {
   screen.on('show', tick)
   screen.on('hide', () => stop())
 
-  // ---- What follows from it ----
+  // ---- Values for the screen ----
 
   const ownBidderId = computed(() => list.data?.own ?? '')
   const isOwn = ({ id_auction }: Bid) => !!ownBidderId.value && String(id_auction) === ownBidderId.value
   const leader = computed(() => leadingBid(bids.value ?? []))
   const unsold = computed(() => phase.value === 3 && isUnsold(lot.value?.state_goods))
-  const rules = computed(() => (terms.data ? inFigures(terms.data) : undefined))
+  const rules = computed(() => (terms.data ? withNumericPrices(terms.data) : undefined))
 
   return proxyRefs({
     id,
     preview,
     lot,
-    /** `placeholder.vue` with this stands in its place. */
+    /** Props of `placeholder.vue`, which is shown while there is no lot. */
     placeholder: computed(() => record.placeholder),
     terms: rules,
     bids,
-    /** The number under which the user bids, once he has one. */
+    /** The user's bidder number in this auction, or an empty string. */
     ownBidderId,
     pictures: computed(() => pictures.data ?? []),
     categories: computed(() => categories.data ?? []),
     seller: computed(() => seller.data?.company_name ?? ''),
     place: computed(() => place.data ?? ''),
     person: computed(() => person.data),
-    /** Whether the user's is registered, once that is known. */
+    /** Whether the user's deposit is registered; undefined while that is unknown. */
     deposit: computed(() => (deposit.data === undefined ? undefined : !!deposit.data)),
     minutes,
     phase,
@@ -190,23 +199,23 @@ export function useAuction(id: string, preview: boolean) {
     user_type: computed(() =>
       person.data === undefined || !lot.value ? undefined : userTypeOf(person.data, lot.value),
     ),
-    /** The user leads, or has won. */
+    /** Whether the user has the leading bid, or has won. */
     leads: computed(() => !!leader.value && isOwn(leader.value) && !unsold.value),
-    /** Nobody has won, though somebody may have led when it was withdrawn. */
+    /** Whether the auction has ended without a winner. A withdrawn lot can still have a leading bid. */
     unsold,
-    /** His latest bid that was accepted. */
+    /** The user's latest accepted bid. */
     ownBid: computed(() => bids.value?.find((bid) => isOwn(bid) && isAccepted(bid))),
     isOwn,
     price: computed(() => currentPrice(bids.value ?? [])),
     sign: computed(() => (rules.value ? money_unit(rules.value.money_unit) : '¥')),
-    /** Behind every price of one piece. */
+    /** Suffix of prices per piece, such as " /个"; empty if the lot is sold as a whole. */
     unitSuffix: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
-    /** For taps that can't do without them. */
+    /** For taps that need the user or the terms: these two return them, and load them again if they are missing. */
     requireUser: person.requireData,
     requireTerms: terms.requireData,
     readLot,
     readBids,
-    addBid: (bid: Bid) => void (heard.value = [...heard.value, bid]),
+    addBid: (bid: Bid) => void (liveBids.value = [...liveBids.value, bid]),
     moveEnd,
   })
 }

@@ -3,7 +3,7 @@ import { bidStatusText, currentPrice, insertBid, leadingBid, reuseRecords } from
 
 const bid = (ltm_bid: number, price_bid: number, is_accept = 1) => ({ id_auction: '8', ltm_bid, price_bid, is_accept })
 
-test('a refused bid neither leads nor takes the lead from anybody', () => {
+test('a refused bid changes neither the leader nor the price', () => {
   const bids = [bid(3, 7_000, 0), bid(2, 6_000), bid(1, 5_000)]
   const leader = leadingBid(bids)
   expect(currentPrice(bids)).toBe(6_000)
@@ -12,14 +12,14 @@ test('a refused bid neither leads nor takes the lead from anybody', () => {
   expect([currentPrice([bid(1, 5_000, 0)]), leadingBid([])]).toEqual([0, undefined])
 })
 
-test('a bid that was heard of stands once, in its place', () => {
+test('a bid from the socket is inserted once, and sorted by its time', () => {
   const list = [bid(30, 3), bid(10, 1)]
   expect(insertBid(list, bid(30, 3))).toBe(list)
   const more = [bid(20, 2), bid(40, 4), bid(10, 1), bid(5, 0)].reduce(insertBid, list)
   expect(more.map(({ price_bid }) => price_bid)).toEqual([4, 3, 2, 1, 0])
 })
 
-test('a list that was read again keeps the records that have not changed', () => {
+test('a list that was loaded again keeps the objects of unchanged bids', () => {
   const known = [bid(20, 2), bid(10, 1)]
   const [newest, refused, same] = reuseRecords([bid(30, 3), bid(20, 2, 0), bid(10, 1)], known)
   expect([newest!.price_bid, refused!.is_accept]).toEqual([3, 0])

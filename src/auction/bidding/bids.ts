@@ -1,15 +1,15 @@
 import type { Bid } from '../lot/record'
 
 /**
- * Lists of bids begin with the newest. A refused bid leads nobody and takes nothing from anybody. One that is heard live can
- * say so by a text.
+ * Returns whether a bid was accepted. Refused bids stay in the list, but count neither for the lead nor for the price.
+ * Bids from the socket can have `is_accept` as a string.
  */
 export const isAccepted = ({ is_accept }: Bid) => Number(is_accept) === 1
 
-/** Who leads, and who has won when it is over. */
+/** Returns the leading bid, which is the winning one after the end. `bids` must be sorted with the newest first. */
 export const leadingBid = (bids: Bid[]): Bid | undefined => bids.find(isAccepted)
 
-/** 0 while there is no accepted bid. */
+/** Returns the highest accepted price, or 0 if no bid has been accepted. */
 export const currentPrice = (bids: Bid[]): number =>
   bids.reduce((most, bid) => (isAccepted(bid) ? Math.max(most, Number(bid.price_bid) || 0) : most), 0)
 
@@ -21,15 +21,15 @@ export function bidStatusText(bid: Bid, leader: Bid | undefined, over: boolean):
 
 const keyOf = ({ id_auction, ltm_bid, price_bid }: Bid) => `${id_auction} ${ltm_bid} ${price_bid}`
 
-/** Adds a bid that a list may hold already. It takes its place by its time, also when it comes late. */
+/** Inserts a bid into the list by its time. If the list contains the bid already, it is returned unchanged. */
 export function insertBid(list: Bid[], bid: Bid): Bid[] {
-  const later = (one: Bid) => one.ltm_bid - bid.ltm_bid || (one.ordinal_bid ?? 0) - (bid.ordinal_bid ?? 0)
-  const place = list.findIndex((one) => keyOf(one) === keyOf(bid) || later(one) < 0)
+  const compare = (one: Bid) => one.ltm_bid - bid.ltm_bid || (one.ordinal_bid ?? 0) - (bid.ordinal_bid ?? 0)
+  const place = list.findIndex((one) => keyOf(one) === keyOf(bid) || compare(one) < 0)
   if (place < 0) return [...list, bid]
   return keyOf(list[place]!) === keyOf(bid) ? list : [...list.slice(0, place), bid, ...list.slice(place)]
 }
 
-/** A list that was read again, with the records of `known` where nothing has changed: their rows needn't be drawn anew. */
+/** Returns `list` with the objects from `known` for unchanged bids, so that Vue doesn't render their rows again. */
 export function reuseRecords(list: Bid[], known: Bid[]): Bid[] {
   const before = new Map(known.map((bid) => [keyOf(bid), bid]))
   return list.map((bid) => {

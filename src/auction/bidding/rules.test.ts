@@ -32,7 +32,7 @@ test.each([
   expect(bidError(parsePrice(typed)!, current, of)).toBe(fault)
 })
 
-test('minus and plus go by steps, and never below the floor', () => {
+test('minus and plus change the price by one step, and never below the starting price', () => {
   expect(lowerBid(10_000, 0, rules)).toBe(10_000)
   expect(raiseBid(17_300, 0, rules)).toBe(10_000)
   expect(lowerBid(12_500, 12_000, rules)).toBe(12_000)

@@ -4,22 +4,22 @@ import { openScreen, screenKey, screens } from '../../shell/navigation'
 import { registerRoutes, TABS } from '../../shell/route_registry'
 import { useSocket } from './socket'
 
-const lines: Line[] = []
-/** Looks open for as long as nobody asks. */
-class Line {
+const sockets: FakeSocket[] = []
+/** A fake WebSocket that always looks open, even when the server can no longer be reached. */
+class FakeSocket {
   static OPEN = 1
   readyState = 1
   onopen = () => {}
   close = vi.fn()
   send = vi.fn()
   constructor() {
-    lines.push(this)
+    sockets.push(this)
   }
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.stubGlobal('WebSocket', Line)
+  vi.stubGlobal('WebSocket', FakeSocket)
   vi.stubGlobal('addEventListener', () => {})
   vi.stubGlobal('history', { pushState: () => {} })
 })
@@ -28,19 +28,19 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a line that is dead is replaced, though it looks open', async () => {
+test('a dead socket is replaced although it looks open', async () => {
   registerRoutes({ [TABS.mall]: { title: '', view: () => Promise.resolve({ default: {} }) } }, TABS.mall)
   openScreen(TABS.mall)
-  let alive = true
-  const hearing = { hear: () => {}, opened: () => {}, probe: async () => alive || undefined }
+  let isReachable = true
+  const options = { hear: () => {}, opened: () => {}, probe: async () => isReachable || undefined }
   const channel = createApp({})
     .provide(screenKey, screens.top()!)
-    .runWithContext(() => effectScope().run(() => useSocket('/a', hearing)))!
+    .runWithContext(() => effectScope().run(() => useSocket('/a', options)))!
   channel.open()
-  lines[0]!.onopen()
+  sockets[0]!.onopen()
   await vi.advanceTimersByTimeAsync(40_000)
-  expect(lines).toHaveLength(1)
-  alive = false
+  expect(sockets).toHaveLength(1)
+  isReachable = false
   await vi.advanceTimersByTimeAsync(6_000)
-  expect([lines.length, lines[0]!.close.mock.calls.length]).toEqual([2, 1])
+  expect([sockets.length, sockets[0]!.close.mock.calls.length]).toEqual([2, 1])
 })

@@ -2,85 +2,86 @@ import { ref } from 'vue'
 import { useScreen } from '../../shell/navigation'
 import { ws } from '../../shell/server'
 
-const ALIVE = 59_000
-const PROBE = 15_000
-/** How long an answer to a probe, or a new connection, may take before the line counts as dead. */
-const PATIENCE = 6_000
-/** A line that breaks sooner than this is no better than none: it may not call for the next one at once. */
-const STEADY = 3_000
-/** Before each further attempt. The first one comes at once, and nobody has to know. */
-const PAUSES = [0, 1_000, 2_000, 4_000]
+const KEEP_ALIVE_MS = 59_000
+const PROBE_MS = 15_000
+/** If a probe or a new connection takes longer than this, the socket counts as dead. */
+const TIMEOUT_MS = 6_000
+/** A connection counts as a success only after this time. If it breaks earlier, the delay before the next one grows. */
+const STABLE_MS = 3_000
+/** Delays before each attempt to reconnect. The first attempt is immediate, and the user isn't told about it. */
+const RETRY_DELAYS = [0, 1_000, 2_000, 4_000]
 
-interface Hearing {
+interface Options {
+  /** Called with each message. */
   hear: (text: string) => unknown
-  /** The line is open, perhaps after a gap. `again`: the user had been told that it was lost. */
-  opened: (again: boolean) => unknown
-  /** Asks the server by another way; nothing when that gets no answer either. */
+  /** Called whenever the socket has opened. `wasLost`: the user had been told that the connection was lost. */
+  opened: (wasLost: boolean) => unknown
+  /** Sends an HTTP request to the server. A falsy result means that the server can't be reached. */
   probe: () => Promise<unknown>
 }
 
-/** A WebSocket that comes back by itself until it is closed. `lost` tells when that takes longer than a moment. */
-export function useSocket(path: string, { hear, opened, probe }: Hearing) {
+/** A WebSocket that reconnects by itself until it is closed. `lost`: the first attempt to reconnect has failed. */
+export function useSocket(path: string, { hear, opened, probe }: Options) {
   const screen = useScreen()
   const lost = ref(false)
-  let line: WebSocket | undefined
+  let socket: WebSocket | undefined
   const timers: (() => void)[] = []
   let failures = 0
 
   function drop(): void {
-    const old = line
-    line = undefined
+    const former = socket
+    socket = undefined
     for (const stop of timers.splice(0)) stop()
-    old?.close()
+    former?.close()
   }
 
   function open(): void {
     drop()
-    const mine = (line = new WebSocket(`${ws}${path}`))
-    const giveUp = screen.after(PATIENCE, () => mine === line && again())
-    timers.push(giveUp)
-    mine.onopen = () => {
-      if (mine !== line) return
-      giveUp()
+    const created = (socket = new WebSocket(`${ws}${path}`))
+    const cancelTimeout = screen.after(TIMEOUT_MS, () => created === socket && reconnect())
+    timers.push(cancelTimeout)
+    created.onopen = () => {
+      if (created !== socket) return
+      cancelTimeout()
       opened(lost.value)
       lost.value = false
       timers.push(
-        screen.after(STEADY, () => (failures = 0)),
-        screen.every(ALIVE, () => send('java.nio.HeapByteBuffer')),
-        screen.every(PROBE, test),
+        screen.after(STABLE_MS, () => (failures = 0)),
+        screen.every(KEEP_ALIVE_MS, () => send('java.nio.HeapByteBuffer')),
+        screen.every(PROBE_MS, checkConnection),
       )
     }
-    mine.onmessage = ({ data }) => mine === line && hear(String(data))
-    mine.onclose = () => mine === line && again()
+    created.onmessage = ({ data }) => created === socket && hear(String(data))
+    created.onclose = () => created === socket && reconnect()
   }
 
-  function again(): void {
+  function reconnect(): void {
     drop()
     if (failures) lost.value = true
-    timers.push(screen.after(PAUSES[Math.min(failures++, PAUSES.length - 1)]!, open))
+    timers.push(screen.after(RETRY_DELAYS[Math.min(failures++, RETRY_DELAYS.length - 1)]!, open))
   }
 
   function send(text: string): boolean {
-    if (line?.readyState !== WebSocket.OPEN) return false
-    line.send(text)
+    if (socket?.readyState !== WebSocket.OPEN) return false
+    socket.send(text)
     return true
   }
 
-  /** A dead line can look open for minutes. */
-  async function test(): Promise<void> {
-    const mine = line
+  /** Checks the connection, because a dead socket can look open for minutes. */
+  async function checkConnection(): Promise<void> {
+    const checked = socket
     send('断没？')
-    const late = screen.after(PATIENCE, () => mine === line && again())
-    timers.push(late)
-    const answer = await probe()
-    late()
-    if (!answer && mine === line) again()
+    const cancelTimeout = screen.after(TIMEOUT_MS, () => checked === socket && reconnect())
+    timers.push(cancelTimeout)
+    const response = await probe()
+    cancelTimeout()
+    if (!response && checked === socket) reconnect()
   }
 
   const offline = () => {
-    if (!line) return
+    if (!socket) return
     failures ||= 1
-    again()
+    reconnect()
   }
   addEventListener('offline', offline)
   screen.on('online', () => timers.length && open())
@@ -92,11 +93,11 @@ export function useSocket(path: string, { hear, opened, probe }: Hearing) {
   return {
     lost,
     send,
-    /** Nothing happens when it is open already, or on its way. */
+    /** Opens the socket, unless it is open or being opened. */
     open: () => {
-      if (!line && !timers.length) open()
+      if (!socket && !timers.length) open()
     },
-    /** In place of one that may be dead. */
+    /** Replaces the socket by a new one, if the old one may be dead. */
     renew: open,
     close: () => {
       drop()

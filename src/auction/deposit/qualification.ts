@@ -5,7 +5,10 @@ import { TABS } from '../../shell/route_registry'
 import { askOwnCompany, NOT_KNOWN } from '../../shell/signed_in_user'
 import { applyAsBuyer } from '../api'
 
-/** Whether a company may buy at auctions: -1 it hasn't applied, -2 it has, 0 and more yes. */
+/**
+ * Checks whether the user's company is qualified to buy at auctions, and offers to apply if not. `id_bank_member`: -1
+ * not applied, -2 in review, 0 or more qualified.
+ */
 export async function checkQualification(screen: Screen): Promise<void> {
   const company = await screen.ifStillHere(askOwnCompany())
   if (company !== NOT_KNOWN && company) await offerQualification(screen, Number(company.id_bank_member))
@@ -22,24 +25,24 @@ async function offerQualification(screen: Screen, id_bank_member: number): Promi
   }
   if (!(await screen.ifStillHere(showConfirm({ text, confirm: '确认申请', cancel: '返回首页', onCancelTap: home }))))
     return
-  const response = await showLoadingWhile('申请中', applyAsBuyer()) // nothing else shows that the tap counted
+  const response = await showLoadingWhile('申请中', applyAsBuyer()) // nothing else on the screen would change after the tap
   await offerQualification(screen, screen.checkSuccess(response) ? (response.data ?? id_bank_member) : id_bank_member)
 }
 
-/** Its box closes alone once there is a decision. Who may buy now goes on with his lot. */
+/** Shows a dialog until the platform has decided on the application. A qualified user can then go on with the lot. */
 async function awaitReview(screen: Screen, home: () => void): Promise<void> {
-  let standing = -2
+  let id_bank_member = -2
   async function closeWhen(): Promise<void> {
     do {
       await screen.wait(5_000)
       const company = await askOwnCompany()
-      if (company !== NOT_KNOWN && company) standing = Number(company.id_bank_member)
-    } while (standing === -2)
+      if (company !== NOT_KNOWN && company) id_bank_member = Number(company.id_bank_member)
+    } while (id_bank_member === -2)
   }
   const text = '已申请竞品买家资格，正在审核中...'
   if (await screen.showConfirm({ text, confirm: '返回首页', cancel: false, ignoresBack: true, closeWhen }))
     return home()
-  if (standing === -2) return // nobody was there to read it
-  if (standing < 0) await offerQualification(screen, standing)
+  if (id_bank_member === -2) return // the dialog wasn't shown, because another screen is on top
+  if (id_bank_member < 0) await offerQualification(screen, id_bank_member)
   else refreshTopScreen()
 }

@@ -1,4 +1,4 @@
-/** What a company has paid to bid for a lot, with that lot. Amounts are thousandths. */
+/** A deposit that a company has paid to bid for a lot, with data of the lot. Prices are in 1/1,000 of its currency. */
 export interface Deposit {
   id_deposit: number | string
   ltm_deposit_create: number
@@ -9,14 +9,18 @@ export interface Deposit {
   state_deposit: number
   state_order?: number
   money_unit: number
-  /** The floor for everything, and what it was sold for. */
+  /** Starting price of the whole lot, also if bids are per piece. */
   price_unit: number
+  /** Price for which the whole lot was sold, once it has been. */
   price: number
   amount?: number
   amount_quantifier?: string
 }
 
-/** Where a deposit is transferred to. Each buyer adds another small sum, by which his transfer is known. */
+/**
+ * Bank account for a deposit, and the amounts in 1/1,000 yuan. `money_addition` is a small extra sum that differs for
+ * each buyer, so that the platform can recognise his transfer.
+ */
 export interface DepositAccount {
   name_bank_platform: string
   id_bank_pay_to: string

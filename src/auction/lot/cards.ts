@@ -4,29 +4,28 @@ import { useScreen } from '../../shell/navigation'
 import type { ListState } from '../../shell/paged_list'
 import type { ApiResponse } from '../../shell/server'
 
-const PAGE = 7
+const PAGE_SIZE = 7
 
-interface Wanted<One> {
+interface Options<One> {
   ask: () => Promise<ApiResponse<One[]> | undefined>
-  /** By its own id a record is known again. */
   idOf: (one: One) => number | string
-  /** The first tab holds everything, the others what `tabOf` puts there. */
+  /** Names of the tabs. The first tab shows all records, each other one those for which `tabOf` returns its index. */
   tabs: string[]
   tabOf: (one: One) => number | undefined
 }
 
 /**
- * Lots, or orders of lots, that come in one answer whenever the screen shows. Seven cards stand there at first, seven more
- * at each arrival at their end; what else a card needs, it reads itself. `card_list.vue` draws it.
+ * Loads a list of lots or auction orders whenever the screen shows. The response contains all records, but only seven
+ * cards are drawn at first, and seven more whenever the user reaches the bottom. `card_list.vue` draws the result.
  */
-export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
+export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Options<One>) {
   const screen = useScreen()
   const list = useLoad(ask)
   const tab = ref(0)
-  const most = ref(PAGE)
+  const limit = ref(PAGE_SIZE)
 
   const inTab = computed(() => (list.data ?? []).filter((one) => !tab.value || tabOf(one) === tab.value))
-  const shown = computed(() => inTab.value.slice(0, most.value))
+  const shown = computed(() => inTab.value.slice(0, limit.value))
   const state = computed<ListState>(() => {
     if (!list.data?.length) return list.placeholder.state
     if (shown.value.length < inTab.value.length) return 'more'
@@ -36,13 +35,13 @@ export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
 
   function choose(chosen: number): void {
     tab.value = chosen
-    most.value = PAGE
+    limit.value = PAGE_SIZE
     screen.scrollTo(0, false)
   }
 
   screen.on('enter', () => choose(0))
   screen.on('bottom', () => {
-    if (shown.value.length < inTab.value.length) most.value += PAGE
+    if (shown.value.length < inTab.value.length) limit.value += PAGE_SIZE
     else if (list.data && !list.error) screen.showBanner('没有更多了')
   })
 
@@ -54,9 +53,9 @@ export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Wanted<One>) {
     placeholder: computed(() => ({ ...list.placeholder, state: state.value })),
     choose,
     read: list.load,
-    remove(gone: One): void {
-      list.data = (list.data ?? []).filter((one) => idOf(one) !== idOf(gone))
-      void list.load() // what is on its way may still hold it
+    remove(removed: One): void {
+      list.data = (list.data ?? []).filter((one) => idOf(one) !== idOf(removed))
+      void list.load() // a response that is still on its way may contain the removed record
     },
   })
 }

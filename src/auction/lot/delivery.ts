@@ -1,18 +1,18 @@
 import { cityData } from '../../common/region/region'
 
-interface Way {
+interface DeliveryMethod {
   type_delivery: number
   name: string
-  /** What it means for the buyer. */
+  /** Explanation of the delivery method for buyers. */
   means: string
-  /** The regions where a lot can be handed over so; without them, everywhere. */
+  /** Codes of the regions where this delivery method is possible; undefined: everywhere. */
   regions?: string[]
 }
 
 const MAINLAND = cityData.map(({ value }) => value).filter((value) => value < '710000')
 
-/** Ways in which a lot reaches its buyer, in the order in which a seller finds them. */
-export const DELIVERY_METHODS: Way[] = [
+/** Delivery methods for lots, in the order of the menu from which the seller chooses. */
+export const DELIVERY_METHODS: DeliveryMethod[] = [
   { type_delivery: 1, name: '大陆自行提货', means: '买家到卖家在大陆的仓库自行提货', regions: MAINLAND },
   { type_delivery: 8, name: '大陆送货上门', means: '卖家将商品送到买家在大陆的收货地址', regions: MAINLAND },
   { type_delivery: 2, name: '保税区自行退港', means: '商品在保税区内，由买家自行办理退港手续', regions: MAINLAND },
@@ -23,10 +23,10 @@ export const DELIVERY_METHODS: Way[] = [
   { type_delivery: 7, name: '自行协商', means: '竞买成功后，由买卖双方协商交货方式' },
 ]
 
-export const deliveryMethodOf = (type_delivery: number | string | undefined): Way | undefined =>
-  DELIVERY_METHODS.find((way) => way.type_delivery === Number(type_delivery))
+export const deliveryMethodOf = (type_delivery: number | string | undefined): DeliveryMethod | undefined =>
+  DELIVERY_METHODS.find((method) => method.type_delivery === Number(type_delivery))
 
-/** Where a lot that is delivered so can be handed over. */
+/** Returns the regions that a seller can choose for a delivery method. */
 export function deliveryRegionsOf(type_delivery: number | string): typeof cityData {
   const regions = deliveryMethodOf(type_delivery)?.regions
   return regions ? cityData.filter(({ value }) => regions.includes(value)) : cityData

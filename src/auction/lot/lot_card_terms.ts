@@ -2,16 +2,16 @@ import { useLoad } from '../../shell/load'
 import { askTerms } from '../api'
 import type { AuctionTerms } from './record'
 
-/** What a list tells of a lot. */
+/** A record in a list of lots or auction orders, as far as `useLotCardTerms` needs it. */
 export interface ListedLot {
   id_goods_revision: number | string
-  /** Read once its card shows. */
+  /** Loaded when the record's card is first drawn. */
   terms?: AuctionTerms
 }
 
 /**
- * The terms of a card's lot. Cards come and go with the tabs of their list: what one has read stays with its record, until the
- * list is read anew.
+ * Loads the auction terms for a card and saves them in the card's record. A change of tabs destroys the cards; new ones
+ * find the terms in the record and send no request.
  */
 export function useLotCardTerms(lot: () => ListedLot) {
   const terms = useLoad(() => askTerms(lot().id_goods_revision), {

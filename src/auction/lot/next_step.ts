@@ -1,17 +1,20 @@
 import type { Phase, UserType } from './phase'
 import { isUnsold } from './states'
 
-/** Who looks at a lot, and when. What isn't known yet is missing: then nobody is told to pay, or that he can't bid. */
+/**
+ * The data that decide which reminder and button a lot's screen shows. Unknown values are undefined: then the screen
+ * neither asks for a deposit nor says that the user can't bid.
+ */
 export interface NextStepContext {
   phase: Phase
   user_type?: UserType
-  /** His deposit is registered. */
+  /** Whether the user's deposit is registered. */
   deposit?: boolean
   won: boolean
   state_goods?: number
 }
 
-/** What he should know. With `link`, the way to the sign-in follows. */
+/** Returns the reminder for the user on a lot's screen. `link`: a link to the sign-in follows the text. */
 export function reminderFor({ phase, user_type, deposit }: NextStepContext): { text: string; link?: true } | undefined {
   if (phase < 0 || user_type === undefined) return undefined
   if (phase === 3) return { text: `本场竞买已结束，${user_type === 2 ? '您是卖家' : '期待您的下次参与'}` }
@@ -29,7 +32,7 @@ export function reminderFor({ phase, user_type, deposit }: NextStepContext): { t
   return { text: deposit ? '竞买开始，您已具备竞买资格' : '竞买已开始，您不具备竞买资格，期待您下次参与' }
 }
 
-/** The button at the foot. One that leads nowhere is closed; `done` is behind him. */
+/** The main button at the bottom of a lot's screen. Without `to` it is disabled; `done` marks a finished step. */
 export interface Step {
   text: string
   to?: 'deposit' | 'offer' | 'order'
@@ -44,7 +47,8 @@ export function stepFor({ phase, user_type, deposit, won, state_goods }: NextSte
   }
   if (phase === 2) return { text: '点击报价', to: open('offer', user_type !== 2 && (!user_type || deposit !== false)) }
   if (user_type === 2) return { text: '缴纳保证金' }
-  // The servers may refuse to speak of a deposit to somebody who can't have paid one.
+  // No button is shown before the user and his deposit are known. For signed-out users (type 0) the deposit doesn't
+  // matter: they have none, and the servers may refuse the request.
   if (user_type === undefined || (user_type && deposit === undefined)) return undefined
   if (deposit) return user_type ? { text: '已缴保证金', done: true } : undefined
   return { text: '缴纳保证金', to: open('deposit', phase === 0) }

@@ -1,13 +1,13 @@
-/** What is sold by auction. It is known by the id of its revision, `id_goods_revision`. */
+/** A lot: goods that are sold by auction. Requests and routes identify it by `id_goods_revision`. */
 export interface Lot {
   name_goods: string
   id_company: number | string
   id_division: number | string
-  /** The `val_catelog` of its category. */
+  /** The category's `val_catelog`. */
   catelog_goods: string
   ltm_auction_start: number
   ltm_auction_end: number
-  /** 1: who buys it has to prove that he may handle such goods. */
+  /** 1: the buyer must present an environmental certificate. */
   is_green: number
   has_tax: number
   day_duration_deal: number
@@ -15,35 +15,35 @@ export interface Lot {
   state_goods: number
 }
 
-/** What it is sold for. Amounts are thousandths of the lot's currency; the deposit's, of a yuan. */
+/** Prices and rules of an auction. Amounts are in 1/1,000 of the lot's currency, the deposit in 1/1,000 yuan. */
 export interface AuctionTerms {
   money_start: number
   money_step: number
   money_deposit: number
-  /** 1: prices are for one piece, otherwise for everything. */
+  /** 1: prices are per piece. Otherwise they are for the whole lot. */
   is_unit_price: number
   amount_goods: number
   amount_quantifier: string
-  /** Minutes. */
+  /** Planned length of the auction, in minutes. */
   dura_auction: number
-  /** How often the end has been put off. */
+  /** How often late bids have postponed the end. */
   delay_times: number
-  /** See `money_unit`. */
+  /** Code of the currency, which the function `money_unit` turns into a sign such as ¥. */
   money_unit: number
 }
 
 export interface Bid {
-  /** Counts the lot's bids. */
+  /** Number of the bid within its auction, starting with 1. */
   ordinal_bid?: number
-  /** The number under which somebody bids for this lot. */
+  /** The bidder's number in this auction, shown instead of his company's name. */
   id_auction: string
-  /** 0: it was refused. */
+  /** 1: the bid was accepted. 0: refused. */
   is_accept: number
   price_bid: number
   ltm_bid: number
 }
 
-/** Where a lot stands in the lists of buyers. */
+/** Tags that show buyers the state of a lot, keyed by `state_goods`. */
 export const LOT_STATES: Record<number, { tag: string; look: string } | undefined> = {
   6: { tag: '竞买中', look: 'accent' },
   7: { tag: '即将开始', look: 'good' },
@@ -51,7 +51,7 @@ export const LOT_STATES: Record<number, { tag: string; look: string } | undefine
   10: { tag: '已经结束', look: '' },
 }
 
-/** A lot that a search has found. */
+/** A lot in the search results. */
 export interface FoundLot {
   id_goods_revision: number | string
   url_pic: string
@@ -64,7 +64,7 @@ export interface FoundLot {
   price: number
 }
 
-/** A lot that somebody follows, and since when. */
+/** A lot that the user follows; `ltm_create` is when he began to follow it. */
 export interface FollowedLot {
   id_goods_revision: number | string
   ltm_create: number

@@ -6,15 +6,15 @@ import { setClock } from './server_clock'
 beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }))
 afterEach(() => void vi.useRealTimers())
 
-test('the clock follows the servers; slow answers leave it alone, and so does who sets that of his phone', () => {
+test('the clock follows the servers, and neither slow responses nor a changed phone clock disturb it', () => {
   const now = monotonicNow()
   vi.setSystemTime(now)
-  setClock(now - 20, now - 40) // it was right from the beginning
+  setClock(now - 20, now - 40) // the clock is right already
   vi.setSystemTime(400_000)
   expect(s_time()).toBe(now)
   setClock(1_090_000, now - 40)
   expect(s_time()).toBe(1_090_020)
-  setClock(1_087_500, now - 3_000) // under way for three seconds
+  setClock(1_087_500, now - 3_000) // the request took three seconds
   expect(s_time()).toBe(1_090_020)
   setClock(5_000_000, now - 40)
   expect(s_time()).toBe(5_000_020)

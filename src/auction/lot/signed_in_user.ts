@@ -1,7 +1,7 @@
 import { useLoad } from '../../shell/load'
 import { askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 
-/** Who looks at a lot or an order; `null` is nobody. */
+/** Loads the signed-in user for the screen of a lot or an order; `null`: nobody is signed in. */
 export const useSignedInUser = () =>
   useLoad(
     async () => {

@@ -1,15 +1,15 @@
-/** Where a lot stands, as the servers tell it. */
+/** The state of a lot, in the codes of the servers. */
 export interface LotState {
   /**
-   * 1 draft, 2 in review, 3 approved, -1 sent back, 7 on the shelf, 6 bidding, 8 sold, 10 unsold, -3 valued without being
-   * a draft.
+   * -3 valued (not a draft), -1 rejected, 1 draft, 2 in review, 3 approved,
+   * 6 bidding, 7 scheduled, 8 sold, 10 unsold.
    */
   state_goods?: number | string
-  /** Of a draft: 1 it is being valued, 2 it has been. */
+  /** Valuation of a draft by the platform: 1 requested, 2 finished. */
   flag_evaluate?: number | string | null
 }
 
-/** By which a seller's list is filtered; the first one holds everything. */
+/** Tabs of the seller's list of lots. The first one shows all of them. */
 export const SELLER_TABS = [
   '全部',
   '草稿',
@@ -23,11 +23,11 @@ export const SELLER_TABS = [
   '未成交',
 ]
 
-/** What its seller can do with a lot. */
+/** Actions that a seller can have on the card of his lot. */
 export type Action = 'edit' | 'republish' | 'result' | 'shelve' | 'order' | 'withdraw' | 'delete'
 
 interface SellersState {
-  /** A place in `SELLER_TABS`. */
+  /** Index in `SELLER_TABS`. */
   tab: number
   name: string
   look?: 'good' | 'warn' | 'bad' | 'accent'
@@ -49,11 +49,11 @@ const STATES: Record<number, SellersState | undefined> = {
   10: { tab: 9, name: '未成交', actions: ['republish'] },
 }
 
-/** How its seller sees a lot. Some states show nothing, and stand under "全部" alone. */
+/** Returns how a lot appears in its seller's list. Undefined: no tag, no actions, and listed only under "全部". */
 export const lotStateForSeller = ({ state_goods, flag_evaluate }: LotState): SellersState | undefined =>
   isDraft(state_goods) ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
 
-// The same by name.
+// Checks of `state_goods`, one for each state.
 const is =
   (code: number) =>
   (state_goods: unknown): boolean =>

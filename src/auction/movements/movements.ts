@@ -7,10 +7,10 @@ import { errorTextOf } from '../../shell/server'
 import { askBills, askDepositMovements, askService } from '../api'
 import type { Bill } from './record'
 
-/** Everything that the company has moved at auctions: deposits, and all else. */
+/** Loads the company's payments and refunds at auctions: those of deposits, and all other bills. */
 export function useMovements() {
   const screen = useScreen()
-  /** What the servers say to who may not see the deposits: for him there are none. */
+  /** Error text if the user isn't allowed to see deposits. The list of deposits is empty then. */
   const refused = ref<string>()
   const depositMovements = useLoad(
     async () => {
@@ -29,7 +29,7 @@ export function useMovements() {
   )
 
   const retry = useRetry('aloud')
-  /** What a service was, and for which lot: there may be hundreds, and none waits for another. */
+  /** Loads a service's kind and lot into its bill. There may be hundreds of bills, so all requests run in parallel. */
   async function addService(bill: Bill): Promise<void> {
     if (bill.type_payment !== 1) return
     const response = await retry(() => askService(bill.id_ref))
@@ -37,13 +37,13 @@ export function useMovements() {
     bill.id_serv = Number(response?.data?.id_serv) || undefined
   }
 
-  /** A service before the end leads to the lot; the pick-up after it, to the order. */
+  /** Opens the lot for which a service was paid. For a pick-up (4), which follows a sale, opens the order instead. */
   function openBill({ id_serv, order_ref }: Bill): void {
     if (id_serv !== 4) return screen.open('/moduleAuction/pages/goods/goods', { id: order_ref! })
-    const flow = depositMovements.data?.find(
+    const movement = depositMovements.data?.find(
       (one) => String(one.id_goods_revision) === String(order_ref) && Number(one.id_order),
     )
-    if (flow) screen.open('/moduleAuction/pages/order/order', { id: flow.id_order })
+    if (movement) screen.open('/moduleAuction/pages/order/order', { id: movement.id_order })
     else toast('没有详情信息')
   }
 

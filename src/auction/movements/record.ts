@@ -1,8 +1,8 @@
 import { SERVICE_KINDS } from '../service/kinds'
 
-/** A deposit that was paid (2) or given back (1). Amounts are in 1/1,000 yuan. */
+/** The payment (`type` 2) or refund (1) of a deposit. Amounts are in 1/1,000 yuan. */
 export interface DepositMovement {
-  /** Its number. */
+  /** Transaction number. */
   id_ref: number | string
   id_deposit: number | string
   type: number
@@ -11,11 +11,11 @@ export interface DepositMovement {
   ltm_create: number
   id_order: number | string
   id_goods_revision: number | string
-  /** 2 done, another one under way. */
+  /** 2: finished. Other values: in progress. */
   state_refund?: number
 }
 
-/** Something else that was paid: a platform service (1), or what `payment_dec` says. */
+/** A payment other than a deposit. `type_payment` 1: for a service. Otherwise `payment_dec` names the purpose. */
 export interface Bill {
   id_payment: number | string
   id_ref: number | string
@@ -23,23 +23,24 @@ export interface Bill {
   payment_dec?: string
   money: number
   ltm_pay: number
-  /** Of a service: its kind, and the lot that it belongs to. */
+  /** Kind of the service, a key of `SERVICE_KINDS`. Loaded separately. */
   id_serv?: number
+  /** The lot for which the service was ordered. Loaded separately. */
   order_ref?: number | string
 }
 
 export interface LogEntry {
   ltm_create: number
   comment: string
-  /** The bank's own number; "0" for none. */
+  /** The bank's transaction number; "0": none. */
   id_ref?: number | string
 }
 
-/** Money that came in counts up. */
+/** Returns the amount with its sign: refunds are positive, payments negative. */
 export const signedAmount = ({ type, money }: Pick<DepositMovement, 'type' | 'money'>): number =>
   Number(type) === 1 ? money : -money
 
-/** What a bill is for; nothing as long as its service isn't known. */
+/** Returns what a bill was paid for; undefined until the service's kind has been loaded. */
 export function purposeOf({
   type_payment,
   payment_dec = '',
