@@ -12,7 +12,7 @@ const MAX_SIZE = 2_048_000
  * Lets the user choose a picture and shrinks it for upload. Returns nothing if the user cancels or the picture can't be
  * read; a toast then reports the unreadable picture.
  *
- * Mode 2 keeps the proportions, with a longer side of at most 768 px. Modes 1 and 5 cut a square from the centredPart. Any
+ * Mode 2 keeps the proportions, with a longer side of at most 768 px. Modes 1 and 5 cut a square from the middle. Any
  * other mode keeps width and height.
  */
 export async function collie_compress(mode: number): Promise<Collie | undefined> {

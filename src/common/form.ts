@@ -151,7 +151,8 @@ const isEmpty = (given: unknown) => !given || (Array.isArray(given) && !given.le
 function elementOf(part: Part): Element | null {
   if (!part) return null
   const node: Element | Text = '$el' in part ? part.$el : part
-  return node instanceof Element ? node : node.nextElementSibling // ChoiceField renders a row and a sheet: the row is the first element
+  // Some fields, such as ChoiceField, have two root elements: a row and a sheet. `$el` is then an empty text before the row.
+  return node instanceof Element ? node : node.nextElementSibling
 }
 
 type Part = Element | ComponentPublicInstance | null | undefined

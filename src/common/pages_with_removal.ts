@@ -17,7 +17,7 @@ export function usePagesWithRemoval<Sent extends Item, Row extends Item>(
   ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | ApiResponse | undefined>,
   show: (arrived: Sent[]) => Row[],
   options: Pick<PagedListOptions<Row>, 'atBottom'> & {
-    /** Returns whether the server's list still contains a shown row; the others don't count for the next page number. */
+    /** Returns whether the server's list still contains a shown row. The next page number is computed without the others. */
     isListed?: (row: Row) => boolean
   } = {},
 ) {

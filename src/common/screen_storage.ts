@@ -2,8 +2,8 @@ import { windowStorage } from '../platform/storage'
 
 /**
  * Passes data between screens of one window if it is too much for the query. Declare each storage key once, with the type
- * of its data, as one of the three kinds below. Unreadable data counts as missing, and all data is deleted when another
- * user signs in.
+ * of its data, by `visitStorage`, `oneTimeStorage` or `lastingStorage`. Unreadable data counts as missing, and all data is
+ * deleted when another user signs in.
  */
 
 const write = (key: string, record: object): void => windowStorage.set(key, JSON.stringify(record))

@@ -5,8 +5,8 @@ import { onScopeDispose } from 'vue'
  * other values. If the same tap also hits the submit button, it must only show the new values and send nothing.
  *
  *     const unseen = useUnseenFormChanges()
- *     const onBlur = () => unseen.mark() // if other values were adjusted
- *     const submit = () => { if (unseen.exist()) return screen.showBanner('…') … }
+ *     unseen.mark() // when a field loses the focus and other values were adjusted
+ *     if (unseen.exist()) return screen.showBanner('…') // first line of the submit handler
  */
 export function useUnseenFormChanges() {
   let unseen = false

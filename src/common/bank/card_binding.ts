@@ -32,8 +32,8 @@ export interface CardBindingOptions {
   wrongNumber: string
   wrongPhone: string
   /**
-   * Resumes a half-bound card at its proof only if that fits the kind of card: an SMS code for a person, an amount for a
-   * company. Otherwise the user starts again with the card's data.
+   * For a card whose binding was interrupted: asks for the pending proof only if it fits the kind of card (an SMS code for a
+   * person, an amount for a company). Otherwise the user starts again with the card's data.
    */
   ownProof?: true
   /** Called when the card is bound. */
