@@ -6,36 +6,36 @@ import { deliverPendingPurchases } from '../trade/payment/payment_delivery'
 import { coinBadge, type CoinEntry, type CoinPlan } from './coins/coins'
 import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
-// What is asked about money. `ask…` only reads; everything else changes something.
+// Requests about money. Functions named `ask…` only read; all others change something.
 
-// ---- The e-account at the partner bank. Amounts are in fen ----
+// ---- The e-account (the company's account at the partner bank). Amounts are in fen ----
 
 export interface Account {
   balance: number
-  /** Held for the store: who wants to quote needs 500,000 of it. */
+  /** What the company has deposited for its store. It can only send quotations with at least 500,000 fen here. */
   deposit: number
-  /** Paid by buyers who have not received their goods yet. */
+  /** Payments from buyers who haven't confirmed receipt of their goods yet. */
   frozenAmount: number
-  /** "15" and "20" pay from the balance. */
+  /** The bank's type of account holder: "12" enterprise, "13" individual business. "15" and "20" pay orders from the balance. */
   userType: string
 }
 
-const amount = (given: unknown) => Number(given) || 0
+const toNumber = (given: unknown) => Number(given) || 0
 
-/** The e-account of who is signed in; without `data` he has none. */
+/** Loads the e-account of the signed-in user's company. `data` is empty if there is none. */
 export async function askAccount(): Promise<ApiResponse<Account | null> | undefined> {
   const response = await server.get<Partial<Account> | null>('/zjpay/eaccount')
   const { balance, deposit, frozenAmount, userType } = response?.data ?? {}
   const account = {
-    balance: amount(balance),
-    deposit: amount(deposit),
-    frozenAmount: amount(frozenAmount),
+    balance: toNumber(balance),
+    deposit: toNumber(deposit),
+    frozenAmount: toNumber(frozenAmount),
     userType: String(userType ?? ''),
   }
   return response && { ...response, data: response.data && account }
 }
 
-/** The whole deposit goes into the balance. */
+/** Moves the whole deposit to the balance. */
 export const releaseDeposit = () =>
   verifyIfLost(server.post<BankResult>('/zjpay/unfreeze/deposit'), async () => {
     const account = (await askAccount())?.data
@@ -43,8 +43,8 @@ export const releaseDeposit = () =>
   })
 
 /**
- * Begins a top-up by card. Nothing moves before its code has been given: so any of the same sum from the same card that
- * still waits for one will do.
+ * Starts a top-up by card. No money moves until its text-message code is confirmed. So after a lost response, any unconfirmed
+ * top-up of the same amount from the same card can be continued.
  */
 export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
   verifyIfLost(
@@ -75,7 +75,7 @@ export const askTopUp = (txSN: string) => server.post<BankResult>(uri`/zjpay/que
 
 // ---- Statements ----
 
-/** How the server is asked for each kind of movement, by the place that `log_index` names. */
+/** The request for each kind of statement, in the order of `STATEMENT_TITLES`; `log_index` is the position. */
 const LISTS = [
   { path: '/zjpay/payment/list/1', type: 1 },
   { path: '/zjpay/payment/list/2', type: '' },
@@ -93,18 +93,18 @@ export function askMovements(log_index: number, query: MovementQuery) {
   const { path, type } = LISTS[log_index]!
   return server.post<{ totalPage?: number; list?: Movement[] }>(path, { ...query, type })
 }
-/** What has been given back of a payment. */
+/** Loads what the buyer got back of a payment. */
 export const askPaymentRefund = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(uri`/zjpay/refund/${id}`)
 
-/** The newest of a kind, however far behind the phone's clock is. */
+/** Loads the newest movements of one kind. The end date lies far ahead because the phone's clock can be slow. */
 async function askLatest(log_index: number): Promise<ApiResponse<Movement[]> | undefined> {
   const query = { currentPage: 1, pageSize: 10, ltmStart: 0, ltmEnd: Date.UTC(2100, 0) }
   const response = await askMovements(log_index, query)
   return response && { ...response, data: response.res === 's' ? listOf(response.data?.list) : undefined }
 }
 export const askWithdrawals = () => askLatest(WITHDRAWAL)
-/** `rowsBefore` are the newest until then, where they are known. `confirmResend`: see `verifyIfLost`. */
+/** Withdraws money to a card. `rowsBefore`: the latest earlier withdrawals, if known. `confirmResend`: see `verifyIfLost`. */
 export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
   rowsBefore: Movement[] | undefined,
@@ -122,21 +122,21 @@ export const withdraw = (
     { confirmResend },
   )
 
-// ---- Kalvo币, in 1/1,000 yuan ----
+// ---- Coins (Kalvo币, which pay for the platform's services), in 1/1,000 yuan ----
 
-/** What is left of them; `state` 1 while somebody works on a withdrawal. */
+/** `state` is 1 while the platform's staff handle a withdrawal of these coins. */
 export interface CoinBalance {
   money: number
   state: number
 }
 
-/** The coins of a company, which its members spend, and those of a person. What he has paid for is in them. */
+// Both functions first deliver coins that are already paid for, so that the balance includes them.
 export const askCompanyCoins = () =>
   deliverPendingPurchases('companyCoins').then(() => server.get<CoinBalance>('/company/balance/check'))
 export const askOwnCoins = () =>
   deliverPendingPurchases('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
 
-/** No direction is asked for before the user has chosen one. */
+/** `type_change` (1 income, 2 expense) is undefined until the user has chosen a direction. */
 export interface CoinQuery {
   currentPage: number
   pageSize: number
@@ -147,7 +147,7 @@ export interface CoinQuery {
 export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
   server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(uri`/${of}/balance/logs`, { ...query })
 
-/** What the company has paid for refreshes lately. The log tells the sums, and not for which listings. */
+/** Loads what the company has paid lately to refresh listings. The log shows the amounts, but not the listings. */
 export async function askRefreshPayments(): Promise<ApiResponse<CoinEntry[]> | undefined> {
   const query = { currentPage: 1, pageSize: 15, type_change: 2, ltm_start: '', ltm_end: '' } as const
   const log = await askCoinLog('company', query)
@@ -155,23 +155,26 @@ export async function askRefreshPayments(): Promise<ApiResponse<CoinEntry[]> | u
   return log && { ...log, data: log.res === 's' ? refreshes() : undefined }
 }
 
-/** What coins can be bought, for a company or for oneself. */
+/** Loads the amounts of coins that can be bought, for a company or for the user himself. */
 export const askCoinPlans = (company: boolean) =>
   server.list<CoinPlan>(uri`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
 
-/** Gives all of one's own coins to the company; `had` is how many there were. */
+/**
+ * Moves all of the user's own coins to his company. `had` is their number before. If that's 0 or unknown, an empty balance
+ * doesn't prove after a lost response that they were moved.
+ */
 export const moveCoinsToCompany = (had: number | undefined) =>
   verifyIfLost(server.put('/user/balance/combine'), async () => {
     const left = await askOwnCoins()
     return !!had && left?.res === 's' && !Number(left.data?.money)
   })
 
-// ---- The former bank ----
+// ---- The former partner bank: binding a card, and the payment password ----
 
-/** 1 a person, 2 his company. */
+/** 1: a person. 2: his company. */
 export type CardOwner = 1 | 2
 
-/** A card is bound by an application that somebody reviews. */
+/** An application to bind a card. The card is bound once the application is approved. */
 export interface CardApplication {
   /** 2 in review, -1 refused, 4 or 5 bound. */
   acct_status: number
@@ -186,7 +189,7 @@ export const applyForCard = (application: Record<string, unknown> & { owner_type
   })
 export const sendCardCode = (phone: string) => server.get('/identify/get/smsCode', { phone })
 
-/** Under what name a card of theirs stands; nothing while that can't be known. */
+/** Loads the name of the person or company whose card can be bound; `undefined` if it can't be loaded. */
 export async function askCardOwnerName(owner: CardOwner): Promise<string | undefined> {
   if (owner === 2) {
     const company = await askOwnCompany()
@@ -196,7 +199,7 @@ export async function askCardOwnerName(owner: CardOwner): Promise<string | undef
   return response?.res === 's' ? response.data?.name : undefined
 }
 
-/** The payment password of an account there. */
+/** Sends the code that is needed to set the payment password of an account (`id`) at the former bank. */
 export const sendPaymentPasswordCode = (id: string) => server.post(uri`/elec/reset/smscode/${id}`)
 export const setPaymentPassword = (given: {
   password: string

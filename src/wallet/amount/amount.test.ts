@@ -10,9 +10,9 @@ test.each([
   ['99999999.99', 9_999_999_999],
 ])('%s yuan are %i fen', (typed, fen) => expect([AMOUNT_RULE.fits!.test(typed), yuanToFen(typed)]).toEqual([true, fen]))
 
-test.each(['0', '0.00', '012', '1.234', '123456789', '1.', '.5', '-1', '1e3', ' 1'])('"%s" is no amount', (typed) =>
+test.each(['0', '0.00', '012', '1.234', '123456789', '1.', '.5', '-1', '1e3', ' 1'])('"%s" is refused', (typed) =>
   expect(AMOUNT_RULE.fits!.test(typed)).toBe(false),
 )
 
-test('an amount that was sent to prove a card is rounded to the fen, halves up', () =>
+test('the small amount that verifies a card is rounded to whole fen, halves up', () =>
   expect(['0.04', '0.035', '0.034'].map(yuanToFen)).toEqual([4, 4, 3]))

@@ -1,15 +1,15 @@
 import type { Rule } from '../../common/form'
 import { $counter, moneyText } from '../../common/money'
 
-/** From 0.01 to 99,999,999.99 yuan. */
+/** Accepts amounts from 0.01 to 99,999,999.99 yuan. */
 export const AMOUNT_RULE: Rule = {
   missing: '请输入金额',
   fits: /^(?!0(\.0+)?$)(0|[1-9]\d{0,7})(\.\d{1,2})?$/,
   wrong: '请输入正确的金额',
 }
 
-/** What was typed in yuan, in whole fen. */
+/** Converts a typed amount in yuan to whole fen. */
 export const yuanToFen = (typed: string): number => $counter.numToFixed(typed, 0.01, 0)
 
-/** "12.34" */
+/** Formats an amount in fen as yuan: 1234 becomes "12.34". */
 export const inYuan = (fen: number): string => moneyText(fen, { unit: 'fen' })

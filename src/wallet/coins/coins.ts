@@ -1,24 +1,24 @@
-/** A movement of Kalvo币, in 1/1,000 yuan. */
+/** A change of a coin balance (Kalvo币). */
 export interface CoinEntry {
   id: number | string
   desc: string
-  /** Without a sign. */
+  /** In 1/1,000 yuan, always positive: `type_change` tells the direction. */
   money: number
   /** 1 income, 2 expense. */
   type_change: number
-  /** The kind of movement. */
+  /** The reason for the change, as a code: see `BADGES`. */
   val_desc: number
   ltm_create: number
 }
 
-/** How many coins one can buy at a time. `price` is what a company pays for them; a person pays `money`. */
+/** An amount of coins that can be bought at once. A company pays `price` for it, a person pays `money`. */
 export interface CoinPlan {
   id: number | string
   money: number
   price?: number
 }
 
-/** The kind of a movement in one character. */
+/** Returns the character that stands for the reason of a change, or '' if the code is unknown. */
 export function coinBadge(val_desc: number): string {
   const found = Object.entries(BADGES).find(([, kinds]) => kinds.includes(Number(val_desc)))
   return found?.[0] ?? ''

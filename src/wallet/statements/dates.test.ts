@@ -11,10 +11,10 @@ test.each([
   ['近三个月', '2023-5-29', '2023-2-26'],
   ['近三个月', '2023-5-28', '2023-2-28'],
   ['近三个月', '2023-5-31', '2023-2-28'],
-])('%s, seen on %s, begins on %s', (period, today, start) => {
+])('the period "%s" on %s starts on %s', (period, today, start) => {
   const found = PERIODS.find(({ name }) => name === period)!
   expect(dayText(found.start(parseDay(today)))).toBe(start)
 })
 
-test('no number of a moment has a leading zero', () =>
+test('times have no leading zeros', () =>
   expect(momentText(new Date(2024, 2, 5, 9, 7, 3).getTime())).toBe('2024-3-5 9:7:3'))

@@ -1,20 +1,23 @@
-/** A day as the statements write it: 2024-3-5. */
+/** Formats a day without leading zeros: 2024-3-5. */
 export const dayText = (date: Date): string => [date.getFullYear(), date.getMonth() + 1, date.getDate()].join('-')
 
-/** A moment, no number with a leading zero: 2024-3-5 9:7:3. Its milliseconds can come as a text; no moment is the empty one. */
+/** Formats a time without leading zeros: 2024-3-5 9:7:3. Milliseconds can come as a text; 0 or an empty text returns ''. */
 export function momentText(ms: number | string): string {
   if (!Number(ms)) return ''
   const date = new Date(Number(ms))
   return `${dayText(date)} ${[date.getHours(), date.getMinutes(), date.getSeconds()].join(':')}`
 }
 
-/** Local midnight of a day that is written so, also with the zeros of a date picker. */
+/** Returns local midnight of a day that is written as 2024-3-5 or 2024-03-05. */
 export function parseDay(text: string): Date {
   const [year, month, day] = text.split('-').map(Number)
   return new Date(year!, month! - 1, day)
 }
 
-/** The same day so many months ago. Where that month is shorter, its end is counted back from as this month's is. */
+/**
+ * Returns the same day some months ago. If that month is too short, the day keeps its distance from the month's end: three
+ * months before 29 May, which is two days before the end, is 26 February.
+ */
 function monthsAgo(today: Date, months: number): Date {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
   const last = new Date(year, month - months + 1, 0)

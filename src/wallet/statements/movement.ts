@@ -2,20 +2,20 @@ import { moneyText } from '../../common/money'
 import { lastingStorage } from '../../common/screen_storage'
 import { momentText } from './dates'
 
-/** A movement of money in the e-account, as the statements list it. Amounts are in fen. */
+/** A row of the e-account's statements. Amounts are in fen. */
 export interface Movement {
   id: number | string
-  /** Of top-ups. */
+  /** The bank's serial number of a top-up. */
   txSN?: string
   createTime: number
   amount: number
-  /** What the receiving side gets of a payment. */
+  /** What the receiver of a payment gets after the platform's fee. */
   splitAmount?: number
   status: string | number
-  /** Payments: 1 order, 4 taken from a deposit. Top-ups: 0 balance, 1 deposit, 3 balance by bank transfer. */
+  /** Payments: 1 for an order, 4 from a seller's deposit. Top-ups: 0 or (by transfer) 3 to the balance, 1 to the deposit. */
   type?: number
   remark?: string
-  /** The order; "dct" before it says that it was taken from the seller's deposit. */
+  /** The order's id. With "dct" before it, the money was taken from the seller's deposit. */
   orderNo?: string | number
   paymentWay?: string
   bindingTxSN?: string
@@ -24,11 +24,11 @@ export interface Movement {
   has_detail?: boolean
 }
 
-/** What the statements are called, by the place that `log_index` names. */
+/** Titles of the statements, indexed by `log_index`. */
 export const STATEMENT_TITLES = ['消费记录', '收款记录', '充值记录', '提现记录', '保证金记录']
 export const [PAID, RECEIVED, TOP_UP, WITHDRAWAL, DEPOSIT] = [0, 1, 2, 3, 4]
 
-/** How a movement stands. What succeeded or failed says what it was. */
+/** Texts for the `status` of a movement. `stateText` puts the kind of movement before "成功" and "失败". */
 const STATES: Record<string, string> = {
   10: '未支付',
   20: '银行处理中',
@@ -40,14 +40,14 @@ const STATES: Record<string, string> = {
   80: '待确认',
 }
 
-/** A code without a text is shown as it is. */
+/** Returns the text for a movement's status, or the code itself if it is unknown. */
 export function stateText(status: string | number, log_index: number): string {
   const text = STATES[status] ?? String(status)
-  const what = { [TOP_UP]: '充值', [WITHDRAWAL]: '提现' }[log_index] ?? '支付'
-  return ['30', '40'].includes(String(status)) ? what + text : text
+  const kind = { [TOP_UP]: '充值', [WITHDRAWAL]: '提现' }[log_index] ?? '支付'
+  return ['30', '40'].includes(String(status)) ? kind + text : text
 }
 
-/** A movement with what its row and its own screen show. */
+/** A movement with the texts that its row and the detail screen show. */
 export interface ShownMovement extends Movement {
   ltm_time: string
   money: string
@@ -57,7 +57,7 @@ export interface ShownMovement extends Movement {
 
 export function showMovement(movement: Movement, log_index: number): ShownMovement {
   const { id, txSN, amount, splitAmount, createTime, status, remark } = movement
-  const type = movement.type && Number(movement.type) // also where it comes as a text
+  const type = movement.type && Number(movement.type) // the server can send a text
   const received = log_index === RECEIVED && type === 1
   const intoBalance = type === 0 || type === 3
   return {
@@ -71,7 +71,7 @@ export function showMovement(movement: Movement, log_index: number): ShownMoveme
   }
 }
 
-/** For the detail screen, with the kind of the list that it was chosen in. */
+/** What the list of movements hands over to the detail screen: the chosen row, and which statement it is from. */
 export interface ChosenMovement {
   data: ShownMovement
   log_index: number
