@@ -1,15 +1,15 @@
 let painted: Promise<void> | undefined
 
-const LATEST = 200 // while the app is out of sight nothing is painted
+const MAX_WAIT = 200 // ms; while the app is in the background, nothing is painted
 
-/** Told when a screen opens. */
+/** Makes `afterPaint` wait for the next frame. Called when a screen opens or changes. */
 export function startWaitingForPaint(): void {
   painted ??= new Promise((done) => {
     const end = () => {
       painted = undefined
       done()
     }
-    const timer = setTimeout(end, LATEST)
+    const timer = setTimeout(end, MAX_WAIT)
     requestAnimationFrame(() => {
       clearTimeout(timer)
       setTimeout(end)
@@ -17,5 +17,5 @@ export function startWaitingForPaint(): void {
   })
 }
 
-/** What the user doesn't see waits until the screen that is just opening has been painted. */
+/** Resolves when the screen that is opening has been painted. Requests wait for this, so the screen appears sooner. */
 export const afterPaint = (): Promise<void> | undefined => painted

@@ -3,20 +3,20 @@ import { device } from '../platform/device'
 import { openDeepLink, openScreen, restoreStack, type SavedScreen, serializeStack, systemBack } from './navigation'
 import { TABS, whenAllRegistered } from './route_registry'
 
-/** What an entry of the browser's history holds. */
+/** The state that the app stores in an entry of the browser's history. */
 interface Entry {
   at: number
-  /** What to open when the page is loaded again. */
+  /** The open screens, which a page reload opens again. */
   screens?: SavedScreen[]
-  /** The start screen isn't all of it (`index.html`). */
+  /** Not only the start screen is open, so `index.html` doesn't show the start screen after a page reload. */
   elsewhere?: boolean
 }
 const entry = (): Entry | null => history.state
 
 /**
- * A browser's back button is ours while entries of the app lie above the page's own in the history: one for each screen,
- * and one for what lies over it. Chrome passes over those that were added since the user's last touch, and would leave
- * the app with them. So they are added when he taps and when a screen opens, not while he goes back.
+ * Position in the browser's history; 0 is the entry with which the page was opened. The app adds one entry for each
+ * open screen and one more for a sheet, so that the browser's back button stays in the app. Chrome's button skips
+ * entries that were added without a tap, so they are added on taps and when a screen opens, never while going back.
  */
 let at = 0
 
@@ -26,7 +26,7 @@ function addEntries(): void {
   keepScreens()
 }
 
-function travelled(): void {
+function onPopState(): void {
   if (location.hash) {
     history.replaceState({ at: ++at } satisfies Entry, '')
     keepScreens()
@@ -36,25 +36,31 @@ function travelled(): void {
   at = entry()?.at ?? 0
   if (at <= before && !systemBack()) return history.go(-at - 1)
   if (!at) addEntries()
-  keepScreens() // this entry holds none yet, or those of another time
+  keepScreens() // the screens stored in this entry are missing or outdated
 }
 
-/** Opens what the address names after `#`, and takes it out of the bar: it can hold numbers and names of people. */
+/**
+ * Opens the screen that the page's address names after `#`. Removes that part from the address bar, because it can
+ * contain people's names and phone numbers.
+ */
 function openHash(): boolean {
   const address = location.hash.slice(1)
   if (location.hash) history.replaceState(history.state, '', location.pathname + location.search)
   return openDeepLink(address)
 }
 
-let keeping: ReturnType<typeof setTimeout> | undefined
-let last = 0
+let saveTimer: ReturnType<typeof setTimeout> | undefined
+let lastSaved = 0
 
-/** At once, or a moment after the last time: browsers take only so many changes in a row, and none when the page is left. */
+/**
+ * Stores the open screens in the current history entry, at most every 200 ms because browsers limit the number of such
+ * changes. This can't wait until the page closes: browsers ignore changes then.
+ */
 function keepScreens(): void {
-  clearTimeout(keeping)
-  const pause = Date.now() - last < 200 ? 200 : 0
-  keeping = setTimeout(() => {
-    last = Date.now()
+  clearTimeout(saveTimer)
+  const pause = Date.now() - lastSaved < 200 ? 200 : 0
+  saveTimer = setTimeout(() => {
+    lastSaved = Date.now()
     const screens = serializeStack()
     const elsewhere = screens.some(({ path }) => path !== TABS.assistant)
     history.replaceState({ at, screens, elsewhere } satisfies Entry, '')
@@ -64,10 +70,10 @@ function keepScreens(): void {
 export function startNavigation(): void {
   device.onBack(() => systemBack() || void device.quit())
   if (device.native) return openScreen(TABS.assistant)
-  at = entry()?.at ?? 0 // the page has been loaded again
+  at = entry()?.at ?? 0 // still set after a page reload
   watch(serializeStack, (screens) => screens.length > 1 && addEntries(), { flush: 'sync' })
   watch(serializeStack, keepScreens)
   if (!openHash() && !restoreStack(entry()?.screens ?? [])) openScreen(TABS.assistant)
-  addEventListener('popstate', travelled)
+  addEventListener('popstate', onPopState)
   addEventListener('click', addEntries, true)
 }

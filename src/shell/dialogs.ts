@@ -3,56 +3,59 @@ import { reactive } from 'vue'
 export interface DialogOptions {
   title?: string
   text: string
-  /** The words of the two buttons; `cancel: false` leaves only one. */
+  /** Texts of the two buttons. `cancel: false` shows only the confirm button. */
   confirm?: string
   cancel?: string | false
-  /** What the second button does where that is more than a no. The system's back only closes the question. */
+  /** Runs when the user taps the cancel button. The system's back closes the dialog without this. */
   onCancelTap?: () => void
-  /** The system's back doesn't end it: its only button leads to where nobody wanted to go back. */
+  /** Ignores the system's back, which would press the only button. Set it if that button leads to another screen. */
   ignoresBack?: true
-  /** Watches from then on, and ends it by itself, like a no, once what it tells no longer holds. */
+  /** Called when the dialog is created. When the returned promise resolves, the dialog closes as if declined. */
   closeWhen?: () => Promise<unknown>
-  /** The app asks it, and no screen: it outlives them. */
+  /** The question comes from the app, not from a screen, so `cancelDialogs` leaves the dialog open. */
   outlivesScreen?: true
-  /** Words of the text that lead away from the question, and so end it like a no. */
+  /** Parts of the text that are links, with their actions. A tap on a link also declines the question. */
   links?: Record<string, () => void>
 }
 
-/** What lies over every screen. `dialogs.vue` draws it, and is loaded when there is something to draw. */
+/** What is shown above all screens. `dialogs.vue` draws it, and is loaded when there is something to show. */
 export const dialogs = reactive({
-  /** Questions wait for each other: only the first is on screen. */
+  /** The open dialogs. Only the first is visible; the others wait. */
   questions: [] as (DialogOptions & { id: number; answer: (yes: boolean) => void })[],
   toast: '',
-  /** Drawn above the toast: it went well, or it did not. */
+  /** Icon above the toast's text, for success or failure. */
   mark: undefined as 'good' | 'bad' | undefined,
-  /** Title of the loading indicator, which blocks the input below it; see `loading_indicator.ts`. */
+  /** Text of the loading indicator, which blocks taps while it is shown; empty hides it. See `loading_indicator.ts`. */
   loadingText: '',
 })
 
 let count = 0
 
-/** Asks in a dialog and waits for the answer: whether the user confirmed. */
+/** Asks the user in a dialog. Returns whether the user confirmed. */
 export function showConfirm(question: DialogOptions | string): Promise<boolean> {
-  const whole = typeof question === 'string' ? { text: question } : question
-  // A second quick tap asks what is being asked already: that is no answer of the user's.
-  if (dialogs.questions.some(({ text }) => text === whole.text)) return Promise.resolve(false)
+  const options = typeof question === 'string' ? { text: question } : question
+  // A second quick tap doesn't open the same dialog twice. Its action gets a "no".
+  if (dialogs.questions.some(({ text }) => text === options.text)) return Promise.resolve(false)
   const id = ++count
-  void whole.closeWhen?.().then(() => {
-    const place = dialogs.questions.findIndex((one) => one.id === id)
+  void options.closeWhen?.().then(() => {
+    const place = dialogs.questions.findIndex((dialog) => dialog.id === id)
     if (place >= 0) dialogs.questions.splice(place, 1)[0]!.answer(false)
   })
-  return new Promise((answer) => dialogs.questions.push({ ...whole, id, answer }))
+  return new Promise((answer) => dialogs.questions.push({ ...options, id, answer }))
 }
 
-/** Tells something in a dialog that can only be confirmed. */
+/** Shows a text in a dialog that has only a confirm button. */
 export const showAlert = (text: string, title?: string): Promise<boolean> => showConfirm({ text, title, cancel: false })
 
-/** Ends the question on screen. */
+/** Closes the visible dialog with this answer. */
 export function answerDialog(yes: boolean): void {
   dialogs.questions.shift()?.answer(yes)
 }
 
-/** Ends as a no what can be declined, for it belongs to a screen that goes; whether there was anything. */
+/**
+ * Declines the open dialogs, because another screen opens. Stops at the first that has no cancel button or has
+ * `outlivesScreen`. Returns whether any dialog was declined.
+ */
 export function cancelDialogs(): boolean {
   const before = dialogs.questions.length
   while (dialogs.questions.length && dialogs.questions[0]!.cancel !== false && !dialogs.questions[0]!.outlivesScreen)
@@ -60,12 +63,12 @@ export function cancelDialogs(): boolean {
   return dialogs.questions.length < before
 }
 
-let hiding: ReturnType<typeof setTimeout> | undefined
+let hideTimer: ReturnType<typeof setTimeout> | undefined
 
-/** A few words in passing. */
+/** Shows a short note for `ms`, with an icon for success or failure if `mark` is set. */
 export function toast(text: string, ms = 2_000, mark?: 'good' | 'bad'): void {
   dialogs.toast = text
   dialogs.mark = mark
-  clearTimeout(hiding)
-  hiding = setTimeout(() => (dialogs.toast = ''), ms)
+  clearTimeout(hideTimer)
+  hideTimer = setTimeout(() => (dialogs.toast = ''), ms)
 }

@@ -1,7 +1,7 @@
-/** When the browser has nothing else to do for at least `ms`: not between two frames of a scroll. */
+/** Resolves when the browser has at least `ms` of idle time, which it never has while the user scrolls. */
 export const whenIdle = (ms = 20): Promise<void> =>
   new Promise((done) => {
     if (!('requestIdleCallback' in window)) return void setTimeout(done, 100)
-    const look = () => requestIdleCallback((spare) => (spare.timeRemaining() < ms ? look() : done()))
-    look()
+    const check = () => requestIdleCallback((spare) => (spare.timeRemaining() < ms ? check() : done()))
+    check()
   })

@@ -6,4 +6,4 @@ test.each([
   ['4.7', '4.7.0', 0],
   ['4.7.72', '4.7.73', -1],
   ['4.x.1', '4.0.1', 0],
-] as const)('%s against %s is %i', (a, b, result) => expect(compareVersions(a, b)).toBe(result))
+] as const)('comparing version %s with %s gives %i', (a, b, result) => expect(compareVersions(a, b)).toBe(result))

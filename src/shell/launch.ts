@@ -16,7 +16,7 @@ import { renewSession } from './session'
 import { getuser } from './signed_in_user'
 import { clearSession, restoreSession, sessionNumber } from './store'
 
-/** 1 when the dotted version `a` is newer than `b`, -1 when it is older, 0 when they are the same. */
+/** Returns 1 if version `a` (such as "4.10.0") is newer than `b`, -1 if it is older, 0 if they are equal. */
 export function compareVersions(a: string, b: string): 1 | 0 | -1 {
   const [left, right] = [a, b].map((text) => text.split('.').map((piece) => Number(piece) || 0)) as [number[], number[]]
   for (let n = 0; n < Math.max(left.length, right.length); n++) {
@@ -26,7 +26,7 @@ export function compareVersions(a: string, b: string): 1 | 0 | -1 {
   return 0
 }
 
-/** The version that the app store offers, as a bare text. */
+/** Loads the version number that the app store offers. The response is plain text. */
 export const askNewestVersion = () => server.text('/wandoujia/check/version')
 
 async function checkAppUpdate(): Promise<void> {
@@ -34,17 +34,18 @@ async function checkAppUpdate(): Promise<void> {
   if (offered && compareVersions(offered.trim(), await device.version()) === 1) await offerUpdate()
 }
 
-/** Asks whether to fetch the newer version from the app store. */
+/** Asks the user whether to open the app store, which has a newer version. */
 export async function offerUpdate(): Promise<void> {
   if (await showConfirm({ text: '检测到当前版本有更新，是否前往更新!', outlivesScreen: true }))
     await device.openUrl(new URL(settings.appStorePage, location.href).href)
 }
 
-/** Once per installation, whatever the answer and even when the app is closed before it. */
+/** Asks Android users to allow notifications. Never asks again, even if the app was closed without an answer. */
 async function check_tzkq_qz(): Promise<void> {
   if (storage.get('choosed_tzkq97')) return
   storage.set('choosed_tzkq97', 'true')
-  if (device.kind !== 'android' || !storage.get('choosed_tzkq97')) return // what can't be kept would be asked at every start
+  // If the flag can't be stored, the question would come at every start.
+  if (device.kind !== 'android' || !storage.get('choosed_tzkq97')) return
   const allowed = await showConfirm({
     title: '"Kalvo"想给您发送通知',
     text: '"通知"可能包括提醒、声音和图标标记。这些可在"设置"中配置',
@@ -55,6 +56,7 @@ async function check_tzkq_qz(): Promise<void> {
   if (allowed) await push.openSettings()
 }
 
+/** The screens that push messages open, by message type. */
 const PUSHED: Record<string, PathWithoutQuery> = {
   ENQUIRY: '/moduleIC/pages/list/offer_list',
   QUOTATION: '/moduleIC/pages/list/enquiry_list',
@@ -70,7 +72,7 @@ export function push_jump(type: string | undefined): void {
   openScreen(path)
 }
 
-/** Android leaves every message to the app; iOS shows its own and passes on only those without a text. */
+/** Handles a push message. On Android, the app itself must show it. iOS has already shown it, unless it has no text. */
 function received(message: PushMessage): void {
   notifyScreens(screenFor(message.payload?.type))
   if (device.kind === 'ios' && message.shown) return
@@ -78,28 +80,34 @@ function received(message: PushMessage): void {
   if (device.kind !== 'ios') void device.setBadge(1)
 }
 
-/** The launch, and each return to the foreground. Ends when it is clear who is there. */
+/** Clears the badge on the app's icon and renews an expired session, at the start and on each return to the app. */
 function resume(): Promise<unknown> {
   void device.setBadge(0)
   return renewSession()
 }
 
-const PATIENCE = 3_000
+const MAX_RENEWAL_WAIT = 3_000
 
-/** The screen on top looks again, but not with a session that is just being renewed: it would ask for a sign-in. */
+/**
+ * Reloads the top screen when the user returns to the app. Waits for the session's renewal first: with an expired
+ * session, the screen would ask the user to sign in.
+ */
 async function comeBack(): Promise<void> {
-  restoreSession() // at the start this came first of all
-  await Promise.race([resume(), new Promise((done) => setTimeout(done, PATIENCE))])
+  restoreSession() // another window may have signed in meanwhile
+  await Promise.race([resume(), new Promise((done) => setTimeout(done, MAX_RENEWAL_WAIT))])
   refreshTopScreen()
 }
 
-/** Another window has signed in. Who only has his session renewed keeps the form in which he changes his account. */
+/**
+ * Takes over the sign-in of another window and closes the sign-in screens. A mere renewal of the session doesn't close
+ * them: the user may be changing a password there.
+ */
 async function followSignIn(): Promise<void> {
   await comeBack()
   closeSignIn()
 }
 
-/** Another window has signed out. This one follows, or its user key would soon sign both in again. */
+/** Signs out because another window did. Otherwise the user key of this window would soon sign both in again. */
 function followSignOut(): void {
   clearSession()
   const top = screens.top()
@@ -109,7 +117,7 @@ function followSignOut(): void {
 
 const USER_REFRESH = 1_500_000
 
-/** Once per process, when the first screen stands. Nothing here waits for an answer before the next step starts. */
+/** Starts the app's background tasks, once, after the first screen has appeared. They don't wait for each other. */
 export function launch(): void {
   void checkAppUpdate()
   void carrierSignIn.prefetch()
@@ -120,7 +128,7 @@ export function launch(): void {
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
   storage.watch('userId', (id) => id && void followSignIn())
-  if (!sessionNumber()) void resume() // an address may have led straight to the sign-in, which left the session
+  if (!sessionNumber()) void resume() // not if a link has opened the sign-in screen, which ends the session
   addSleepToClock()
   device.onResume(comeBack)
   addEventListener('online', () =>

@@ -1,14 +1,14 @@
 import type { Directive } from 'vue'
 import { resetTapGuard } from './tap_guard'
 
-const LONG = 450
-const STILL = 10
+const LONG_PRESS_MS = 450
+const MAX_MOVE_PX = 10
 
 interface Held extends HTMLElement {
   held?: (element: HTMLElement) => void
 }
 
-/** `v-hold="run"`: pressed for a while without moving. The tap that would follow is swallowed. */
+/** `v-long-press="run"`: calls `run` after a long press without moving. The tap that ends the press is ignored. */
 export const vLongPress: Directive<Held, (element: HTMLElement) => void> = {
   mounted(element, { value }) {
     element.held = value
@@ -23,12 +23,12 @@ export const vLongPress: Directive<Held, (element: HTMLElement) => void> = {
       if (button === 0)
         timer = setTimeout(() => {
           swallowTap()
-          resetTapGuard() // what opens there can be tapped at once
+          resetTapGuard() // a menu that opens under the finger can be tapped at once
           element.held?.(element)
-        }, LONG)
+        }, LONG_PRESS_MS)
     })
     element.addEventListener('pointermove', ({ clientX, clientY }) => {
-      if (Math.hypot(clientX - from.x, clientY - from.y) > STILL) stop()
+      if (Math.hypot(clientX - from.x, clientY - from.y) > MAX_MOVE_PX) stop()
     })
     for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
     element.addEventListener('contextmenu', (event) => event.preventDefault())
@@ -38,7 +38,7 @@ export const vLongPress: Directive<Held, (element: HTMLElement) => void> = {
   },
 }
 
-/** Whatever has opened under the finger must not take its end for a tap. */
+/** Ignores the click when the finger is lifted. It would hit whatever the long press has opened under the finger. */
 function swallowTap(): void {
   const swallow = (event: Event) => {
     event.preventDefault()

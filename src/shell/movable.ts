@@ -1,9 +1,9 @@
 import type { Directive } from 'vue'
 
-const STILL = 8
+const MIN_DRAG_PX = 8
 const watchers = new WeakMap<HTMLElement, ResizeObserver>()
 
-/** `v-movable`: a finger can move the element about inside the one around it. The tap that ends a movement is none. */
+/** `v-movable`: lets the user drag the element within its parent. The click that ends a drag is ignored. */
 export const vMovable: Directive<HTMLElement> = {
   mounted(element) {
     let at = { x: 0, y: 0 }
@@ -13,12 +13,12 @@ export const vMovable: Directive<HTMLElement> = {
     element.style.touchAction = 'none'
 
     function place(): void {
-      const room = element.parentElement!.getBoundingClientRect()
+      const area = element.parentElement!.getBoundingClientRect()
       const here = element.getBoundingClientRect()
       const [left, top] = [here.left - at.x, here.top - at.y]
       at = {
-        x: Math.max(room.left - left, Math.min(wanted.x, room.right - left - here.width)),
-        y: Math.max(room.top - top, Math.min(wanted.y, room.bottom - top - here.height)),
+        x: Math.max(area.left - left, Math.min(wanted.x, area.right - left - here.width)),
+        y: Math.max(area.top - top, Math.min(wanted.y, area.bottom - top - here.height)),
       }
       element.style.transform = `translate(${at.x}px, ${at.y}px)`
     }
@@ -30,7 +30,7 @@ export const vMovable: Directive<HTMLElement> = {
     element.addEventListener('pointermove', ({ clientX, clientY, pointerId }) => {
       if (!from) return
       const [x, y] = [clientX - from.x, clientY - from.y]
-      if (!moved && Math.hypot(x - at.x, y - at.y) < STILL) return
+      if (!moved && Math.hypot(x - at.x, y - at.y) < MIN_DRAG_PX) return
       moved = true
       element.setPointerCapture(pointerId)
       wanted = { x, y }
@@ -39,7 +39,7 @@ export const vMovable: Directive<HTMLElement> = {
     for (const end of ['pointerup', 'pointercancel']) element.addEventListener(end, () => (from = undefined))
     element.addEventListener('click', (event) => moved && event.stopImmediatePropagation(), true)
 
-    // A keyboard or a growing entry takes room away, and gives it back.
+    // The parent shrinks while the keyboard is open or a text field grows. Then the element returns to its place.
     const watcher = new ResizeObserver(() => wanted !== at && place())
     watcher.observe(element.parentElement!)
     watchers.set(element, watcher)

@@ -24,20 +24,20 @@ registerRoutes(Object.fromEntries(routes.map((path) => [path, { title: '', view 
 
 const all = () => [...screens.roots(), ...screens.aboveTab()]
 const paths = () => all().map(({ route }) => route.path)
-/** The screen that has just been opened, as soon as its view stands. */
-function stand(): Screen {
+/** Marks the top screen as mounted, which its component would do, and returns it. */
+function mountTop(): Screen {
   const screen = screens.top()!
   screen.markBuilt()
   return screen
 }
 function go<P extends Path>(path: P, ...query: QueryOf<P>): Screen {
   openScreen(path, ...query)
-  return stand()
+  return mountTop()
 }
 
 beforeEach(() => void go(TABS.mall))
 
-test('a route can lie on the stack several times, and a covered screen gives way in its own place', () => {
+test('the same route can be open several times, and replacing a covered screen keeps its place in the stack', () => {
   const first = go(A, { code: 'first' })
   const second = go(B)
   const third = go(A, { code: 'third' })
@@ -56,45 +56,45 @@ test('a route can lie on the stack several times, and a covered screen gives way
   expect(paths()).toEqual([TABS.mall, B])
 })
 
-test('screens hear that they are covered, shown again and closed, and their timers end', () => {
+test('a screen gets events when it is covered, shown again and closed, and closing it ends its timers', () => {
   vi.useFakeTimers()
-  const heard: string[] = []
+  const events: string[] = []
   const screen = go(A)
-  for (const event of ['show', 'hide', 'close'] as const) screen.on(event, () => heard.push(event))
-  screen.every(1_000, () => heard.push('tick'))
+  for (const event of ['show', 'hide', 'close'] as const) screen.on(event, () => events.push(event))
+  screen.every(1_000, () => events.push('tick'))
   go(B).back()
   vi.advanceTimersByTime(2_000)
   screen.back()
   vi.advanceTimersByTime(2_000)
   vi.useRealTimers()
-  expect(heard).toEqual(['hide', 'show', 'tick', 'tick', 'hide', 'close'])
+  expect(events).toEqual(['hide', 'show', 'tick', 'tick', 'hide', 'close'])
 })
 
-test('two quick taps open one screen, and a way back opens it anew', () => {
+test('two quick taps open one screen, but after going back the same link opens it again', () => {
   openScreen(A)
   openScreen(A)
   expect(paths()).toEqual([TABS.mall, A])
-  stand().back()
+  mountTop().back()
   openScreen(A)
   expect(paths()).toEqual([TABS.mall, A])
 })
 
-test('a tab closes what lies above the tabs, and the last screen gives way to the mall', () => {
+test('switching tabs closes the screens above them, and closing the only screen shows the mall', () => {
   go(A)
-  const mine = go(TABS.personal)
+  const personal = go(TABS.personal)
   expect(paths()).toEqual([TABS.mall, TABS.personal])
   expect(systemBack()).toBe(false)
-  mine.replace(B)
-  stand().back()
+  personal.replace(B)
+  mountTop().back()
   expect(screens.top()!.route.path).toBe(TABS.mall)
   expect(paths()).toEqual([TABS.mall])
 })
 
-test("the system's back asks the screen first, and no part that has gone from it", () => {
+test("the system's back runs the screen's handlers first, but not those of unmounted components", () => {
   const screen = go(A)
-  const part = effectScope()
-  part.run(() => screen.on('back', () => true))
-  part.stop()
+  const component = effectScope()
+  component.run(() => screen.on('back', () => true))
+  component.stop()
   let sheet = true
   screen.on('back', () => sheet && !(sheet = false))
   systemBack()
@@ -103,30 +103,30 @@ test("the system's back asks the screen first, and no part that has gone from it
   expect(screens.top()!.route.path).toBe(TABS.mall)
 })
 
-test("what one part of a screen gets wrong, and an indicator that stays, never hold up the system's back", () => {
+test("the system's back works despite a handler that throws and a loading indicator that stays", () => {
   const report = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const heard: string[] = []
+  const events: string[] = []
   const screen = go(A)
   screen.on('hide', () => {
     throw new Error('wrong')
   })
-  screen.on('hide', () => heard.push('hide'))
+  screen.on('hide', () => events.push('hide'))
   dialogs.loadingText = '登录中'
   systemBack()
   expect(dialogs.loadingText).toBe('')
   expect(screens.top()).toBe(screen)
   systemBack()
   expect(paths()).toEqual([TABS.mall])
-  expect(heard).toEqual(['hide'])
+  expect(events).toEqual(['hide'])
   expect(report).toHaveBeenCalledOnce()
 })
 
-test('who has gone on to another screen is not asked there what the former one wanted to know', async () => {
+test('back declines a dialog, a closed screen opens none, and dialogs of the app itself stay open', async () => {
   const screen = go(A)
-  const asked = screen.showConfirm('是否确认报价')
+  const answer = screen.showConfirm('是否确认报价')
   expect(dialogs.questions).toHaveLength(1)
   systemBack()
-  expect(await asked).toBe(false)
+  expect(await answer).toBe(false)
   screen.back()
   expect(await screen.showConfirm('是否确认报价')).toBe(false)
   expect(dialogs.questions).toEqual([])
@@ -135,10 +135,10 @@ test('who has gone on to another screen is not asked there what the former one w
   answerDialog(false)
 })
 
-test('nothing of a screen comes up over what the user has gone on to', () => {
+test('a covered screen opens no screen, shows no loading indicator and reports errors in its own banner', () => {
   const screen = go(A)
-  const [told, show] = [vi.fn(), vi.fn()]
-  screen.frame = { cmfToast: told, cmfToastHide: () => {} }
+  const [showInBanner, show] = [vi.fn(), vi.fn()]
+  screen.frame = { cmfToast: showInBanner, cmfToastHide: () => {} }
   dialogs.loadingText = '加载中'
   const next = go(B)
   screen.open(A)
@@ -146,69 +146,70 @@ test('nothing of a screen comes up over what the user has gone on to', () => {
   expect(dialogs.loadingText).toBe('')
   screen.checkSuccess({ res: 'f', msg: '库存不足' }, { show })
   expect(show).not.toHaveBeenCalled()
-  expect(told).toHaveBeenCalledWith(expect.objectContaining({ mes: '库存不足' }))
+  expect(showInBanner).toHaveBeenCalledWith(expect.objectContaining({ mes: '库存不足' }))
 })
 
-test("the system's back closes what can only be confirmed, as its button does", async () => {
-  const read = showAlert('请输入3-10位字符')
+test("the system's back confirms an alert, as its button does", async () => {
+  const confirmed = showAlert('请输入3-10位字符')
   systemBack()
-  expect(await read).toBe(true)
+  expect(await confirmed).toBe(true)
 })
 
-test('what is opened before its room is known waits for it', async () => {
+test('a screen that is opened before its route is registered opens as soon as the route is known', async () => {
   const late = '/moduleIC/pages/goods/preview'
-  let known = () => {}
-  const coming = new Promise<void>((done) => (known = done))
-  setScreensLoader(() => coming)
+  let registered = () => {}
+  const loading = new Promise<void>((done) => (registered = done))
+  setScreensLoader(() => loading)
   openScreen(late)
   expect(paths()).not.toContain(late)
   registerRoutes({ [late]: { title: '', view } }, TABS.mall)
-  known()
+  registered()
   await vi.waitFor(() => expect(paths()).toContain(late))
 })
 
-test('who signs in finds nothing of somebody else, but returns to the screen that has asked him to', async () => {
+test('a sign-in closes the screens of the former user, except the one that asked for the sign-in', async () => {
   const LOGIN = '/pages/personal/login'
   const signIn = (id: number) => {
     startSession({ data: 'session', msg: `key of ${id}` })
     setUser({ user: { id, uname: '' } })
   }
-  const given = () => screens.aboveTab().map(({ route, query }) => [route.path, (query as { code: string }).code])
-  const here = (): SavedScreen[] => JSON.parse(JSON.stringify(serializeStack()))
+  const screensAboveTab = () =>
+    screens.aboveTab().map(({ route, query }) => [route.path, (query as { code: string }).code])
+  const savedStack = (): SavedScreen[] => JSON.parse(JSON.stringify(serializeStack()))
   go(A, { code: 'of nobody' })
   go(LOGIN)
   signIn(1)
   screens.top()!.back()
-  expect(given()).toEqual([[A, 'of nobody']])
+  expect(screensAboveTab()).toEqual([[A, 'of nobody']])
 
   go(A, { code: 'statement' })
-  const asks = go(A, { code: 'asks' })
+  const asking = go(A, { code: 'asks' })
   windowStorage.set('chosen', 'by the first')
   go(LOGIN)
   suspendSession()
   signIn(1) // the same user again
   expect(windowStorage.get('chosen')).toBe('by the first')
-  setUser({ user: { id: 7, uname: '' } }) // no sign-in has brought him
-  expect(screens.aboveTab()).toContain(asks)
-  const former = here()
+  setUser({ user: { id: 7, uname: '' } }) // without a new user key, another id is still the same user
+  expect(screens.aboveTab()).toContain(asking)
+  const former = savedStack()
 
   signIn(2)
   screens.top()!.back()
-  expect(given()).toEqual([[A, 'asks']])
-  expect(screens.top()).not.toBe(asks)
+  expect(screensAboveTab()).toEqual([[A, 'asks']])
+  expect(screens.top()).not.toBe(asking)
   expect(windowStorage.get('chosen')).toBe('')
 
-  // The page is loaded anew after a sign-in in another window.
-  const own = here()
+  // The page is reloaded after somebody else signed in in another window.
+  const own = savedStack()
   go(TABS.mall)
   windowStorage.set('chosen', 'by the first')
   restoreStack(former)
-  expect([given(), windowStorage.get('chosen')]).toEqual([[], ''])
+  expect([screensAboveTab(), windowStorage.get('chosen')]).toEqual([[], ''])
   restoreStack(own)
-  expect([given(), screens.top()!.isRestored]).toEqual([[[A, 'asks']], true])
+  expect([screensAboveTab(), screens.top()!.isRestored]).toEqual([[[A, 'asks']], true])
 })
 
-test('a page that is loaded anew opens its screens again, but no form that has just been sent', () => {
+test('a page reload opens the same screens again, except a form that was just sent', () => {
   go(A, { code: 'list' })
   go(B).state.done = true
   const kept: SavedScreen[] = JSON.parse(JSON.stringify(serializeStack()))

@@ -17,39 +17,40 @@ import { ScreenMessages } from './screen_messages'
 import { windowUserId } from './store'
 import { asUserAction, isUserTouching, resetTapGuard } from './tap_guard'
 
-/**
- * One stack of screens over three tab roots. Covered screens stay alive with their state, and the same route may lie
- * on the stack several times; so a screen is spoken to through its own handle, never by its path.
- */
 export type Query = Record<string, string>
 
 interface Events {
-  /** The screen is on top: after it was built, whenever it comes back there, and when the app returns with it. */
+  /** The screen came to the top, or is there and should reload, e.g. because the user returned to the app. */
   show: () => unknown
-  /** The same, before it, but not when it is only the app that returns: nobody loses his place or his ticks then. */
+  /**
+   * The user came to this screen. Fires just before `show`, but not when the app returns to the foreground: handlers
+   * may reset scroll position and selections, which must survive a look at another app.
+   */
   enter: () => unknown
   hide: () => unknown
   close: () => unknown
-  /** The system's back key, gesture or button. True keeps the screen; the handler added last is asked first. */
+  /**
+   * The user went back with the system or browser. Return true to keep the screen open. The newest handler runs first.
+   */
   back: () => boolean | void
-  /** The network is back, also when the screen is covered. */
+  /** The network is back. Covered screens get this event too. */
   online: () => unknown
-  /** Pulled down; the indicator stays until the returned promise settles. */
+  /** The user pulled the screen down to refresh it. The indicator stays until the returned promise settles. */
   refresh: () => unknown
-  /** Arrived at the bottom, on every further arrival again, also when there is nothing to scroll. */
+  /** The user reached the bottom. Fires each time, and also when the content is too short to scroll. */
   bottom: () => unknown
-  /** A push message has told of something that isn't here yet, also when the screen is covered. */
+  /** A push message announced new data for this screen. Covered screens get this event too. */
   news: () => unknown
   scroll: (top: number) => unknown
 }
 
-/** So close to its end, in pixels, a page has arrived there. */
+/** A screen counts as scrolled to its bottom when at most this many pixels are left. */
 export const NEAR_BOTTOM = 60
 
-/** Thrown where a tap ends because its user has left, and caught by its `useTapAction`: nobody else ever sees it. */
+/** Thrown by `ifStillHere` to end the action of a tap after the user has left the screen. `useTapAction` catches it. */
 export const USER_LEFT = Symbol('the user has left the place of his tap')
 
-/** Code that has arrived. A screen whose code is at hand stands within the frame of its tap. */
+/** Components of screens whose code is loaded. Such a screen is drawn at once when the user taps its link. */
 const views = new Map<Route, Component>()
 
 export async function loadScreenComponent(route: Route): Promise<Component> {
@@ -60,8 +61,8 @@ export async function loadScreenComponent(route: Route): Promise<Component> {
 
 type Handlers = { [Event in keyof Events]: Set<Events[Event]> }
 
-/** What one part of a screen gets wrong is reported, and stops neither the others nor the way back. */
-function surviving<T>(run: () => T): T | undefined {
+/** Runs an event handler and logs its error, so that a faulty handler stops neither the others nor the navigation. */
+function runSafely<T>(run: () => T): T | undefined {
   try {
     return run()
   } catch (error) {
@@ -70,7 +71,10 @@ function surviving<T>(run: () => T): T | undefined {
   }
 }
 
-/** `Q` is what its query holds, for who names its path: `useScreen('/pages/aiQA/agent')`. */
+/**
+ * One open screen. The same route can be open several times, so address a screen by this object, never by its path. The
+ * type `Q` of its query parameters comes from `useScreen(path)`.
+ */
 export class Screen<Q = unknown> extends ScreenMessages {
   private readonly handlers: Handlers = {
     show: new Set(),
@@ -87,34 +91,37 @@ export class Screen<Q = unknown> extends ScreenMessages {
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
   private page?: HTMLElement
 
-  /** What the view reads: whether the screen is on top, and its component once that has been loaded. */
+  /** Reactive state for templates. `shown`: this is the top screen. `view`: the screen's component, once loaded. */
   readonly state = shallowReactive({
     shown: false,
     view: undefined as Component | undefined,
     failed: false,
-    /** Built, and kept beside the page until the user first comes to it. */
+    /** This tab was built in advance. Its elements stay outside the document until the user opens it. */
     kept: false,
-    /** How much lies over the page and dims it. */
+    /** Number of open sheets and other popups that dim this screen. */
     popups: 0,
-    /** What its user has come for is sent, and it closes in a moment: a page that is loaded anew opens without it. */
+    /** The form was sent and this screen is about to close, so a page reload doesn't open it again. */
     done: false,
-    /** When its user came to it, or last got there what he had paid for. It keeps that when the page is loaded anew. */
+    /**
+     * When the user opened this screen or last received a purchase here (ms since 1970; survives a page reload). A
+     * purchase delivered after this time, e.g. in another window, isn't sold here a second time.
+     */
     opened: Date.now(),
   })
   built = false
   readonly loaded: Promise<void>
-  /** What `given` holds. What it doesn't is an empty text. */
+  /** The query parameters. Missing ones read as an empty string. */
   readonly query: Q
 
-  /** The page has been loaded anew, and what this screen sent when it was first opened has been sent. */
+  /** True if this screen was open before, e.g. before a page reload, and has already sent its one-time requests. */
   readonly isRestored: boolean
-  /** Whose it is. */
+  /** Id of the user that this screen belongs to; empty if nobody was signed in when it opened. */
   owner = windowUserId.value
 
   constructor(
     readonly route: Route,
     readonly rawQuery: Query,
-    /** It keeps that when the page is loaded anew, and is the same screen to its user. */
+    /** Pass an id only for a screen that was open before, e.g. before a page reload. New screens get a random one. */
     readonly id = 0,
   ) {
     super()
@@ -138,20 +145,20 @@ export class Screen<Q = unknown> extends ScreenMessages {
   }
 
   /**
-   * Opens a screen on top, or switches to a tab, which closes every screen above it. Nothing opens over what the user has
-   * gone on to: what this screen was waiting for comes after he has left.
+   * Opens another screen, or switches to a tab, which closes all screens above the tabs. Does nothing if this screen
+   * isn't on top any more: after a slow response the user may already be on another one.
    */
   open<P extends Path>(path: P, ...query: QueryOf<P>): void {
     if (screens.top() === this) openScreen(path, ...query)
   }
 
-  /** Puts another screen into this one's place, wherever in the stack that is. */
+  /** Closes this screen and opens another one in its place, even if this screen is covered. */
   replace<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
     const route = routeOf(path)
     const place = stack.indexOf(this)
     if (!route || place < 0) return
     if (route.isTab) return switchTab(route)
-    const next = new Screen(route, textOf(query))
+    const next = new Screen(route, toQuery(query))
     this.handOverError(next)
     stack.splice(place, 1, next)
     roots.delete(this.route.path)
@@ -159,7 +166,7 @@ export class Screen<Q = unknown> extends ScreenMessages {
     updateTopScreen()
   }
 
-  /** Closes this screen, and with `steps` those below it too. The only screen left gives way to the mall. */
+  /** Closes `steps` screens: this one and those below it. If no other screen is open, switches to the mall tab. */
   back(steps = 1): void {
     const place = stack.indexOf(this)
     if (place < 0) return
@@ -169,18 +176,18 @@ export class Screen<Q = unknown> extends ScreenMessages {
     updateTopScreen()
   }
 
-  /** Leaves for a list: the one that lies below, as it was left, or else a new one in this screen's place. */
+  /** Returns to the screen with this path if it is directly below; otherwise replaces this screen with a new one. */
   backTo(path: PathWithoutQuery): void {
     if (this.below?.route.path === path) this.back()
     else this.replace(path)
   }
 
-  /** What this screen lies on. */
+  /** The screen directly below this one. */
   get below(): Screen | undefined {
     return stack[stack.indexOf(this) - 1]
   }
 
-  /** Whether nothing lies below. */
+  /** Whether this is the bottom screen of the stack. */
   get isAlone(): boolean {
     return stack[0] === this
   }
@@ -189,42 +196,42 @@ export class Screen<Q = unknown> extends ScreenMessages {
     refreshTopScreen()
   }
 
-  /** Gives a function that ends it. */
+  /** Adds an event handler. Returns a function that removes it. */
   on<Event extends keyof Events>(event: Event, run: Events[Event]): () => void {
     const handlers = this.handlers[event]
     const off = () => void handlers.delete(run)
     handlers.add(run)
-    // A part that has gone from the screen answers no more. What it has to clear up at the end, it still does.
+    // An unmounted component gets no more events, except `close`, where it may have to clean up.
     if (event !== 'close') onScopeDispose(off, true)
     return off
   }
 
   emit(event: 'show' | 'enter' | 'hide' | 'online' | 'close' | 'refresh' | 'bottom' | 'news'): unknown[] {
-    return [...this.handlers[event]].map((run) => surviving(run))
+    return [...this.handlers[event]].map((run) => runSafely(run))
   }
 
   emitScroll(top: number): void {
-    for (const run of this.handlers.scroll) surviving(() => run(top))
+    for (const run of this.handlers.scroll) runSafely(() => run(top))
   }
 
-  /** Whether the screen answered the system's back by itself. */
+  /** Runs the handlers of the `back` event. Returns true if one of them wants to keep the screen open. */
   handleBack(): boolean {
-    return [...this.handlers.back].reverse().some((run) => surviving(run))
+    return [...this.handlers.back].reverse().some((run) => runSafely(run))
   }
 
   /**
-   * Waits with the user, within `useTapAction`. What stands behind it happens only when he is still there: on this screen, and
-   * in the sheet that lay over it. A sheet that the tap itself has closed before doesn't count.
+   * Awaits `work` inside a `useTapAction`, and ends that action if the user has meanwhile left the screen or closed a
+   * sheet on it. A sheet that the tap itself closes doesn't count.
    */
   async ifStillHere<T>(work: Promise<T>): Promise<T> {
-    await nextTick() // a sheet that closes with the tap has closed by then
-    const open = [...this.handlers.back]
+    await nextTick() // by now, a sheet that the tap closes has removed its back handler
+    const backHandlers = [...this.handlers.back]
     const result = await work
-    if (!this.state.shown || open.some((handler) => !this.handlers.back.has(handler))) throw USER_LEFT
+    if (!this.state.shown || backHandlers.some((handler) => !this.handlers.back.has(handler))) throw USER_LEFT
     return result
   }
 
-  /** Runs once after a time, unless the screen has closed by then. Gives a function that calls it off. */
+  /** Like `setTimeout`, but cancelled when the screen closes. Returns a function that cancels it earlier. */
   after(ms: number, run: () => void): () => void {
     if (this.closed) return () => {}
     const timer = setTimeout(() => {
@@ -238,7 +245,7 @@ export class Screen<Q = unknown> extends ScreenMessages {
     }
   }
 
-  /** Runs again and again until it is called off or the screen closes. */
+  /** Like `setInterval`, but cancelled when the screen closes. Returns a function that cancels it earlier. */
   every(ms: number, run: () => void): () => void {
     let stop = () => {}
     const next = () => {
@@ -251,30 +258,30 @@ export class Screen<Q = unknown> extends ScreenMessages {
     return () => stop()
   }
 
-  /** A pause. What stands behind it never happens once the screen has closed. */
+  /** Waits for `ms`. If the screen closes meanwhile, the promise never settles, so the code after it never runs. */
   wait(ms: number): Promise<void> {
     return new Promise((done) => this.after(ms, done))
   }
 
-  /** A pause in which its user reads that what he has come for is sent, before the screen closes. */
+  /** Waits while the user reads a success message before the screen closes. A page reload doesn't reopen the screen. */
   pauseOnSuccess(ms: number): Promise<void> {
     this.state.done = true
     return this.wait(ms)
   }
 
-  /** Told by the view: the element that scrolls. */
+  /** Called by `screen_host.vue` with the screen's scrolling element. */
   attach(page: HTMLElement): void {
     this.page = page
   }
 
-  /** What stands beside the page, and so above all that lies over it, goes here. */
+  /** Teleport target for elements that must appear above open sheets, such as the message banner. */
   get overlayTarget(): HTMLElement | undefined {
     return this.page?.parentElement ?? undefined
   }
 
   /**
-   * Rows have come or gone. Where they leave room in a high window, nobody scrolls to their end: it has been reached. Long
-   * lists are as high as their rows only when these have been painted.
+   * Emits `bottom` if the content is too short to scroll, so that a list loads its next page. Call it after rows were
+   * added or removed. It waits until they are painted, because only then is the height of a long list right.
    */
   async checkBottom(): Promise<void> {
     startWaitingForPaint()
@@ -291,15 +298,15 @@ export class Screen<Q = unknown> extends ScreenMessages {
   }
 
   /**
-   * For rows that come by themselves above others: what the user has before him stays where it is. Only at the top of a list
-   * that nobody touches they come into sight.
+   * Runs `change`, which may add rows above the visible ones, and scrolls so that the visible rows stay in place. At
+   * the top of a list that the user isn't touching, it doesn't scroll, and new rows come into view.
    */
   async keepScrollPosition(change: () => unknown): Promise<void> {
     const { page } = this
     const rows = page && (page.scrollTop || isUserTouching()) ? [...page.querySelectorAll('article')] : []
     const topOf = (row: Element) => row.getBoundingClientRect().top
     const row = rows.findLast(
-      (one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false && topOf(one) < innerHeight / 2,
+      (row) => row.checkVisibility?.({ contentVisibilityAuto: true }) !== false && topOf(row) < innerHeight / 2,
     )
     const before = row && topOf(row)
     change()
@@ -311,7 +318,7 @@ export class Screen<Q = unknown> extends ScreenMessages {
     this.page?.scrollTo({ top, behavior: smooth ? 'smooth' : 'instant' })
   }
 
-  /** Called by the view once the screen's component stands. */
+  /** Called by `screen_host.vue` when the screen's component is mounted. */
   markBuilt(): void {
     this.built = true
     updateTopScreen()
@@ -327,44 +334,52 @@ export class Screen<Q = unknown> extends ScreenMessages {
   }
 }
 
-/** The screens from the bottom up; the first is a tab root, or a screen that took a root's place. */
+/**
+ * The open screens, from bottom to top. The first is the root screen of a tab, or a screen that replaced it. Covered
+ * screens stay mounted and keep their state.
+ */
 const stack: Screen[] = shallowReactive([])
-/** Tab roots once opened stay alive under each other. */
+/** Root screens of the tabs, by path. Once built, they stay mounted when the user switches to another tab. */
 const roots = shallowReactive(new Map<string, Screen>())
 
 export const screens = {
   roots: (): Screen[] => [...roots.values()],
-  /** What lies over the tab, in the order in which it is drawn. */
+  /** The screens above the current tab, from bottom to top. */
   aboveTab: (): Screen[] => stack.filter((screen) => !screen.route.isTab),
   top: (): Screen | undefined => stack.at(-1),
-  /** The tab that the user is on. */
   currentTab: (): Path | undefined => stack[0]?.route.homeTab,
 }
 
-const textOf = (given?: unknown): Query =>
+const toQuery = (values?: unknown): Query =>
   Object.fromEntries(
-    Object.entries(given ?? {}).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
+    Object.entries(values ?? {}).flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
   )
 
-let last: { screen: Screen; address: string; time: number } | undefined
+let lastOpened: { screen: Screen; address: string; time: number } | undefined
 
 export function openScreen<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
   const route = routeOf(path)
-  if (route) return openRoute(route, textOf(query))
+  if (route) return openRoute(route, toQuery(query))
   void whenAllRegistered().then(() => {
     const known = routeOf(path)
-    if (known) openRoute(known, textOf(query))
+    if (known) openRoute(known, toQuery(query))
   })
 }
 
 function openRoute(route: Route, query: Query): void {
   if (route.isTab) return switchTab(route, query)
-  // The second of two quick taps means the screen that the first one has just opened.
+  // Ignores the second of two quick taps on a link, which would open the screen twice.
   const address = `${route.path}?${JSON.stringify(query)}`
   const time = Date.now()
-  if (last && last.screen === screens.top() && last.address === address && time - last.time < 400) return
+  if (
+    lastOpened &&
+    lastOpened.screen === screens.top() &&
+    lastOpened.address === address &&
+    time - lastOpened.time < 400
+  )
+    return
   const screen = new Screen(route, query)
-  last = { screen, address, time }
+  lastOpened = { screen, address, time }
   stack.push(screen)
   updateTopScreen()
 }
@@ -379,7 +394,7 @@ function switchTab(route: Route, query: Query = {}): void {
   updateTopScreen()
 }
 
-/** Builds a tab, once its code is there, before the user has come to it. It starts nothing until it is shown. */
+/** Builds a tab's root screen before the user opens the tab, if its code is loaded. It loads its data when shown. */
 export function prebuildTab(path: string): void {
   const route = routeOf(path)!
   if (roots.has(path) || !views.has(route)) return
@@ -388,13 +403,13 @@ export function prebuildTab(path: string): void {
   roots.set(path, root)
 }
 
-/** Tells the screen that is covered now, and the one that is on top. Either may move on at once. */
+/** Emits `hide` on the screen that is no longer on top, then `enter` and `show` on the new top screen. */
 function updateTopScreen(): void {
   startWaitingForPaint()
   for (const screen of [...roots.values(), ...stack]) {
     if (!screen.state.shown || screen === screens.top()) continue
     screen.state.shown = false
-    dialogs.loadingText = '' // it would keep him from what has opened
+    dialogs.loadingText = '' // the loading indicator would block taps on the new screen
     screen.emit('hide')
   }
   const top = screens.top()
@@ -406,13 +421,13 @@ function updateTopScreen(): void {
   }
 }
 
-/** The screen on top is there already, and shows itself once more. */
+/** Emits `show` on the top screen again, so that it reloads its data. */
 export function refreshTopScreen(): void {
   const top = screens.top()
   if (top?.state.shown) top.emit('show')
 }
 
-/** Something has come for the screens of this path, wherever they lie, and perhaps for what the user looks at. */
+/** Emits `news` on all open screens with this path, and on the top screen, which may show the same data. */
 export function notifyScreens(path?: Path): void {
   for (const screen of stack) if (screen.route.path === path || screen === screens.top()) screen.emit('news')
 }
@@ -420,8 +435,8 @@ export function notifyScreens(path?: Path): void {
 export const screenKey: InjectionKey<Screen> = Symbol('screen')
 
 /**
- * The screen that a component stands on. Who reads its query names its path, or each of those under which it can stand:
- * `useScreen('/moduleIC/pages/goods/ship_seller').query.id`.
+ * Returns the screen that contains the calling component. To read the query, pass the screen's path, or all paths that
+ * use the component: `useScreen('/moduleIC/pages/goods/ship_seller').query.id`.
  */
 export function useScreen(): Screen
 export function useScreen<P extends Path>(...paths: P[]): Screen<ReceivedQuery<P>>
@@ -431,16 +446,19 @@ export function useScreen(...paths: Path[]): Screen {
   return screen
 }
 
-/** The system's back: first for what lies over the screen, then for the screen's own answer, then it closes. */
+/**
+ * Handles the system's or browser's back: closes the dialog, the loading indicator, the newest sheet or the top screen,
+ * whichever comes first. Returns false on a tab's root screen, where the app may quit.
+ */
 export function systemBack(): boolean {
   resetTapGuard()
-  last = undefined // who has gone back in between opens a screen anew
+  lastOpened = undefined // after going back, a tap on the same link isn't a double tap
   const question = dialogs.questions[0]
   if (question) {
-    if (!question.ignoresBack) answerDialog(question.cancel === false) // what can only be confirmed has been read
+    if (!question.ignoresBack) answerDialog(question.cancel === false) // confirms an alert, declines a question
     return true
   }
-  // Whoever waits may wait elsewhere. The work goes on, and its control stays closed until it ends.
+  // Hides the loading indicator, so that the user can go elsewhere. The work continues, and its button stays disabled.
   if (dialogs.loadingText) {
     dialogs.loadingText = ''
     return true
@@ -452,7 +470,7 @@ export function systemBack(): boolean {
   return true
 }
 
-/** The screens from the bottom up, in the form in which they can be kept and opened again. */
+/** Returns the open screens, from bottom to top, as plain data that `restoreStack` can open after a page reload. */
 export const serializeStack = (): SavedScreen[] =>
   stack.map(({ id, owner, state: { opened, done }, route: { path }, rawQuery }) => ({
     id,
@@ -471,25 +489,29 @@ export interface SavedScreen {
   query: Query
 }
 
-/** What somebody has opened is nobody else's; what was opened while nobody was signed in is everybody's. */
+/** Whether a screen belongs to another user. If nobody was signed in when it opened, it belongs to everybody. */
 const isForeign = (screen: Pick<Screen, 'owner'>): boolean => !!screen.owner && screen.owner !== windowUserId.value
 
-/** Lays the screens of an earlier page on each other again, unless somebody else has signed in since. */
-export function restoreStack(kept: SavedScreen[]): boolean {
-  if (kept.some(isForeign)) windowStorage.clear()
-  for (const screen of kept) {
+/**
+ * Opens the screens again that were open before a page reload, except those of another user. Returns whether any is
+ * open.
+ */
+export function restoreStack(saved: SavedScreen[]): boolean {
+  if (saved.some(isForeign)) windowStorage.clear()
+  for (const screen of saved) {
     const route = routeOf(screen.path)
     if (!route || screen.done || (isForeign(screen) && !route.isTab)) continue
-    if (SIGN_IN.includes(route.path) && !screen.owner && windowUserId.value) continue // he has signed in in another window since
-    const again = new Screen(route, screen.query, screen.id)
-    again.state.opened = screen.opened ?? Date.now()
-    if (route.isTab) roots.set(again.route.path, again)
-    stack.push(again)
+    // A sign-in screen isn't needed any more if the user has meanwhile signed in in another window.
+    if (SIGN_IN.includes(route.path) && !screen.owner && windowUserId.value) continue
+    const restored = new Screen(route, screen.query, screen.id)
+    restored.state.opened = screen.opened ?? Date.now()
+    if (route.isTab) roots.set(restored.route.path, restored)
+    stack.push(restored)
   }
   return stack.length > 0
 }
 
-/** Where somebody signs in, and who is signed in has no business. */
+/** Sign-in screens, which signed-in users shouldn't see. */
 const SIGN_IN: Path[] = [
   '/pages/personal/login',
   '/subPages/views/personal/register',
@@ -497,14 +519,17 @@ const SIGN_IN: Path[] = [
   '/subPages/views/personal/modify_pwd',
 ]
 
-/** Closes what was opened for somebody else. Only the screen that has asked for a sign-in is built anew, for who comes back. */
+/**
+ * Closes the screens of another user. If one of them asked for the sign-in, a fresh copy replaces it, so that the new
+ * user returns to it after signing in.
+ */
 export function closeOtherUsersScreens(): void {
   const open = stack.filter(({ route }) => !SIGN_IN.includes(route.path))
   for (const screen of open.filter((screen) => !screen.route.isTab && isForeign(screen))) {
-    const asked = screen === open.at(-1) && screen !== screens.top()
-    // It sends nothing again; but with the same id its view would stay.
-    const anew = asked ? [new Screen(screen.route, screen.rawQuery, Math.random())] : []
-    stack.splice(stack.indexOf(screen), 1, ...anew)
+    const askedForSignIn = screen === open.at(-1) && screen !== screens.top()
+    // Any id marks the copy as restored, so it repeats no one-time requests. With the old id, Vue would keep the old view.
+    const copy = askedForSignIn ? [new Screen(screen.route, screen.rawQuery, Math.random())] : []
+    stack.splice(stack.indexOf(screen), 1, ...copy)
     screen.destroy()
   }
   for (const screen of stack) screen.owner = windowUserId.value
@@ -513,7 +538,9 @@ export function closeOtherUsersScreens(): void {
 }
 watch(windowUserId, (id) => id && closeOtherUsersScreens(), { flush: 'sync' })
 
-/** Somebody has signed in, here or in another window: he goes on with what asked him to, or else in the mall. */
+/**
+ * Closes the sign-in screens after a sign-in, here or in another window. If no other screen is open, shows the mall.
+ */
 export function closeSignIn(): void {
   for (const screen of stack.filter(({ route }) => SIGN_IN.includes(route.path))) {
     stack.splice(stack.indexOf(screen), 1)
@@ -523,15 +550,18 @@ export function closeSignIn(): void {
   else switchTab(routeOf(TABS.mall)!)
 }
 
-/** Opens what a text from outside names, such as `/a/path?with=query`. Everything else opens a screen by `open`. */
+/**
+ * Opens the screen for an address from outside the app, such as `/a/path?with=query`. Returns false if the path is
+ * unknown. Inside the app, use `Screen.open`, where the compiler checks path and query.
+ */
 export function openDeepLink(address: string): boolean {
   resetTapGuard()
   const [path, query] = address.split(/\?(.*)/s)
   const route = path ? routeOf(path) : undefined
   if (!route) return false
-  const given = Object.fromEntries(new URLSearchParams(query))
-  if (route.isTab) switchTab(route, given)
+  const values = Object.fromEntries(new URLSearchParams(query))
+  if (route.isTab) switchTab(route, values)
   else if (!screens.top()) switchTab(routeOf(route.homeTab)!)
-  if (!route.isTab) openRoute(route, given)
+  if (!route.isTab) openRoute(route, values)
   return true
 }

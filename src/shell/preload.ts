@@ -4,12 +4,12 @@ import { loadScreenComponent, prebuildTab, screens } from './navigation'
 import { retryImport } from './retry_import'
 import { allRoutes, type Route, routeOf, TABS } from './route_registry'
 
-let scrolled = -Infinity
-addEventListener('scroll', () => (scrolled = performance.now()), { capture: true, passive: true })
+let lastScroll = -Infinity
+addEventListener('scroll', () => (lastScroll = performance.now()), { capture: true, passive: true })
 
-/** Not while a list moves under the finger: the styles of a new screen would make it stutter. */
-async function still(): Promise<void> {
-  while (performance.now() - scrolled < 500) await new Promise((done) => setTimeout(done, 500))
+/** Waits until nothing has scrolled for 0.5 s. Adding the styles of a new screen would make scrolling stutter. */
+async function scrollEnd(): Promise<void> {
+  while (performance.now() - lastScroll < 500) await new Promise((done) => setTimeout(done, 500))
 }
 
 const fetched = new Set<Route>()
@@ -18,18 +18,18 @@ async function fetchAhead(routes: Route[]): Promise<void> {
   for (const route of routes) {
     if (fetched.has(route)) continue
     fetched.add(route)
-    await still()
+    await scrollEnd()
     await whenIdle(5)
     await loadScreenComponent(route).catch(() => fetched.delete(route))
   }
 }
 
 /**
- * A screen whose code is there stands at once when it is tapped, also without a network. So the tabs are fetched as soon
- * as the start screen lives, and the screens that open over a tab when the user has come to it.
+ * Loads the code of screens before the user opens them, so that they appear at once, even without a network. Starts
+ * with the tabs and the most used screens; the other screens of a tab follow when the user opens that tab.
  */
 export async function preloadScreens(): Promise<void> {
-  void retryImport(() => import('./dialogs.vue')) // a dialog must stand even when the network has gone
+  void retryImport(() => import('./dialogs.vue')) // dialogs must work without a network too
   await fetchAhead(Object.values(TABS).map((path) => routeOf(path)!))
   for (const path of [TABS.personal, TABS.mall]) {
     await whenIdle()

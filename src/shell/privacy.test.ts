@@ -5,14 +5,16 @@ import { requireConsent } from './privacy'
 
 const showConfirm = vi.hoisted(() => vi.fn<(question: DialogOptions) => Promise<boolean>>())
 const quit = vi.hoisted(() => vi.fn())
-const kept = vi.hoisted(() => new Map<string, string>())
+const stored = vi.hoisted(() => new Map<string, string>())
 const top = shallowRef('start')
 const read: string[] = []
 
 vi.mock('./dialogs', () => ({ showConfirm }))
 vi.mock('./route_registry', () => ({ whenAllRegistered: async () => {} }))
 vi.mock('../platform/device', () => ({ device: { quit } }))
-vi.mock('../platform/storage', () => ({ storage: { get: (key: string) => kept.get(key), set: kept.set.bind(kept) } }))
+vi.mock('../platform/storage', () => ({
+  storage: { get: (key: string) => stored.get(key), set: stored.set.bind(stored) },
+}))
 vi.mock('./navigation', () => ({
   screens: { top: () => top.value },
   openScreen(path: string) {
@@ -21,7 +23,7 @@ vi.mock('./navigation', () => ({
   },
 }))
 
-test('the question about privacy stands again after a refusal and after its papers, and never once agreed to', async () => {
+test('the consent dialog returns after a refusal and after reading a document, but not after consent', async () => {
   showConfirm.mockResolvedValueOnce(false)
   expect(await requireConsent()).toBe(false)
   expect(quit).toHaveBeenCalledOnce()

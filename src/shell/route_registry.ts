@@ -1,24 +1,24 @@
 import type { Component } from 'vue'
 import type { Path } from './routes'
 
-/** What a room's `screens.ts` says of a screen. */
+/** How the `screens.ts` of a feature folder describes a screen. */
 export interface ScreenDefinition {
   title: string
-  /** The screen itself, loaded when it is first opened. */
+  /** Loads the screen's component. Called before the screen is first shown. */
   view: () => Promise<{ default: Component }>
-  /** The screen receives the pull-down refresh. */
+  /** The user can pull the screen down to refresh it. It then gets a `refresh` event. */
   refresh?: true
-  /** Wanted so often from a tab that its code is fetched with the tab's. */
+  /** Users open this screen so often from a tab that its code is loaded right after the code of the tabs. */
   preload?: true
 }
-/** The screens of a room, each under its path. */
+/** The screens of a feature folder, by path. */
 export type ScreenDefinitions = { [P in Path]?: ScreenDefinition }
 
 export interface Route extends ScreenDefinition {
   path: Path
-  /** The tab over which it opens when an address leads straight to it. */
+  /** The tab that this screen belongs to. A deep link to the screen opens it above this tab. */
   homeTab: Path
-  /** One of the three tab roots. */
+  /** True for the root screens of the three tabs. */
   isTab: boolean
 }
 
@@ -30,22 +30,22 @@ export const TABS = {
 
 const routes = new Map<string, Route>()
 
-/** Makes a room's screens known, which open over the tab `homeTab`. */
+/** Registers screens, so that they can be opened. `homeTab` is the tab that they belong to. */
 export function registerRoutes(screens: ScreenDefinitions, homeTab: Path): void {
   const tabs: Path[] = Object.values(TABS)
   for (const [path, entry] of Object.entries(screens) as [Path, ScreenDefinition][])
     routes.set(path, { ...entry, path, homeTab, isTab: tabs.includes(path) })
 }
 
-/** The screen that a text names, which may come from outside. */
+/** Returns the screen for a path, if it is registered. Links from outside may lack the first slash. */
 export const routeOf = (path: string): Route | undefined => routes.get(path.startsWith('/') ? path : `/${path}`)
 
-/** Most screens become known only when the start screen lives already. What leads to them before calls for them. */
-let others = (): Promise<unknown> => Promise.resolve()
+/** Registers all screens that the app's start doesn't need. Called after the start, or earlier if a link needs one. */
+let registerOthers = (): Promise<unknown> => Promise.resolve()
 
-export function setScreensLoader(call: () => Promise<unknown>): void {
-  others = call
+export function setScreensLoader(register: () => Promise<unknown>): void {
+  registerOthers = register
 }
-export const whenAllRegistered = (): Promise<unknown> => others()
+export const whenAllRegistered = (): Promise<unknown> => registerOthers()
 
 export const allRoutes = (): Route[] => [...routes.values()]

@@ -1,6 +1,7 @@
 /**
- * Every screen's address, with what its query takes. `open` and `replace` take nothing else, so that a wrong link or a
- * misspelt key does not compile, and a screen finds nothing else in its `query`. Each stands in a room's `screens.ts`.
+ * The paths of all screens, each with its query parameters. `open`, `replace` and `useScreen` take their types from
+ * here, so a wrong path or parameter doesn't compile. The `screens.ts` of a feature folder names the component of each
+ * path.
  */
 export interface Routes {
   // account
@@ -176,7 +177,7 @@ export interface Routes {
   '/moduleIC/pages/list/buyer_order_list': None
   '/moduleIC/pages/list/seller_order_list': None
   '/subPages/views/personal/shipping_address': Partial<Id> & {
-    /** The screen that the chosen address goes to. */
+    /** The screen that asked for an address. It is opened again with the chosen one. */
     url?: '/moduleIC/pages/goods/bargaining' | '/moduleIC/pages/goods/confirm_order_buyer'
     payment_cut?: Value
     nsx?: 'true'
@@ -253,12 +254,12 @@ export interface Routes {
 
 type None = Record<string, never>
 type Value = string | number
-/** The record that the screen shows. */
+/** Id of the record that the screen shows. */
 type Id = { id: Value }
-/** A text that filters a list. */
+/** Search text that filters the list, usually a part number. */
 type Code = { code?: string }
 type Tab = Code & { type?: Value }
-/** The chosen levels, joined by ":". */
+/** The chosen category. Each value lists all levels, from top to bottom, joined by ":". */
 type Category = { cate_val?: string; cate_id?: string; cate_name?: string }
 type SearchKind =
   | 'ic'
@@ -279,22 +280,25 @@ type SearchKind =
   | 'expand_search'
 
 export type Path = keyof Routes
-/** The screens that open without a query. */
+/** Paths of the screens that can be opened without a query. */
 export type PathWithoutQuery = { [P in Path]: Record<never, never> extends Routes[P] ? P : never }[Path]
-/** What stands behind the path in `open` and `replace`. Of a wrong path the compiler says so, not that its query is missing. */
+/**
+ * The arguments after the path in `open` and `replace`. The query is optional for an unknown path too, so that the
+ * compiler reports the wrong path and not a missing query.
+ */
 export type QueryOf<P extends Path> = [P] extends [PathWithoutQuery]
   ? [query?: Every<P>]
   : [Path] extends [P]
     ? [query?: Every<P>]
     : [query: Every<P>]
-/** A path that may be one of several is given what each of them takes. */
+/** The query for a path. If the path can be one of several, the query must fit all of them. */
 type Every<P extends Path> = (P extends Path ? (query: Routes[P]) => void : never) extends (query: infer Q) => void
   ? Q
   : never
 
 type KeyOf<Q> = Q extends unknown ? (string extends keyof Q ? never : keyof Q) : never
 type ValueOf<Q, K> = Q extends unknown ? (K extends keyof Q ? NonNullable<Q[K]> : never) : never
-/** What the screen itself finds in its query: texts. One that wasn't given is empty. */
+/** The query as the screen reads it. All values are strings, and missing parameters are empty. */
 export type ReceivedQuery<P extends Path> = {
   readonly [K in KeyOf<Routes[P]> & string]: `${ValueOf<Routes[P], K> & Value}` | ''
 }

@@ -2,25 +2,25 @@ import { type InjectionKey, nextTick } from 'vue'
 import { type DialogOptions, showConfirm, toast } from './dialogs'
 import { type ApiResponse, errorTextOf } from './server'
 
-/** A line of the message banner: way 1 success, 2 refusal, 3 error. */
+/** A message in the banner below the title bar. `way`: 1 success, 2 refused by the server, 3 other error. */
 export interface BannerMessage {
   mes?: string
   way?: number | string
 }
 
-/** What the banner has said, and when. */
-interface Told extends BannerMessage {
+/** A message that was shown at the time `at`. */
+interface ShownMessage extends BannerMessage {
   way: 1 | 2 | 3
   at: number
 }
 
-/** So long the banner stands, in milliseconds. */
+/** How long the banner shows a message, in ms. */
 export const BANNER_MS = 9_900
 
-/** So long a refusal may stand in the banner, in milliseconds, before it counts as read. */
+/** A refusal that was shown for less than this time, in ms, counts as unread. */
 const UNREAD = 3_000
 
-/** Said when a tap's request got no answer. */
+/** Shown when the request of a tap got no response. */
 export const NETWORK_ERROR = '网络出错，请重试'
 
 export interface FailureOptions {
@@ -28,51 +28,56 @@ export interface FailureOptions {
   textIfLost?: string
 }
 
-/** Whether the part of the page on which a component stands is the one that shows. What stands in a popup is on no page. */
+/** Injects a function that tells whether the component's tab panel is the visible one. In popups it returns false. */
 export const isOnShownPageKey: InjectionKey<() => boolean> = Symbol('in sight')
 
 /**
- * How a screen speaks to its user: what went well or wrong is told once, where he can read it. That is in the banner, unless
- * a face on the page says it already; and who has gone on finds it when he comes back.
+ * Shows a screen's success and error messages. Each appears once: in the screen's banner, unless a placeholder on the
+ * page already shows the same text. Messages of a covered screen never appear over the screen that the user is on.
  */
 export abstract class ScreenMessages {
-  /** Whether its user looks at it, and how much lies over the page and dims it. */
+  /** `shown`: this is the top screen. `popups`: number of open popups that dim it. */
   abstract readonly state: { shown: boolean; popups: number }
   protected closed = false
   abstract on(event: 'show', run: () => unknown): () => void
-  /** A change has come to its end after this screen: what its user has gone back to was read before that. */
+  /**
+   * Called when a change succeeds after this screen was closed: the top screen loaded its data earlier and must reload.
+   */
   protected abstract onLateSuccess(): void
 
-  /** Set by the message banner of the frame at the top of the screen. */
+  /** The screen's message banner, which `frame/banner.vue` sets. `says` returns the message that it currently shows. */
   frame?: { cmfToast(message: BannerMessage): void; cmfToastHide(): void; says?(): BannerMessage | undefined }
 
-  /** What the banner has said last. */
-  lastMessage?: Told
-  /** A refusal of the servers: the screen may give way before anybody has read it. */
-  private refused?: Told
+  /** The message that was shown last. */
+  lastMessage?: ShownMessage
+  /** The last refusal by a server. If this screen is replaced before the user can read it, the next screen shows it. */
+  private lastRefusal?: ShownMessage
 
-  /** What the faces on its page say. */
+  /** Error texts in the placeholders that this screen currently shows. */
   private readonly placeholderErrors: string[] = []
 
-  /** A face says why something failed: the banner needn't. Gives a function that ends it. */
-  placeholderShows(why: string): () => void {
-    this.placeholderErrors.push(why)
-    if (this.lastMessage?.mes === why && !this.state.popups) this.clearMessage(this.lastMessage)
-    return () => void this.placeholderErrors.splice(this.placeholderErrors.indexOf(why), 1)
+  /**
+   * Called when a placeholder shows an error, so that the banner doesn't show the same text. Returns a function to call
+   * when the placeholder no longer shows it.
+   */
+  placeholderShows(error: string): () => void {
+    this.placeholderErrors.push(error)
+    if (this.lastMessage?.mes === error && !this.state.popups) this.clearMessage(this.lastMessage)
+    return () => void this.placeholderErrors.splice(this.placeholderErrors.indexOf(error), 1)
   }
 
-  /** A line in the message banner: way 1 success, 2 refusal, 3 error. */
+  /** Shows a message in the banner, or as a toast if there is none. `way`: 1 success, 2 refusal, 3 other error. */
   showBanner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
     if (this.closed) return
     const message = { mes, way, at: Date.now() }
     this.lastMessage = message
     if (this.frame) this.frame.cmfToast(message)
     else if (this.state.shown) toast(mes || '未知提示')
-    else this.tellFirst(message)
+    else this.showLater(message)
   }
 
-  /** What it tells as soon as it can be read, unless that has been taken back by then. */
-  private tellFirst(message: Told): void {
+  /** Shows a message when the user comes to this screen, unless it has been cleared or replaced by then. */
+  private showLater(message: ShownMessage): void {
     this.lastMessage = message
     const off = this.on('show', () => {
       off()
@@ -80,55 +85,55 @@ export abstract class ScreenMessages {
     })
   }
 
-  /** The screen that takes its place tells what nobody can have read here. */
+  /** Passes a refusal that the user can't have read yet on to the screen that replaces this one. */
   protected handOverError(next: ScreenMessages): void {
-    if (this.refused && Date.now() - this.refused.at < UNREAD) next.tellFirst(this.refused)
+    if (this.lastRefusal && Date.now() - this.lastRefusal.at < UNREAD) next.showLater(this.lastRefusal)
   }
 
-  /** Takes away what went wrong before, when that is tried again; unless the banner has gone on to something else. */
+  /** Hides an error message, e.g. before its action is retried. Success messages and newer messages stay. */
   clearMessage(message: BannerMessage | undefined): void {
     if (!message || message !== this.lastMessage || message.way === 1) return
-    this.lastMessage = this.refused = undefined
+    this.lastMessage = this.lastRefusal = undefined
     this.frame?.cmfToastHide()
   }
 
-  /** Tells why something could not be read, unless that stands there already: one cause can refuse several loads. */
+  /**
+   * Shows in the banner why loading failed, and returns that message. Does nothing if the text is already visible,
+   * because one cause often makes several requests fail.
+   */
   async showLoadError(mes: string): Promise<BannerMessage | undefined> {
     await nextTick()
-    const stands = this.lastMessage?.mes === mes && Date.now() - this.lastMessage.at < BANNER_MS
-    if (stands || (!this.state.popups && this.placeholderErrors.includes(mes))) return undefined
+    const isInBanner = this.lastMessage?.mes === mes && Date.now() - this.lastMessage.at < BANNER_MS
+    if (isInBanner || (!this.state.popups && this.placeholderErrors.includes(mes))) return undefined
     this.showBanner(mes)
     return this.lastMessage
   }
 
   /**
-   * Whether the server did what a tap asked for. Every tap reads its answer here: when it did not, the user is told why,
-   * once, and the tap stops. `show` tells it elsewhere than in the banner; `textIfLost` are words of the screen's own for no
-   * answer at all.
+   * Returns whether the request of a tap succeeded, and otherwise shows the error to the user. Every tap that sends a
+   * request checks its response with this. `show` displays the error elsewhere than in the banner; `textIfLost` is the
+   * text for a missing response.
    */
   checkSuccess<A extends ApiResponse>(
     response: A | undefined,
     { show = (text, way) => this.showBanner(text, way), textIfLost = NETWORK_ERROR }: FailureOptions = {},
   ): response is A {
     const done = response?.res === 's'
-    // Who has left the screen is not told about it, and answers of a former session are none.
+    // If this screen is closed, a success makes the top screen reload its data, and errors aren't shown.
     if (this.closed && done) this.onLateSuccess()
     if (this.closed || done) return done
-    // Who has gone on to another screen finds it in the banner when he comes back, and not over that one.
+    // On a covered screen, the given `show` could display the error over the screen that the user is on.
     if (!this.state.shown) show = (text, way) => this.showBanner(text, way)
     if (!response) show(textIfLost, 3)
     else {
       const mes = errorTextOf(response)
       show(mes, 2)
-      if (this.lastMessage?.mes === mes) this.refused = this.lastMessage
+      if (this.lastMessage?.mes === mes) this.lastRefusal = this.lastMessage
     }
     return false
   }
 
-  /**
-   * Asks in a dialog after something has been waited for. Who has gone on to another screen meanwhile is not asked there:
-   * that is a no.
-   */
+  /** Asks the user in a dialog. Returns false without asking if the user has meanwhile gone to another screen. */
   async showConfirm(question: DialogOptions | string): Promise<boolean> {
     return this.state.shown && (await showConfirm(question))
   }

@@ -1,6 +1,6 @@
 import { storage } from '../../platform/storage'
 
-/** One text that was searched for; `d_show` while its delete mark is shown. */
+/** A past search. `t`: its text. `d_show`: its delete button is visible. */
 export interface PastSearch {
   t: string
   d_show: boolean
@@ -8,7 +8,7 @@ export interface PastSearch {
 
 const keyOf = (kind: string) => `search_history_${kind}`
 
-/** The searches of one kind, newest first. A stored text that makes no sense leaves the list as it was. */
+/** Returns the stored searches of one kind, newest first. If the stored data are invalid, returns `known`. */
 export function readHistory(kind: string, known: PastSearch[] = []): PastSearch[] {
   try {
     const list = JSON.parse(storage.get(keyOf(kind)) || '[]')
@@ -20,6 +20,6 @@ export function readHistory(kind: string, known: PastSearch[] = []): PastSearch[
 
 export const writeHistory = (kind: string, list: PastSearch[]): void => storage.set(keyOf(kind), JSON.stringify(list))
 
-/** Puts a text first, once, and keeps the newest. */
+/** Returns the list with `t` at the front and without its older entry, cut to `most` entries. */
 export const addToHistory = (list: PastSearch[], t: string, most = 10): PastSearch[] =>
   [{ t, d_show: false }, ...list.filter((entry) => entry.t !== t)].slice(0, most)
