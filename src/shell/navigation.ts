@@ -493,8 +493,7 @@ export interface SavedScreen {
 const isForeign = (screen: Pick<Screen, 'owner'>): boolean => !!screen.owner && screen.owner !== windowUserId.value
 
 /**
- * Opens the screens again that were open before a page reload, except those of another user. Returns whether any is
- * open.
+ * Reopens the screens that were open before a page reload, except those of another user. Returns whether any is open.
  */
 export function restoreStack(saved: SavedScreen[]): boolean {
   if (saved.some(isForeign)) windowStorage.clear()

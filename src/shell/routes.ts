@@ -1,7 +1,7 @@
 /**
  * The paths of all screens, each with its query parameters. `open`, `replace` and `useScreen` take their types from
- * here, so a wrong path or parameter doesn't compile. The `screens.ts` of a feature folder names the component of each
- * path.
+ * here, so a wrong path or parameter doesn't compile. The component of a path is named in a feature folder's
+ * `screens.ts`.
  */
 export interface Routes {
   // account
