@@ -1,6 +1,5 @@
 import type { Path, Routes } from '../../shell/routes'
 
-/** The two sides of a trade. */
 export type Side = 'buyer' | 'seller'
 
 const FOLDER = '/moduleIC/pages/goods/'
@@ -104,7 +103,6 @@ export const defaultReminder = (code: number): string => stateOf(code)?.closed?.
 
 export const mayDelete = (side: Side, code: number): boolean => !!stateOf(code)?.deletable?.includes(side)
 
-/** Returns whether this side of the trade has to act now. */
 export const mustAct = (side: Side, code: number): boolean => stateOf(code)?.turn === side
 
 /** Returns the servers' number of a state, for requests. */

@@ -70,7 +70,6 @@ export interface StoreFollow {
   ltm_update: number
 }
 
-/** A company that follows a store. */
 export interface Follower {
   id_company: number
   ltm_create: number
