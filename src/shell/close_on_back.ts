@@ -3,37 +3,37 @@ import { useScreen } from './navigation'
 import { isOnShownPageKey } from './screen_messages'
 
 /**
- * For everything that opens over a screen: sheets, menus, pickers, panels, drawers. They join one order as they open, and
- * the system's back closes the last one, before the screen itself: `useCloseOnBack(show, false)`.
+ * Closes a sheet, menu or other popup when the user goes back; the screen itself stays open. If several popups are open, the
+ * one opened last closes first. Example: `useCloseOnBack(show, false)`.
  */
 export function useCloseOnBack<T>(shown: Ref<T>, closed: T): void {
   const screen = useScreen()
-  let leave = () => {}
-  const join = () => {
-    leave = screen.on('back', () => {
+  let unregister = () => {}
+  const register = () => {
+    unregister = screen.on('back', () => {
       shown.value = closed
       return true
     })
   }
-  // At once: two that open in the same moment lie on each other too.
+  // `sync`, so that popups are registered in the order in which they open, even if two open at the same moment.
   watch(
     () => shown.value !== closed,
-    (open) => (open ? join() : leave()),
+    (open) => (open ? register() : unregister()),
     { immediate: true, flush: 'sync' },
   )
-  onScopeDispose(() => leave())
+  onScopeDispose(() => unregister())
 }
 
-/** The same for a component that dims the page: as long as it is open, the screen's messages stand above it. */
+/** Like `useCloseOnBack`, for a popup that dims the page. While it is open, the screen shows its messages above it. */
 export function usePopup<T>(shown: Ref<T>, closed: T): void {
   useCloseOnBack(shown, closed)
   provide(isOnShownPageKey, () => false)
   const { state } = useScreen()
   let open = false
-  const count = (now: boolean) => {
+  const setOpen = (now: boolean) => {
     if (now !== open) state.popups += now ? 1 : -1
     open = now
   }
-  watch(() => shown.value !== closed, count, { immediate: true })
-  onScopeDispose(() => count(false))
+  watch(() => shown.value !== closed, setOpen, { immediate: true })
+  onScopeDispose(() => setOpen(false))
 }

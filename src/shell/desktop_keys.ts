@@ -1,51 +1,51 @@
 import { systemBack } from './navigation'
 
-const STOPS = 'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
+const FOCUSABLE = 'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 const FIELD = 'textarea, input:not([type=radio], [autofocus])'
 
-/** In a desktop window Escape does what the system's back does, and Tab stays within what lies on top. */
+/** Handles keys on a desktop: Escape goes back, and Tab moves the focus only within the topmost dialog. */
 export function handleDesktopKeys(): void {
   addEventListener(
     'keydown',
     (event) => {
       if (event.isComposing || document.querySelector('dialog[open]')) return
       if (event.key === 'Escape') {
-        event.stopPropagation() // Vant's own dialogs listen too
-        if (event.repeat) return // held a moment too long, it would go on to close the form
-        const field = fieldInHand()
+        event.stopPropagation() // Vant's own dialogs listen for Escape too
+        if (event.repeat) return // while the key is held down, only its first event counts: the next would close the form
+        const field = focusedField()
         if (!field) return void systemBack()
-        event.preventDefault() // a search box would be emptied
+        event.preventDefault() // otherwise the browser clears a search field
         field.blur()
-      } else if (event.key === 'Tab') stayWithin(event)
+      } else if (event.key === 'Tab') keepFocusInDialog(event)
     },
     true,
   )
 }
 
 /**
- * Where somebody writes. A phone's back closes the keyboard there before anything else, and what he has written stays. A
- * sheet that is nothing but its field, such as the one for a code, has the focus by itself and closes with it.
+ * Returns the field in which the user is typing. Escape only leaves this field, just as the back key of a phone first closes the
+ * keyboard. Fields with `autofocus` don't count: their sheet has nothing else, such as one for a code, so Escape closes it.
  */
-function fieldInHand(): HTMLElement | undefined {
+function focusedField(): HTMLElement | undefined {
   const field = document.activeElement as HTMLElement
   return field.matches(FIELD) && (topDialog() ?? document).contains(field) ? field : undefined
 }
 
-/** What was opened last lies highest. */
+/** Returns the topmost dialog: the one opened last has the highest `z-index`. */
 function topDialog(): HTMLElement | undefined {
   const open = [...document.querySelectorAll<HTMLElement>('[role=dialog]')].filter((dialog) => dialog.checkVisibility())
   const height = (dialog: HTMLElement) => Number(getComputedStyle(dialog).zIndex) || 0
   return open.sort((a, b) => height(a) - height(b)).at(-1)
 }
 
-function stayWithin(event: KeyboardEvent): void {
+function keepFocusInDialog(event: KeyboardEvent): void {
   const dialog = topDialog()
   if (!dialog) return
-  const stops = [...dialog.querySelectorAll<HTMLElement>(STOPS)].filter((stop) => stop.checkVisibility())
-  const at = stops.indexOf(document.activeElement as HTMLElement)
+  const controls = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((control) => control.checkVisibility())
+  const at = controls.indexOf(document.activeElement as HTMLElement)
   const next = at + (event.shiftKey ? -1 : 1)
-  // Within the dialog the browser moves on by itself.
-  if (at >= 0 && stops[next]) return
+  // Between controls of the dialog, the browser moves the focus by itself.
+  if (at >= 0 && controls[next]) return
   event.preventDefault()
-  stops.at(event.shiftKey ? -1 : 0)?.focus()
+  controls.at(event.shiftKey ? -1 : 0)?.focus()
 }

@@ -1,19 +1,19 @@
 import { useScreen } from './navigation'
 
 /**
- * Only the latest of several loads counts. `await latest(work)` goes on with the answer, unless a newer load has started
- * or the screen has closed meanwhile: then what stands behind it never happens.
+ * Returns a function for loads of which only the latest counts. `await latest(work)` returns the result, unless a newer load has
+ * started or the screen has closed meanwhile: then it never resolves, so the code after it doesn't run.
  */
 export function useLatestOnly() {
   const screen = useScreen()
-  let turn = 0
-  screen.on('close', () => (turn = NaN))
+  let latestId = 0
+  screen.on('close', () => (latestId = NaN))
   return <T>(work: Promise<T>): Promise<T> => {
-    const mine = ++turn
+    const id = ++latestId
     return new Promise((done, fail) =>
       work.then(
-        (value) => mine === turn && done(value),
-        (error) => mine === turn && fail(error),
+        (value) => id === latestId && done(value),
+        (error) => id === latestId && fail(error),
       ),
     )
   }

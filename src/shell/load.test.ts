@@ -17,25 +17,25 @@ const B = '/moduleIC/pages/list/offer_list'
 const view = () => Promise.resolve({ default: {} })
 registerRoutes(Object.fromEntries([TABS.mall, A, B].map((path) => [path, { title: '', view }])), TABS.mall)
 
-/** What a component does in its setup, on a screen that has just been opened. */
-function on<T>(path: typeof A | typeof B, setup: () => T): T & { screen: Screen } {
+/** Opens a screen and runs `setup` on it, like the setup of a component. */
+function onScreen<T>(path: typeof A | typeof B, setup: () => T): T & { screen: Screen } {
   openScreen(path)
   const screen = screens.top()!
-  const made = createApp({})
+  const result = createApp({})
     .provide(screenKey, screen)
     .runWithContext(() => effectScope().run(setup))
   screen.markBuilt()
-  return Object.assign(made as object, { screen }) as T & { screen: Screen }
+  return Object.assign(result as object, { screen }) as T & { screen: Screen }
 }
 beforeEach(() => openScreen(TABS.mall))
 
-const later = <T>() => {
+const deferred = <T>() => {
   let answer!: (value: T) => void
   const promise = new Promise<T>((done) => (answer = done))
   return { promise, answer }
 }
 
-test('data stay where they stand, and what is refused is told there', async () => {
+test('loaded data stay after a failed reload, and the screen shows the reason of a refusal', async () => {
   const answers: (ApiResponse<string[]> | undefined)[] = [
     undefined,
     { res: 'f', msg: '没有权限' },
@@ -44,7 +44,7 @@ test('data stay where they stand, and what is refused is told there', async () =
     { res: 'f', msg: 'NO_ROLE' },
     { res: 's' },
   ]
-  const load = on(A, () => useLoad(async () => answers.shift()))
+  const load = onScreen(A, () => useLoad(async () => answers.shift()))
   const seen: unknown[] = []
   while (true) {
     await load.load()
@@ -52,7 +52,7 @@ test('data stay where they stand, and what is refused is told there', async () =
     if (!answers.length) break
   }
   expect(seen).toEqual([
-    [undefined, 'failed', '没有权限', undefined], // the first came to nothing while the screen was being built
+    [undefined, 'failed', '没有权限', undefined], // the first response was lost while the screen was being built
     [['a'], 'empty', '', undefined],
     [['a'], 'empty', '请检查网络后重试', undefined],
     [['a'], 'empty', '未知提示', '未知提示'],
@@ -60,41 +60,41 @@ test('data stay where they stand, and what is refused is told there', async () =
   ])
 })
 
-test('a lost answer is asked for again by itself, as long as somebody looks', async () => {
+test('a request with a lost response is repeated automatically while the screen is shown', async () => {
   vi.useFakeTimers()
   const ask = vi.fn(async (): Promise<ApiResponse<string> | undefined> => undefined)
-  const load = on(A, () => useLoad(ask))
+  const load = onScreen(A, () => useLoad(ask))
   await load.load()
   const before = ask.mock.calls.length
   openScreen(B)
   screens.top()!.markBuilt()
   await vi.advanceTimersByTimeAsync(4_000)
   expect([ask.mock.calls.length, load.placeholder.state]).toEqual([before, 'failed'])
-  screens.top()!.back() // it is read again as it comes back
+  screens.top()!.back() // the screen loads again when it is shown again
   await vi.advanceTimersByTimeAsync(0)
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
   expect([load.data, load.error, ask.mock.calls.length]).toEqual(['there', '', before + 2])
 
-  // It isn't given up, and the network's return is the moment to ask.
+  // Retries never end, and when the network returns, the next one comes at once.
   ask.mockResolvedValue(undefined)
   await load.load()
   await vi.advanceTimersByTimeAsync(600_000)
   ask.mockResolvedValueOnce(undefined).mockResolvedValue({ res: 's', data: 'late' })
-  load.screen.emit('online') // its first requests often get lost, too
+  load.screen.emit('online') // the first requests after that often get lost too
   await vi.advanceTimersByTimeAsync(3_000)
   expect(load.data).toBe('late')
   vi.useRealTimers()
 })
 
-test('what hangs when the network returns is asked for beside the first, and whichever answers first counts', async () => {
-  const asked: ReturnType<typeof later<ApiResponse<string> | undefined>>[] = []
-  const ask = () => (asked.push(later()), asked.at(-1)!.promise)
-  const load = on(A, () => useLoad(ask))
+test('a request that hangs when the network returns is sent a second time, and the first response counts', async () => {
+  const asked: ReturnType<typeof deferred<ApiResponse<string> | undefined>>[] = []
+  const ask = () => (asked.push(deferred()), asked.at(-1)!.promise)
+  const load = onScreen(A, () => useLoad(ask))
   await nextTick()
   load.screen.emit('online')
   expect(asked).toHaveLength(2)
-  asked[0]!.answer(undefined) // the line that was dead breaks at last
+  asked[0]!.answer(undefined) // the request that was hanging fails at last
   await nextTick()
   expect(load.placeholder.state).toBe('loading')
   asked[1]!.answer({ res: 's', data: 'second' })
@@ -106,40 +106,43 @@ test('what hangs when the network returns is asked for beside the first, and whi
   asked[2]!.answer({ res: 's', data: 'first' })
   await again
   asked[3]!.answer({ res: 's', data: 'late' })
-  load.screen.emit('online') // nobody waits any more
+  load.screen.emit('online') // no request is running any more
   await nextTick()
   expect([load.data, asked.length]).toEqual(['first', 4])
 
-  const row = on(A, () => ({ lookUp: useRetry() }))
+  const row = onScreen(A, () => ({ lookUp: useRetry() }))
   const found = row.lookUp(ask)
   row.screen.emit('online')
   asked[5]!.answer({ res: 's', data: 'its name' })
   expect((await found)?.data).toBe('its name')
 })
 
-test('one cause that refuses several loads is told once, and not beside a face that says it', async () => {
+test('the banner shows the same refusal of several loads once, and not at all if a placeholder shows it', async () => {
   const no = async (): Promise<ApiResponse<string>> => ({ res: 'f', msg: '暂停服务' })
-  const two = on(A, () => [useLoad(no, { reportErrorTo: 'banner' }), useLoad(no, { reportErrorTo: 'banner' })] as const)
-  const said = vi.spyOn(two.screen, 'showBanner')
-  await Promise.all([two[0].load(), two[1].load()])
-  expect(said).toHaveBeenCalledTimes(1)
-  two.screen.clearMessage(two.screen.lastMessage)
-  two.screen.placeholderShows('暂停服务')
-  await two[0].load()
-  expect(said).toHaveBeenCalledTimes(1)
+  const loads = onScreen(
+    A,
+    () => [useLoad(no, { reportErrorTo: 'banner' }), useLoad(no, { reportErrorTo: 'banner' })] as const,
+  )
+  const showBanner = vi.spyOn(loads.screen, 'showBanner')
+  await Promise.all([loads[0].load(), loads[1].load()])
+  expect(showBanner).toHaveBeenCalledTimes(1)
+  loads.screen.clearMessage(loads.screen.lastMessage)
+  loads.screen.placeholderShows('暂停服务')
+  await loads[0].load()
+  expect(showBanner).toHaveBeenCalledTimes(1)
 })
 
-test('what a row needs is looked up until an answer comes, while its screen is in front and there is a network', async () => {
+test('a request for a list row is repeated until a response comes, while its screen is shown and online', async () => {
   vi.useFakeTimers()
   const ask = vi.fn(async (): Promise<ApiResponse<string> | undefined> => undefined)
-  const { lookUp } = on(A, () => ({ lookUp: useRetry() }))
+  const { lookUp } = onScreen(A, () => ({ lookUp: useRetry() }))
   const found = lookUp(ask)
   openScreen(B)
   screens.top()!.markBuilt()
   await vi.advanceTimersByTimeAsync(9_000)
   screens.top()!.back()
   vi.stubGlobal('navigator', { onLine: false })
-  await vi.advanceTimersByTimeAsync(60_000) // however long the tunnel is, no try is wasted in it
+  await vi.advanceTimersByTimeAsync(60_000) // being offline uses up no retries, however long it lasts
   expect(ask).toHaveBeenCalledTimes(1)
   vi.stubGlobal('navigator', { onLine: true })
   ask.mockResolvedValue({ res: 's', data: 'there' })
@@ -148,10 +151,10 @@ test('what a row needs is looked up until an answer comes, while its screen is i
   vi.useRealTimers()
 })
 
-test('so is a page of a list, and it joins those that stand', async () => {
+test('a lost page of a list is requested again automatically, and added to the loaded rows', async () => {
   vi.useFakeTimers()
   const pages = [{ rows: [1], last: false }, undefined, { rows: [2], last: true }]
-  const list = on(A, () => usePagedList<number>(async () => pages.shift()))
+  const list = onScreen(A, () => usePagedList<number>(async () => pages.shift()))
   await list.reload()
   await list.loadMore()
   expect([list.rows.value, list.state.value]).toEqual([[1], 'stuck'])
@@ -160,13 +163,13 @@ test('so is a page of a list, and it joins those that stand', async () => {
   vi.useRealTimers()
 })
 
-test('a refused page is asked for again by hand alone', async () => {
+test('a refused page is requested again only if the user taps retry', async () => {
   const pages = [
     { rows: [1], last: false },
     { res: 'f' as const, msg: '暂停服务' },
     { rows: [2], last: true },
   ]
-  const list = on(A, () => usePagedList<number>(async () => pages.shift()))
+  const list = onScreen(A, () => usePagedList<number>(async () => pages.shift()))
   await list.reload()
   await list.loadMore()
   list.screen.emit('bottom')
@@ -176,14 +179,14 @@ test('a refused page is asked for again by hand alone', async () => {
   expect([list.rows.value, list.state.value]).toEqual([[1, 2], 'end'])
 })
 
-test('only the latest of two loads counts, and one that comes after the end counts for nothing', async () => {
+test('only the latest of two loads counts, and a response after the screen has closed is ignored', async () => {
   const [first, second, third] = [
-    later<ApiResponse<string>>(),
-    later<ApiResponse<string>>(),
-    later<ApiResponse<string>>(),
+    deferred<ApiResponse<string>>(),
+    deferred<ApiResponse<string>>(),
+    deferred<ApiResponse<string>>(),
   ]
   const asked = [first, second, third]
-  const load = on(A, () => useLoad(() => asked.shift()!.promise))
+  const load = onScreen(A, () => useLoad(() => asked.shift()!.promise))
   const again = load.load()
   second.answer({ res: 's', data: 'new' })
   first.answer({ res: 's', data: 'old' })
@@ -198,14 +201,22 @@ test('only the latest of two loads counts, and one that comes after the end coun
 })
 
 test.each([
-  ['who stays', () => {}, true],
-  ['who leaves the screen', (screen: Screen) => screen.back(), false],
-  ['who goes on to another', () => (openScreen(B), screens.top()!.markBuilt()), false],
-  ['who closes the sheet in which he tapped', (_: Screen, sheet: { value: boolean }) => (sheet.value = false), false],
-  ['who opens another sheet', (_: Screen, __: unknown, other: { value: boolean }) => (other.value = true), true],
-])('a tap goes on for %s: %#', async (_, does, goesOn) => {
-  const [answer, sheet, other, changed] = [later<void>(), ref(true), ref(false), vi.fn()]
-  const { screen, tap } = on(A, () => {
+  ['continues if the user stays', () => {}, true],
+  ['ends if the user leaves the screen', (screen: Screen) => screen.back(), false],
+  ['ends if the user opens another screen', () => (openScreen(B), screens.top()!.markBuilt()), false],
+  [
+    'ends if the user closes the sheet with the tapped button',
+    (_: Screen, sheet: { value: boolean }) => (sheet.value = false),
+    false,
+  ],
+  [
+    'continues if the user opens another sheet',
+    (_: Screen, __: unknown, other: { value: boolean }) => (other.value = true),
+    true,
+  ],
+])('the action of a tap %s', async (_, userActs, continues) => {
+  const [answer, sheet, other, changed] = [deferred<void>(), ref(true), ref(false), vi.fn()]
+  const { screen, tap } = onScreen(A, () => {
     useCloseOnBack(sheet, false)
     useCloseOnBack(other, false)
     const tap = useTapAction(async () => {
@@ -216,15 +227,15 @@ test.each([
   })
   const done = tap()
   await nextTick()
-  does(screen, sheet, other)
+  userActs(screen, sheet, other)
   answer.answer()
   await done
-  expect([changed.mock.calls.length, tap.busy]).toEqual([goesOn ? 1 : 0, false])
+  expect([changed.mock.calls.length, tap.busy]).toEqual([continues ? 1 : 0, false])
 })
 
-test('a new try takes away its own last error, and an unread refusal is told on the screen that follows', async () => {
+test('a new try hides the error of the last one, and a refusal whose screen is replaced at once is shown on the next', async () => {
   const hidden = vi.fn()
-  const { screen, tap } = on(A, () => ({
+  const { screen, tap } = onScreen(A, () => ({
     tap: useTapAction(async () => void screens.top()!.checkSuccess(answers.shift())),
   }))
   screen.frame = { cmfToast: () => {}, cmfToastHide: hidden }
@@ -240,18 +251,18 @@ test('a new try takes away its own last error, and an unread refusal is told on 
   expect([next.route.path, next.lastMessage?.mes]).toEqual([B, '订单已发货'])
 })
 
-test('a countdown loses a second each second, whatever the clock says, and runs on while the phone sleeps', async () => {
+test("a countdown ignores changes of the phone's clock, and keeps running while the phone sleeps", async () => {
   vi.useFakeTimers()
   const page = Object.assign(new EventTarget(), { hidden: false })
   vi.stubGlobal('document', page)
   addSleepToClock()
-  const { left, start } = on(A, useCountdown)
+  const { left, start } = onScreen(A, useCountdown)
   start(60)
   const leave = (hidden: boolean) => (
     Object.assign(page, { hidden }),
     page.dispatchEvent(new Event('visibilitychange'))
   )
-  /** Puts the phone's clock forward or back; the page's own runs on, or has slept. */
+  /** Moves the phone's clock forward or back by `seconds`, then lets 2 seconds pass. Returns the countdown's value. */
   const after = async (seconds: number) => {
     vi.setSystemTime(Date.now() + seconds * 1_000)
     await vi.advanceTimersByTimeAsync(2_000)

@@ -7,27 +7,26 @@ import { type BannerMessage } from './screen_messages'
 import { type ApiResponse, errorTextOf } from './server'
 
 interface Options<T> {
-  /** Read until it is known, and not again: it never changes. */
+  /** Doesn't reload data that have been loaded, because they never change. */
   once?: true
-  /** Read whenever this has changed, and not when the screen shows. As long as it is nothing, nothing is asked. */
+  /** Loads whenever this value changes, instead of when the screen is shown. While it is empty, nothing is loaded. */
   dependsOn?: () => unknown
-  /** A refusal is told in the banner, in a toast, or to nobody: no face stands in the place of these data. */
+  /** Where to show a refusal. By default the placeholder shows it, or the banner if there are data already. */
   reportErrorTo?: 'banner' | 'toast' | 'nobody'
-  /** Runs whenever the data have come. */
+  /** Runs after each successful load. */
   onLoaded?: (data: NonNullable<T>) => unknown
 }
 
 /**
- * What a screen reads from the servers: the data, or why there are none. It is read when the screen opens, and again
- * whenever it comes back.
+ * Loads data for a screen when it opens, and again whenever the user returns to it.
  *
  *     const order = useLoad(() => askOrder('buyer', id))
  *
  *     <Goods v-if="order.data" :order="order.data" />
  *     <Placeholder v-else v-bind="order.placeholder" />
  *
- * Not known is `undefined`, and there being none is `null`. No answer is not a no: what stands on the screen stays there,
- * and it is asked for again by itself; a refusal is told above it.
+ * `data` is undefined until it is loaded, and null if the server has none. If a response is lost, the screen keeps its data
+ * and the request is repeated automatically. If a reload is refused, the screen keeps its data and the banner shows why.
  */
 export function useLoad<T>(
   ask: () => Promise<ApiResponse<T> | undefined>,
@@ -38,32 +37,30 @@ export function useLoad<T>(
   const error = ref('')
 
   let latest: Promise<void> | undefined
-  /** Only the latest of several counts. Who waits for an earlier one waits for that. */
+  /** Loads the data again. Only the latest of several simultaneous loads counts; earlier calls end together with it. */
   function load(): Promise<void> {
     error.value = ''
     cancelRetry()
-    return read()
+    return startLoad()
   }
-  const {
-    retryNow,
-    scheduleRetry,
-    cancelRetry,
-    loadOrRefetch: answered,
-  } = useRetryTimer(() => (!dependsOn || dependsOn()) && read())
-  function read(): Promise<void> {
-    const asked = Promise.resolve().then(() => answered(ask)) // in a moment: what it needs may stand below it on the screen
-    const mine: Promise<void> = asked.then((response) => (mine === latest ? judge(response) : latest))
-    return (latest = mine)
+  const { retryNow, scheduleRetry, cancelRetry, loadOrRefetch } = useRetryTimer(
+    () => (!dependsOn || dependsOn()) && startLoad(),
+  )
+  function startLoad(): Promise<void> {
+    // Deferred, because `ask` may use variables that the screen declares further down.
+    const request = Promise.resolve().then(() => loadOrRefetch(ask))
+    const thisLoad: Promise<void> = request.then((response) => (thisLoad === latest ? handle(response) : latest))
+    return (latest = thisLoad)
   }
   screen.on('close', () => (latest = undefined))
 
-  let told: BannerMessage | undefined
-  async function judge(response: ApiResponse<T> | undefined): Promise<void> {
+  let shownError: BannerMessage | undefined
+  async function handle(response: ApiResponse<T> | undefined): Promise<void> {
     if (response?.res === 's') {
       error.value = ''
       cancelRetry()
-      screen.clearMessage(told)
-      // One that brings nothing at all takes nothing away.
+      screen.clearMessage(shownError)
+      // A successful response without `data` doesn't remove data that are already shown.
       if (response.data !== undefined || data.value === undefined) data.value = response.data ?? null
       if (response.data) await onLoaded?.(response.data)
       return
@@ -73,17 +70,17 @@ export function useLoad<T>(
     else scheduleRetry()
     if (!response || reportErrorTo === 'nobody' || (!reportErrorTo && data.value === undefined)) return
     if (reportErrorTo === 'toast') return void (screen.state.shown && toast(error.value))
-    told = await screen.showLoadError(error.value)
+    shownError = await screen.showLoadError(error.value)
   }
 
-  /** For a tap that can't do without the data: they are asked for once more, and it says so when they don't come. */
+  /** Returns the data for a tap that needs them. If they are missing, loads them, and shows an error if that fails. */
   async function requireData(): Promise<T | null | undefined> {
     if (data.value === undefined) await load()
     if (data.value === undefined) screen.showBanner(error.value, 3)
     return data.value
   }
 
-  /** For a tap that must go by what is true now: waits for what is on its way, and asks again when that has failed. */
+  /** Waits until the data are up to date, and repeats a failed load. Returns whether that worked; if not, shows an error. */
   async function ensureFresh(): Promise<boolean> {
     await latest
     if (error.value) await load()
@@ -93,31 +90,31 @@ export function useLoad<T>(
 
   if (dependsOn) {
     let last: unknown
-    const renewed = (known: unknown) => {
-      if (!known) return
-      if (known !== last && typeof known !== 'object') data.value = undefined // it was another record's
-      last = known
+    const onDependency = (value: unknown) => {
+      if (!value) return
+      if (value !== last && typeof value !== 'object') data.value = undefined // the old data belong to another record
+      last = value
       void load()
     }
-    watch(dependsOn, renewed, { immediate: true })
+    watch(dependsOn, onDependency, { immediate: true })
     screen.on('show', retryNow)
   } else {
-    // At once, while the screen is still being built; but a tab that is built ahead waits until somebody comes.
-    let begun = !screen.built && !screen.route.isTab
-    if (begun || screen.built) void load()
+    // Starts while the screen is still being built. Tabs are built in advance, so they load only when the user opens them.
+    let startedEarly = !screen.built && !screen.route.isTab
+    if (startedEarly || screen.built) void load()
     screen.on('show', () => {
-      if (!begun && !(once && data.value !== undefined)) void load()
-      begun = false
+      if (!startedEarly && !(once && data.value !== undefined)) void load()
+      startedEarly = false
     })
   }
 
-  /** `placeholder.vue` with this stands in the place of the data. */
+  /** Props of `placeholder.vue`, which the screen shows instead of missing data. */
   const placeholder = computed(() => ({ state: stateOf(data.value, error.value), error: error.value, onAgain: load }))
   return reactive({ data, error, load, requireData, ensureFresh, placeholder })
 }
 
-/** What `useLoad` gives, for parts of a screen that draw it. */
+/** Return type of `useLoad`, for components that show its data. */
 export type LoadedData<T> = ReturnType<typeof useLoad<T>>
 
-/** A face that is drawn although the data are there has found nothing in them. */
+/** Returns the state of the placeholder. If a screen shows it although the data are loaded, they must be empty. */
 const stateOf = (data: unknown, why: string): ListState => (data !== undefined ? 'empty' : why ? 'failed' : 'loading')

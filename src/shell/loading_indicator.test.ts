@@ -9,9 +9,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('the highest busy slot names the indicator, and a released one above it hides it', () => {
+test('the indicator shows the text of the highest slot in use, and "null" in a higher slot hides it', () => {
   setUloadingText('uloading11', '加载中')
-  expect(dialogs.loadingText).toBe('') // the table has only five slots yet
+  expect(dialogs.loadingText).toBe('') // there are only five slots so far
   setUloadingNum(20)
   setUloadingText('uloading11', '加载中')
   setUloadingText('uloading12', 'notShow')
@@ -23,7 +23,7 @@ test('the highest busy slot names the indicator, and a released one above it hid
   expect(dialogs.loadingText).toBe('')
 })
 
-test('the indicator does not flicker between two steps, and goes with the last piece of work', async () => {
+test('the indicator does not flicker between two steps, and hides when the last one has ended', async () => {
   let failed = () => {}
   const first = showLoadingWhile('登录中', Promise.resolve(1))
   const second = showLoadingWhile('正在上传图片', new Promise((_, fail) => (failed = () => fail(new Error()))))

@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { dialogs } from './dialogs'
 
 /**
- * The loading indicator is driven by one table of numbered slots: the text of the highest busy slot is its title. An
- * empty slot is idle, "notShow" is busy without an indicator, "null" has been released and hides it while it is highest.
+ * Numbered slots (`uloading1` …) that control the loading indicator: it shows the text of the highest slot in use. An empty slot
+ * is unused. "notShow" has no effect on the indicator, and "null" hides it while no higher slot has a text.
  */
 export const uloading: Record<string, string> = reactive({})
 setSlots(1, 5)
@@ -12,7 +12,7 @@ function setSlots(from: number, to: number): void {
   for (let slot = from; slot <= to; slot++) uloading[`uloading${slot}`] = ''
 }
 
-/** Grows the table to `count` slots and empties those above the fifth. */
+/** Adds slots up to the number `count`, and empties all above the fifth. */
 export function setUloadingNum(count: number): void {
   setSlots(6, count)
 }
@@ -23,24 +23,24 @@ export function setUloadingText(slot: string, text: string): void {
   uloading[slot] = text
   let title = ''
   for (let n = 1; n <= Object.keys(uloading).length; n++) {
-    const busy = uloading[`uloading${n}`]
-    if (busy && busy !== 'notShow') title = busy
+    const slotText = uloading[`uloading${n}`]
+    if (slotText && slotText !== 'notShow') title = slotText
   }
   clearTimeout(hiding)
-  // A short wait, so that releasing one slot and taking another does not make the indicator flicker.
+  // The indicator hides after a short delay, so that it doesn't flicker between two steps.
   if (title && title !== 'null') dialogs.loadingText = title
   else hiding = setTimeout(() => (dialogs.loadingText = ''), 100)
 }
 
-let running = 0
+let runningCount = 0
 
-/** Shows the indicator until the work is done, whatever its outcome and whether or not the screen is still there. */
+/** Shows the loading indicator until `work` ends, even if it fails or the screen has closed. */
 export async function showLoadingWhile<T>(title: string, work: Promise<T>): Promise<T> {
   setUloadingText('uloading1', title)
-  running++
+  runningCount++
   try {
     return await work
   } finally {
-    if (--running === 0) setUloadingText('uloading1', '')
+    if (--runningCount === 0) setUloadingText('uloading1', '')
   }
 }

@@ -1,17 +1,18 @@
-/** How far this device's time is ahead of the page's own clock, which stands still on some phones while they sleep. */
-const ahead = () => Date.now() - performance.now()
-let origin = ahead()
+/** Difference between the phone's clock and the page's own clock, which stops on some phones while they sleep. */
+const clockDifference = () => Date.now() - performance.now()
+let offset = clockDifference()
 
 /**
- * This device's time, as it has run on since the start of the page: the phone's clock can be put forward or back under it.
- * What is counted or compared within one visit goes by this.
+ * Returns the current time in ms, unaffected by changes to the phone's clock since the page was loaded. Use it for countdowns
+ * and for comparing times.
  */
-export const monotonicNow = (): number => Math.round(performance.now() + origin)
+export const monotonicNow = (): number => Math.round(performance.now() + offset)
 
+/** Makes `monotonicNow` include the time that the phone sleeps. */
 export function addSleepToClock(): void {
-  let before = ahead()
+  let before = clockDifference()
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) origin += Math.max(0, ahead() - before)
-    before = ahead()
+    if (!document.hidden) offset += Math.max(0, clockDifference() - before)
+    before = clockDifference()
   })
 }

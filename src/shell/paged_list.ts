@@ -4,23 +4,23 @@ import { useScreen } from './navigation'
 import { useRetryTimer } from './retry'
 import { type ApiResponse, errorTextOf } from './server'
 
-/** What stands below the rows of a list, or in their place; `placeholder.vue` draws it. */
+/** State of a list, shown by `placeholder.vue` below its rows or instead of them. `stuck`: loading more rows failed. */
 export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
 
 export interface PagedListOptions<Row> {
   /**
-   * For lists that grow at their top: what has come in since moves others to the next page, and none of them may be there
-   * twice.
+   * Identifies rows, for lists that grow at the top: new rows there push others to the next page, which would then show them a
+   * second time.
    */
   idOf?: (row: Row) => unknown
-  /** Whether the list ends where the screen does: not in a sheet, and of two lists only the one that shows. */
+  /** Returns whether scrolling to the end of the screen loads more: false for a list in a sheet or one that isn't shown. */
   atBottom?: () => boolean
 }
 
 /**
- * A list that comes page by page: the next one when the user arrives at the bottom. `ask` gives the rows of a page, and
- * whether it is the last one; or else the answer that brought none, so that `placeholder` tells why. A page that got lost is asked
- * for again by itself, and rows of an earlier load never join a later one.
+ * Loads a list page by page, the next one when the user reaches the bottom. `ask` returns the rows of a page and whether it is
+ * the last; or the response without rows, whose reason `placeholder` shows. If a response is lost, the page is requested again
+ * automatically. Rows of a load from before `reload` are ignored.
  */
 export function usePagedList<Row>(
   ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | ApiResponse | undefined>,
@@ -31,20 +31,20 @@ export function usePagedList<Row>(
   const rows: Ref<Row[]> = shallowRef([])
   const state = ref<ListState>('loading')
   const error = ref('')
-  let next = 1
-  let asking = false
-  let refused = false
-  const { retryNow, scheduleRetry, cancelRetry, loadOrRefetch } = useRetryTimer(() => asking || load(next))
+  let nextPage = 1
+  let isLoading = false
+  let isRefused = false
+  const { retryNow, scheduleRetry, cancelRetry, loadOrRefetch } = useRetryTimer(() => isLoading || load(nextPage))
   screen.on('show', retryNow)
 
   async function load(page: number): Promise<void> {
-    next = page
-    asking = true
-    // An answer that made no sense to the screen is none.
+    nextPage = page
+    isLoading = true
+    // If `ask` throws at a malformed response, the response counts as lost.
     const response = await latest(loadOrRefetch(() => ask(page).catch((error) => void console.error(error))))
-    asking = false
+    isLoading = false
     error.value = ''
-    refused = !!response && !('rows' in response)
+    isRefused = !!response && !('rows' in response)
     if (!response || !('rows' in response)) {
       error.value = errorTextOf(response)
       if (response && rows.value.length) await screen.showLoadError(error.value)
@@ -54,37 +54,37 @@ export function usePagedList<Row>(
       return
     }
     cancelRetry()
-    const before = page === 1 ? [] : rows.value
-    const there = new Set(idOf && before.map(idOf))
-    const fresh = idOf ? response.rows.filter((row) => !there.has(idOf(row))) : response.rows
-    next = page + 1
-    if (response.rows.length && !fresh.length && !response.last) return load(next)
-    rows.value = [...before, ...fresh]
+    const oldRows = page === 1 ? [] : rows.value
+    const knownIds = new Set(idOf && oldRows.map(idOf))
+    const newRows = idOf ? response.rows.filter((row) => !knownIds.has(idOf(row))) : response.rows
+    nextPage = page + 1
+    if (response.rows.length && !newRows.length && !response.last) return load(nextPage)
+    rows.value = [...oldRows, ...newRows]
     state.value = !rows.value.length ? 'empty' : response.last ? 'end' : 'more'
     if (state.value === 'more' && response.rows.length) void screen.checkBottom()
   }
 
-  /** The next page, unless it is on its way or there is none. */
+  /** Loads the next page, unless it is being loaded or there is none. */
   async function loadMore(): Promise<void> {
-    if (asking || !['more', 'stuck', 'failed'].includes(state.value)) return
+    if (isLoading || !['more', 'stuck', 'failed'].includes(state.value)) return
     state.value = rows.value.length ? 'more' : 'loading'
-    await load(next)
+    await load(nextPage)
   }
-  // The banner that tells a refusal moves the bottom, as it comes and as it goes: that would ask again and again.
-  screen.on('bottom', () => atBottom() && !refused && loadMore())
+  // A refused page isn't requested again here: the banner with the refusal moves the bottom, which would cause endless requests.
+  screen.on('bottom', () => atBottom() && !isRefused && loadMore())
 
   return {
     rows,
     state,
-    /** `placeholder.vue` with this stands below the rows, or in their place. */
+    /** Props of `placeholder.vue`, which the screen shows below the rows or instead of them. */
     placeholder: computed(() => ({
-      key: rows.value.length, // it doesn't move below new rows, but stands there anew
+      key: rows.value.length, // creates a new element, instead of moving the old one below new rows
       state: state.value,
       error: error.value,
       onAgain: loadMore,
     })),
     loadMore,
-    /** From the first page. `keep` leaves the rows on screen until the new ones are there. */
+    /** Loads the list again from the first page. `keep`: shows the old rows until the new ones have arrived. */
     async reload(keep = false): Promise<void> {
       if (!keep || !rows.value.length) {
         rows.value = []

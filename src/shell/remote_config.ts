@@ -4,7 +4,7 @@ import { showAlert } from './dialogs'
 import { NETWORK_ERROR } from './screen_messages'
 import { server } from './server'
 
-/** What the remote configuration says. Who needs it waits for `ensureConfigLoaded()`. */
+/** Values of the remote configuration. Wait for `ensureConfigLoaded()` before reading them. */
 export const globalData = {
   app_btn_data: {} as Record<string, unknown>,
   tk_email_yj: undefined as string | number | undefined,
@@ -12,13 +12,13 @@ export const globalData = {
   hideSearchChart: undefined as string | undefined,
 }
 
-/** Whether a feature switch is on: the text "1", the number 1 or true. */
+/** Returns whether a feature switch is on: its value is the text "1", the number 1 or true. */
 export function check_btn_can(key: string): boolean {
   const value = globalData.app_btn_data[key]
   return value === '1' || value === 1 || value === true
 }
 
-/** The same at the entry itself: a closed one says why, and so does one of which nothing is known. */
+/** Returns whether a feature is switched on. If not, or if that can't be loaded, shows the reason in a dialog. */
 export async function checkFeatureOpen(key: string): Promise<boolean> {
   if (!(await ensureConfigLoaded())) {
     void showAlert(NETWORK_ERROR)
@@ -29,7 +29,7 @@ export async function checkFeatureOpen(key: string): Promise<boolean> {
   return false
 }
 
-/** Some files are scripts by name only: the text between the first two "=" is read as data, never run. */
+/** Parses a configuration file. Some look like scripts (`var x = {…}`): the text between the first two "=" is read as JSON. */
 export function parseConfig<T = Partial<typeof globalData> & { app_wh?: string }>(text: string): T | undefined {
   try {
     const record = JSON.parse(text.split('=')[1] ?? '')
@@ -48,11 +48,11 @@ async function check_ver(): Promise<boolean> {
   return true
 }
 
-let reading: Promise<boolean> | undefined
+let loading: Promise<boolean> | undefined
 
-/** Whether the remote configuration is known. It is read once; when that failed, whoever needs it asks for it again. */
+/** Loads the remote configuration once. Returns whether that worked; after a failure, the next call tries again. */
 export const ensureConfigLoaded = (): Promise<boolean> =>
-  (reading ??= check_ver().then((read) => {
-    if (!read) reading = undefined
-    return read
+  (loading ??= check_ver().then((isLoaded) => {
+    if (!isLoaded) loading = undefined
+    return isLoaded
   }))

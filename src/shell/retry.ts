@@ -2,56 +2,56 @@ import { useScreen } from './navigation'
 import { type ApiResponse, errorTextOf } from './server'
 import { retryAfterRenewal } from './session'
 
-/** So long after a lost answer it is asked for again by itself, in milliseconds; then always after the last of them. */
+/** Delays between automatic retries after a lost response, in ms. The last one repeats. */
 export const RETRY_DELAYS = [3_000, 6_000, 12_000, 24_000]
 
 /**
- * Repeats a request whose response got lost while the screen shows, and at once when the network returns. `scheduleRetry`
- * plans the next try, `cancelRetry` ends them; a screen that comes back calls `retryNow`.
+ * Repeats a request whose response was lost, after a delay or as soon as the network returns, but only while the screen is
+ * shown. `scheduleRetry` plans the next try, and `cancelRetry` cancels it. Call `retryNow` when the screen is shown again.
  */
 export function useRetryTimer(ask: () => unknown) {
   const screen = useScreen()
-  let tries = 0
-  let stop: (() => void) | undefined
-  const retryNow = () => void (stop && screen.state.shown && ask())
-  /** Asks once more for what is being read. */
-  let beside: (() => void) | undefined
+  let tryCount = 0
+  let cancelTimer: (() => void) | undefined
+  const retryNow = () => void (cancelTimer && screen.state.shown && ask())
+  /** Sends the running request a second time. */
+  let refetchRunning: (() => void) | undefined
   screen.on('online', () => {
-    tries = 0
-    if (beside) beside()
+    tryCount = 0
+    if (refetchRunning) refetchRunning()
     else retryNow()
   })
   return {
     retryNow,
     scheduleRetry(): void {
-      stop?.()
-      stop = screen.after(RETRY_DELAYS[Math.min(tries++, RETRY_DELAYS.length - 1)]!, retryNow)
+      cancelTimer?.()
+      cancelTimer = screen.after(RETRY_DELAYS[Math.min(tryCount++, RETRY_DELAYS.length - 1)]!, retryNow)
     },
     cancelRetry(): void {
-      stop?.()
-      stop = undefined
-      tries = 0
+      cancelTimer?.()
+      cancelTimer = undefined
+      tryCount = 0
     },
-    /** What is being read is asked for once more when the network returns; see `raceWithRefetch`. */
+    /** Sends a request, and sends it a second time if the network returns meanwhile; see `raceWithRefetch`. */
     loadOrRefetch<T>(ask: () => Promise<T | undefined>): Promise<T | undefined> {
       const { response, refetch } = raceWithRefetch(ask)
-      beside = refetch
-      return response.finally(() => beside === refetch && (beside = undefined))
+      refetchRunning = refetch
+      return response.finally(() => refetchRunning === refetch && (refetchRunning = undefined))
     },
   }
 }
 
 /**
- * A request can hang for its whole minute although the line has long been back. So when the network returns, what is still
- * being read is asked for again, beside the first, and whichever answers first counts. It must change nothing.
+ * Sends a request that can be sent a second time (`refetch`) while the first is running; the first response counts. Needed when
+ * the network returns, because a request from before can hang for a minute. `ask` must not change any data.
  */
 export function raceWithRefetch<T>(ask: () => Promise<T | undefined>) {
   let refetch!: () => void
   const response = new Promise<T | undefined>((done, fail) => {
     let last: Promise<T | undefined>
     refetch = () => {
-      const asked = (last = retryAfterRenewal(ask, (answer) => (answer as ApiResponse | undefined)?.res === 'f'))
-      asked.then((answer) => (answer || asked === last) && done(answer), fail)
+      const attempt = (last = retryAfterRenewal(ask, (answer) => (answer as ApiResponse | undefined)?.res === 'f'))
+      attempt.then((answer) => (answer || attempt === last) && done(answer), fail)
     }
     refetch()
   })
@@ -59,25 +59,25 @@ export function raceWithRefetch<T>(ask: () => Promise<T | undefined>) {
 }
 
 /**
- * For what is looked up for the rows of a list: where an answer got lost it is asked for again by itself, as long as somebody
- * looks, and what hangs is asked for beside it when the network returns. Nothing comes of it once the screen has closed. A
- * refusal is told only `aloud`.
+ * Returns a function that sends a request, and repeats it up to four times if the response is lost. Used for details of list
+ * rows. Retries wait until the screen is shown and online; once it has closed, the promise never resolves. `aloud`: shows a
+ * refusal in the banner.
  */
-export function useRetry(how?: 'aloud') {
+export function useRetry(mode?: 'aloud') {
   const screen = useScreen()
-  function read<T>(ask: () => Promise<ApiResponse<T> | undefined>): Promise<ApiResponse<T> | undefined> {
+  function fetchOnce<T>(ask: () => Promise<ApiResponse<T> | undefined>): Promise<ApiResponse<T> | undefined> {
     const { response, refetch } = raceWithRefetch(ask)
     return response.finally(screen.on('online', refetch))
   }
   return async <T>(ask: () => Promise<ApiResponse<T> | undefined>): Promise<ApiResponse<T> | undefined> => {
-    let response = await read(ask)
+    let response = await fetchOnce(ask)
     for (const pause of RETRY_DELAYS) {
       if (response) break
       do await screen.wait(pause)
       while (!screen.state.shown || navigator.onLine === false)
-      response = await read(ask)
+      response = await fetchOnce(ask)
     }
-    if (how && response && response.res !== 's') await screen.showLoadError(errorTextOf(response))
+    if (mode && response && response.res !== 's') await screen.showLoadError(errorTextOf(response))
     return response
   }
 }

@@ -5,11 +5,11 @@ import { errorTextOf, handleResponseData, listOf, server, uri } from './server'
 import { askOwnCompany, NOT_KNOWN } from './signed_in_user'
 import { logout, restoreSession, saveSession, setUser, startSession } from './store'
 
-const answers = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
+const respondWith = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
 afterEach(() => void vi.restoreAllMocks())
 
-test('what goes out with a request: the header set by name, and values encoded once', async () => {
-  const send = answers('{"res":"s"}')
+test('a request has the headers of its set, and its values are encoded once', async () => {
+  const send = respondWith('{"res":"s"}')
   await server.get('/a', { code: 'A+B 1%', none: undefined })
   saveSession({ data: 'id', msg: 'key' })
   await server.post('/b', { phone: '+86 1' }, { header: 'cookie', type: 'form' })
@@ -47,76 +47,76 @@ test.each([
   ['null', 200],
   ['"失败"', 200],
   ['{"res":"s"}', 502],
-])('%j with status %i is no answer', async (text, status) => {
-  answers(text, status)
+])('a response %j with status %i counts as lost', async (text, status) => {
+  respondWith(text, status)
   expect(await server.get('/a')).toBeUndefined()
 })
 
-test('a bare number is an answer', async () => {
-  answers('0')
+test('a response can be just a number', async () => {
+  respondWith('0')
   expect(await server.get('/get/biztime')).toBe(0)
 })
 
-test('codes are numbers, and stay as they came where the record goes back whole', async () => {
-  const given = {
+test('codes sent as text become numbers, unless `asIs` is set', async () => {
+  const received = {
     data: [{ bargain: '0', state_order: '-21', has_tax: '', type_pay: '00', status: '30', id_type: '7' }],
     company: { org_type: '1', desc: 'a "level":"1"', is_green: '是' },
     level: '30',
   }
-  answers(JSON.stringify(given, undefined, 1))
+  respondWith(JSON.stringify(received, undefined, 1))
   expect(await server.get('/a')).toEqual({
-    data: [{ ...given.data[0], bargain: 0, state_order: -21 }],
-    company: { ...given.company, org_type: 1 },
+    data: [{ ...received.data[0], bargain: 0, state_order: -21 }],
+    company: { ...received.company, org_type: 1 },
     level: 30,
   })
-  expect(await server.get('/a', {}, { asIs: true })).toEqual(given)
+  expect(await server.get('/a', {}, { asIs: true })).toEqual(received)
 })
 
 test.each(['../user/logout', '%2e%2e/user/logout', '..\\user\\logout', '.\t./user/logout', 'del/92167'])(
-  'an id that leads elsewhere asks for nothing: %j',
+  'nothing is sent if an id would change the path: %j',
   async (id) => {
-    const send = answers('{"res":"s"}')
+    const send = respondWith('{"res":"s"}')
     expect(await server.post(uri`/hot/${id}`)).toBeUndefined()
     expect(await server.get(`/a//b/c.d..e/f%2F..`, { code: 'A/../B' })).toBeDefined()
     expect(send).toHaveBeenCalledTimes(1)
   },
 )
 
-test('what is put into an address stays one value there', () => {
+test("values can't change the structure of a URL", () => {
   expect(
     uri`/a/${'1?b=#%2F'}/${'甲\ud83d@x.cn'}/${{ asIs: 'user/recharge' }}?${new URLSearchParams({ c: '乙 1' })}`,
   ).toBe('/a/1%3Fb%3D%23%252F/%E7%94%B2%EF%BF%BD@x.cn/user/recharge?c=%E4%B9%99+1')
 })
 
-test('an answer that was asked under a former session counts for nothing', async () => {
-  const elsewhere = () => {
+test('a response to a request of a former session is ignored', async () => {
+  const signInElsewhere = () => {
     setUser({ user: { id: 1, uname: '甲' } })
-    vi.spyOn(storage, 'get').mockReturnValue('2') // in another window
+    vi.spyOn(storage, 'get').mockReturnValue('2') // another window has signed in as another user
     restoreSession()
   }
-  for (const change of [logout, () => startSession({ data: 'other', msg: 'key' }), elsewhere]) {
-    answers('{"user":{"uname":"甲"}}')
+  for (const change of [logout, () => startSession({ data: 'other', msg: 'key' }), signInElsewhere]) {
+    respondWith('{"user":{"uname":"甲"}}')
     const asked = server.get('/get/user')
     const file = server.text('/config')
     change()
     expect(await asked).toBeUndefined()
-    expect(await file).toBeDefined() // the same for everybody
+    expect(await file).toBeDefined() // text files are the same for all users
   }
 })
 
-test('a list holds what is there', () => {
-  expect([[null, { id: 1 }, undefined], null, 'none'].map((given) => listOf(given as unknown[]))).toEqual([
+test('`listOf` leaves out missing entries, and returns an array if there is no list', () => {
+  expect([[null, { id: 1 }, undefined], null, 'none'].map((received) => listOf(received as unknown[]))).toEqual([
     [{ id: 1 }],
     [],
     [],
   ])
 })
 
-test('a refusal for want of rights is told, any other stops in silence', () => {
-  const say = vi.fn()
+test('only a refusal for lack of permission shows a message', () => {
+  const show = vi.fn()
   const checks = [{ res: 'f' }, { response_status: 'NO_PERS', message: '没有权限' }, '{"response_status":"UN_LOGIN"}']
-  expect(checks.map((answer) => handleResponseData(answer as never, say))).toEqual([true, false, false])
-  expect(say.mock.calls).toEqual([['没有权限']])
+  expect(checks.map((answer) => handleResponseData(answer as never, show))).toEqual([true, false, false])
+  expect(show.mock.calls).toEqual([['没有权限']])
 })
 
 test.each([
@@ -125,8 +125,8 @@ test.each([
   ['{"res":"f","msg":"NO_ROLE"}', 'f', '未知提示'],
   ['{"response_status":"UN_LOGIN"}', 'f', '未知提示'],
   ['<html>', undefined, '请检查网络后重试'],
-])('%s is %s for people: %s', async (text, res, why) => {
-  answers(text)
+])('response %s has the result %s, and its error text is %s', async (text, res, why) => {
+  respondWith(text)
   const response = await server.get('/a')
   expect([response?.res, errorTextOf(response)]).toEqual([res, why])
 })
@@ -138,7 +138,7 @@ test.each([
   ['{"response_status":"NO_ROLE","message":"您没有权限查看"}', null],
   ['{"res":"f","msg":"系统繁忙"}', null],
   ['<html>', NOT_KNOWN],
-])('a company, none, or nobody knows: %s', async (text, company) => {
-  answers(text)
+])('having no company differs from not knowing the company: %s', async (text, company) => {
+  respondWith(text)
   expect(await askOwnCompany()).toEqual(company)
 })

@@ -5,7 +5,7 @@ import { toast } from './dialogs'
 import { sessionNumber, store } from './store'
 import { asUserAction } from './tap_guard'
 
-/** The envelope of nearly every answer; some endpoints put their payload beside `res` instead of into `data`. */
+/** Common format of nearly all responses. Some endpoints put their data next to `res` instead of into `data`. */
 export interface ApiResponse<T = unknown> {
   res?: 's' | 'f'
   msg?: string
@@ -13,38 +13,38 @@ export interface ApiResponse<T = unknown> {
   server_time?: number
   response_status?: string
   message?: string
-  /** It was an earlier try that has succeeded, and nothing has been sent this time: see `verifyIfLost`. */
+  /** Nothing was sent, because an earlier try had already worked; see `verifyIfLost`. */
   fromEarlierTry?: true
 }
 
-/** What should be a list. Anything else that a server gives in its place holds nothing, and so does a null in it. */
-export const listOf = <T>(given: T[] | null | undefined): NonNullable<T>[] =>
-  Array.isArray(given) ? given.filter((one) => one !== null && one !== undefined) : []
+/** Returns a list from a server without its null entries, or an empty array if the server sent no list. */
+export const listOf = <T>(list: T[] | null | undefined): NonNullable<T>[] =>
+  Array.isArray(list) ? list.filter((entry) => entry !== null && entry !== undefined) : []
 
-/** Why an answer has brought nothing, for people. Codes such as "NO_ROLE" are no reason to them. */
+/** Returns the text that tells the user why a request failed. A bare code such as "NO_ROLE" becomes a general text. */
 export function errorTextOf(response: ApiResponse | undefined): string {
   if (!response) return '请检查网络后重试'
   return response.msg && !/^[A-Z_]+$/.test(response.msg) ? response.msg : '未知提示'
 }
 
 /**
- * A refusal for want of rights, or because the same was sent twice, comes as a status of its own, and its words as
- * `message`. It is judged here, once: whoever looks at `res` and `msg` has it.
+ * Gives every refusal the same format. If a permission is missing or a request was sent twice, the servers set only
+ * `response_status` and `message`; callers look only at `res` and `msg`.
  */
-const judged = <A extends ApiResponse>(response: A): A =>
+const normalizeRefusal = <A extends ApiResponse>(response: A): A =>
   response.response_status ? { ...response, res: 'f', msg: response.message || response.msg } : response
 
-/** Which fields of the session header a request carries. */
+/** A set of session headers, described at `RequestOptions.header`. */
 export type HeaderSet = 'session' | 'cookie' | 'ajax' | 'none'
 
 export interface RequestOptions {
-  /** `session`: all of them. `cookie`: the cookie line alone. `ajax`: that and `X-Requested-With`. */
+  /** `session` (default): all session headers. `cookie`: only `Cookie`. `ajax`: `Cookie` and `X-Requested-With`. */
   header?: HeaderSet
-  /** Content type: of the body, and on a GET where the server wants one. */
+  /** Content type of the body. A few GET endpoints require one too. */
   type?: 'json' | 'form'
-  /** The answer is about this device, not about its user: it counts also when the session has changed meanwhile. */
+  /** Accepts the response even if the user has signed in or out meanwhile, because it isn't about the user. */
   sessionIndependent?: boolean
-  /** The record goes back to the servers whole: its codes keep the types in which they came. */
+  /** Keeps codes such as `state_order` in the type that the server sent, for records that are sent back as a whole. */
   asIs?: boolean
 }
 
@@ -52,7 +52,7 @@ type Values = Record<string, unknown>
 
 const site = (host: string) => (host ? `https://${host}` : location.origin)
 
-/** The main API, its WebSocket, the AI service, the AI web page and the file host. */
+/** Base URLs of the main API, its WebSocket, the AI service, the AI website and the file host. */
 export const ctx = site(settings.webHost)
 export const ws = ctx.replace(/^http/, 'ws')
 export const ai = `${site(settings.aiHost)}/api`
@@ -72,13 +72,12 @@ function headerOf(set: HeaderSet, type?: 'json' | 'form'): Record<string, string
 }
 
 /**
- * The address of a request, also of a WebSocket. An id can come from a link: what is put in stays one value there. A name,
- * which may hold a slash, says so, and so does what is encoded already or means its slashes. The lint refuses an address that
- * is put together without it.
+ * Builds the URL of a request or WebSocket, and encodes the values in it: an id may come from a link, and must not lead to
+ * another path. ESLint refuses URLs that are put together in any other way.
  *
  *     server.get(uri`/icorder/tax/${id}/detail`)
- *     server.get(uri`/cert/get/company/${{ name }}`)
- *     server.get(uri`/payment/create/${{ asIs: 'user/recharge' }}/payment`)
+ *     server.get(uri`/cert/get/company/${{ name }}`) // a name may contain slashes, an id may not
+ *     server.get(uri`/payment/create/${{ asIs: 'user/recharge' }}/payment`) // `asIs` is not encoded
  */
 export const uri = (
   fixed: TemplateStringsArray,
@@ -90,54 +89,54 @@ function partOf(value: Parameters<typeof uri>[1]) {
   return 'name' in value ? encoded(value.name) : 'asIs' in value ? value.asIs : value
 }
 
-/** Half an emoji can't be encoded, and the servers want "@" as it is typed. */
+/** Encodes a text for a URL. Half an emoji would make `encodeURIComponent` throw, and the servers expect a plain "@". */
 const encoded = (text: string) => encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
 
 /**
- * Some servers take an encoded slash for a real one, which would lead to another path: such a value becomes a step that
- * `createClient` doesn't take.
+ * Encodes an id for a URL. Some servers treat an encoded slash like a real one, which would lead to another path. So an id
+ * with a slash becomes "..", and `createClient` never sends such a request.
  */
 const segment = (id: string) => (/[\\/]/.test(id) ? '..' : encoded(id))
 
-/** Values as text, encoded once; what is missing is left out. */
+/** Encodes values as a query string or form body. Undefined and null are left out. */
 function encode(values: Values): string {
   const pairs = Object.entries(values).filter(([, value]) => value !== undefined && value !== null)
   return new URLSearchParams(pairs.map(([key, value]) => [key, String(value)])).toString()
 }
 
 /**
- * Codes are numbers, also where a server writes them as texts: `"bargain": "0"` would be true. What begins with a further 0
- * is a bank's. Within a text a quote is escaped, so that nothing in it looks like this.
+ * Finds codes that a server sends as text, to turn them into numbers: `"bargain": "0"` would count as true. Codes with a
+ * leading 0 belong to banks and stay text. Text values can't match, because quotes inside them are escaped.
  */
 const CODES =
   /("(?:(?:state|type|flag|is|has)_\w+|bargain|level|org_type|sign_status)"\s*:\s*)"(0|-?[1-9]\d{0,8})"(?=\s*[,}])/g
 
-const steps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
+const countSteps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
 
-/** How many requests got no answer so far. */
-let lost = 0
+/** Number of requests so far that got no response, or a server error. */
+let lostCount = 0
 
-/** A request on its way out. Who makes it can hold it back by `allowed`, for it never leaves at once. */
+/** A request that is about to be sent. If the caller sets `allowed` at once, it waits for that; false cancels the request. */
 export interface OutgoingRequest extends Omit<HttpRequest, 'headers'> {
   allowed?: Promise<boolean>
 }
-/** Its answer. `verifyIfLost` wants it as it is: what is made of an answer is made after that. */
+/** The promise of a response, with its request. `verifyIfLost` needs this promise itself, not the result of its `then`. */
 export type PendingResponse<A> = Promise<A | undefined> & { request: OutgoingRequest }
 
-async function text(request: OutgoingRequest, headers: Record<string, string>, ofDevice = false) {
+async function transmit(request: OutgoingRequest, headers: Record<string, string>, sessionIndependent = false) {
   const { method, url, body } = request
-  const turn = sessionNumber()
+  const session = sessionNumber()
   await afterPaint()
   if ((await request.allowed) === false) return undefined
   const response = await asUserAction(http.send({ method, url, headers, body }))
-  if (!response || response.status >= 500) lost++
-  // Who has signed out or in since then must not see what the former session asked for.
-  return response && response.status < 500 && (ofDevice || turn === sessionNumber()) ? response : undefined
+  if (!response || response.status >= 500) lostCount++
+  // Discards the response if the user has signed in or out meanwhile: it may hold data of the former user.
+  return response && response.status < 500 && (sessionIndependent || session === sessionNumber()) ? response : undefined
 }
 
 /**
- * Requests to one base address. Each gives the parsed answer, or `undefined` when there was none, when it made no
- * sense, or when the session has changed meanwhile. Nothing throws.
+ * Creates a client for one base URL. Its methods never throw. They return the parsed response, or undefined if it was lost or
+ * malformed, or if the session has changed meanwhile.
  */
 export function createClient(base: string) {
   function send<A>(
@@ -148,20 +147,25 @@ export function createClient(base: string) {
     { sessionIndependent, asIs }: RequestOptions = {},
   ): PendingResponse<A> {
     const request = { method, url: base + path, body }
-    // What everybody may ask is answered alike for everybody.
+    // Responses of `/anon/` endpoints are the same for all users.
     return Object.assign(read<A>(request, headers, sessionIndependent || path.startsWith('/anon/'), asIs), { request })
   }
 
-  async function read<A>(request: OutgoingRequest, headers: Record<string, string>, ofDevice: boolean, asIs?: boolean) {
+  async function read<A>(
+    request: OutgoingRequest,
+    headers: Record<string, string>,
+    sessionIndependent: boolean,
+    asIs?: boolean,
+  ) {
     const { url } = request
-    // An id can come from a link. One that would lead to another path, by "..", asks for nothing.
-    if (steps(new URL(url).href) !== steps(url)) return undefined
-    const response = await text(request, headers, ofDevice)
+    // An id may come from a link. If it contains "..", which would lead to another path, nothing is sent.
+    if (countSteps(new URL(url).href) !== countSteps(url)) return undefined
+    const response = await transmit(request, headers, sessionIndependent)
     try {
       const record: unknown = response && JSON.parse(asIs ? response.text : response.text.replace(CODES, '$1$2'))
-      // A few endpoints answer a bare number.
+      // A few endpoints return only a number.
       if (typeof record === 'number') return record as A
-      return typeof record === 'object' && record ? (judged(record) as A) : undefined
+      return typeof record === 'object' && record ? (normalizeRefusal(record) as A) : undefined
     } catch {
       return undefined
     }
@@ -175,10 +179,10 @@ export function createClient(base: string) {
   }
 
   return {
-    /** `More` names what stands beside `res`, or the whole record where there is no envelope. */
+    /** `More`: the type of further fields next to `res` and `data`, or of the whole response if it has neither. */
     get,
 
-    /** The same where `data` should be a list: it is one then, whatever came in its place. */
+    /** Like `get`, for endpoints that return a list: if the request succeeds, `data` is always an array. */
     async list<T, More = object>(
       path: string,
       query?: Values,
@@ -188,7 +192,7 @@ export function createClient(base: string) {
       return response && { ...response, data: response.res === 's' ? listOf(response.data) : undefined }
     },
 
-    /** A text is sent as it stands, anything else as JSON or as a form. */
+    /** Sends a text unchanged, and anything else as JSON or, with `type: 'form'`, as a form. */
     post<T = unknown, More = object>(path: string, body?: Values | unknown[] | string, options: RequestOptions = {}) {
       const { header = 'session', type = body ? 'json' : undefined } = options
       const ready = !body || typeof body === 'string'
@@ -196,14 +200,14 @@ export function createClient(base: string) {
       return send<ApiResponse<T> & More>('POST', path, headerOf(header, type), sent, options)
     },
 
-    /** Without a body: what a few endpoints want where others take a `post`. */
+    /** Sends a PUT request without a body, for the few endpoints that don't accept POST. */
     put<T = unknown, More = object>(path: string) {
       return send<ApiResponse<T> & More>('PUT', path, headerOf('session'))
     },
 
     /**
-     * Sends a file as the multipart field `name`, with further fields beside it. Some screens are given a whole address
-     * to upload to: its path counts, and no other host ever gets the session.
+     * Uploads a file as the multipart field `name`, together with `fields`. Some screens get a full URL as `address`: only its
+     * path is used, so that no other host can get the session.
      */
     upload<T = unknown, More = object>(address: string, name: string, file: File, fields: Record<string, string> = {}) {
       const path = address.replace(/^\w+:\/\/[^/]*/, '').replace(/^\/*/, '/')
@@ -213,9 +217,9 @@ export function createClient(base: string) {
       return send<ApiResponse<T> & More>('POST', path, headerOf('session'), form)
     },
 
-    /** An answer that is bare text, and only when it came with status 200. Such files are the same for everybody. */
+    /** Loads a text file that is the same for all users. Returns undefined unless the status is 200. */
     async text(path: string): Promise<string | undefined> {
-      const response = await text({ method: 'GET', url: base + path }, headerOf('session'), true)
+      const response = await transmit({ method: 'GET', url: base + path }, headerOf('session'), true)
       return response?.status === 200 ? response.text : undefined
     },
   }
@@ -224,30 +228,33 @@ export function createClient(base: string) {
 export const server = createClient(ctx)
 export const aiServer = createClient(ai)
 
-/** The network that has just lost one answer often loses the next. Then it is asked once more, that much later. */
-const ASK_AGAIN = 1_500
-/** Who has waited so long already is told. */
-const LONG = 10_000
+/** Pause before a retry, in ms. A network that has just lost one response often loses the next. */
+const RETRY_PAUSE = 1_500
+/** If the first try took longer than this (in ms), there is no retry, because the user has waited long enough and should see the error. */
+const MAX_WAIT = 10_000
 
 /**
- * For what a tap waits for: a question whose answer got lost is asked again, so that nobody has to tap anew for each of
- * several. Only for what changes nothing.
+ * Sends a request again, once, if its response was lost. Used when a tap needs several responses: the user would otherwise
+ * have to tap again for each lost one. Only for requests that change no data.
  */
 export async function retryOnce<T>(ask: () => Promise<T>): Promise<T> {
-  const [turn, start, before] = [sessionNumber(), Date.now(), lost]
+  const [session, start, before] = [sessionNumber(), Date.now(), lostCount]
   const answer = await ask()
-  if (answer || lost === before || Date.now() > start + LONG) return answer
-  await new Promise((done) => setTimeout(done, ASK_AGAIN))
-  return turn === sessionNumber() ? ask() : answer
+  if (answer || lostCount === before || Date.now() > start + MAX_WAIT) return answer
+  await new Promise((done) => setTimeout(done, RETRY_PAUSE))
+  return session === sessionNumber() ? ask() : answer
 }
 
 /**
- * The first look at an answer: whether the screen may go on with it. The server refuses for want of rights, or because
- * the same was sent twice, with a word of its own and a message that is shown here.
+ * Returns false if a response has a `response_status`, which means that the server refused the request. If a permission is
+ * missing or the request was sent twice, the server's message is shown.
  */
-export function handleResponseData(response: ApiResponse | string, say: (message: string) => unknown = toast): boolean {
+export function handleResponseData(
+  response: ApiResponse | string,
+  show: (message: string) => unknown = toast,
+): boolean {
   const { response_status, message } = typeof response === 'string' ? (JSON.parse(response) as ApiResponse) : response
   if (!response_status) return true
-  if (['NO_ROLE', 'NO_PERS', 'RESUBMIT'].includes(response_status)) say(message ?? '')
+  if (['NO_ROLE', 'NO_PERS', 'RESUBMIT'].includes(response_status)) show(message ?? '')
   return false
 }

@@ -13,23 +13,23 @@ import {
 let renewal: Promise<boolean> | undefined
 
 /**
- * Asks whether the session still holds, and renews a lost one with the user key; then tells whether there is one. Who
- * asks meanwhile waits for the same answer.
+ * Checks whether the session is valid, and renews an expired one with the user key. Returns whether there is a valid session.
+ * Simultaneous calls share one check.
  */
 export const renewSession = (): Promise<boolean> => (renewal ??= renew().finally(() => (renewal = undefined)))
 
-/** So long a refusal waits for the renewal, in milliseconds. That can hang for its whole minute. */
-const PATIENCE = 3_000
+/** Longest time that a refused request waits for the renewal, in ms. The renewal itself can take a minute. */
+const MAX_WAIT = 3_000
 
 /**
- * Sends a read that needs a session. If it is refused because the session has expired, it is sent again after the renewal.
- * `ask` must change nothing.
+ * Sends a request that needs a session. If it is refused because the session has expired, it is sent again after the
+ * renewal. So `ask` must not change any data.
  */
 export async function retryAfterRenewal<T>(ask: () => Promise<T>, isRefused: (answer: T) => unknown): Promise<T> {
   const { Cookie } = store.head
   const answer = await ask()
   if (!isRefused(answer)) return answer
-  await Promise.race([renewal, new Promise((done) => setTimeout(done, PATIENCE))])
+  await Promise.race([renewal, new Promise((done) => setTimeout(done, MAX_WAIT))])
   return Cookie === store.head.Cookie ? answer : retryAfterRenewal(ask, isRefused)
 }
 
@@ -38,20 +38,20 @@ async function renew(): Promise<boolean> {
   const response = await server.get<never, UserResponse>('/get/user')
   if (!response || response.user) return !!response
   const login = (await server.get('/user/uk/login')) as (LoginResponse & { res?: string }) | undefined
-  // A "success" that brings no session would cost the user the one key that he has.
+  // A "success" without a session must not be saved: it would delete the user key, and the user would have to sign in.
   if (login?.res !== 's' || !login.data || !login.msg) return false
-  // Another window has signed out or in meanwhile. Before the launch this one doesn't hear of it.
-  const kept = storage.get('userkey')
-  if (kept === userkey) saveSession(login)
-  else if (kept) restoreSession()
+  // Another window may have signed in or out meanwhile. Until `launch` has run, this window isn't notified of that.
+  const storedKey = storage.get('userkey')
+  if (storedKey === userkey) saveSession(login)
+  else if (storedKey) restoreSession()
   else clearSession()
-  return !!kept
+  return !!storedKey
 }
 
-/** Signs out on the server, then here. Unless it says that this is done, the session stays. */
+/** Signs out on the server, then on this device. If the server doesn't confirm it, the session stays. */
 export async function signOut(asked: Promise<ApiResponse | undefined> = server.post('/user/logout')) {
-  const turn = sessionNumber()
+  const session = sessionNumber()
   const response = await asked
-  if (response?.res === 's' && turn === sessionNumber()) clearSession()
+  if (response?.res === 's' && session === sessionNumber()) clearSession()
   return response
 }

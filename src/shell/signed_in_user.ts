@@ -3,43 +3,43 @@ import { retryAfterRenewal } from './session'
 import { setUser, store, type User, type UserResponse } from './store'
 
 /**
- * What could not be asked. It is neither yes nor no: what stands on the screen stays, or shows "-", and the next tap asks
- * again. It is a thing of its own, so that the compiler stops whoever takes it for "there is none":
+ * Result of a question to the server whose response was lost. It means neither yes nor no: the screen keeps what it shows, or
+ * shows "-", and the next tap asks again. Being a value of its own, it can't be confused with "there is none":
  *
  *     const company = await askOwnCompany()
  *     if (company === NOT_KNOWN) return
- *     if (!company) return tell('…') // there is none
+ *     if (!company) return showAlert('…') // the user has no company
  */
 export const NOT_KNOWN: unique symbol = Symbol('not known')
 export type OrNotKnown<T> = T | typeof NOT_KNOWN
 
-/** An answer read as what it tells, for functions like those below. */
+/** Converts a response with `read`, or returns `NOT_KNOWN` if the response was lost. */
 export const readOrNotKnown = <Answer, T>(answer: Answer | undefined, read: (answer: Answer) => T): OrNotKnown<T> =>
   answer === undefined ? NOT_KNOWN : read(answer)
 
-/** The same the other way round, for `useLoad`: `useLoad(() => asResponse(askSignedInUser()))`. */
+/** Converts a result that can be `NOT_KNOWN` into a response for `useLoad`: `useLoad(() => asResponse(askSignedInUser()))`. */
 export const asResponse = <T>(asked: Promise<OrNotKnown<T>>): Promise<ApiResponse<T> | undefined> =>
   asked.then((found) => (found === NOT_KNOWN ? undefined : { res: 's', data: found }))
 
 export interface Company {
   company_id: number | string
   company_name?: string
-  /** 1 enterprise, 2 individual business; 0 none yet. */
+  /** 1: enterprise, 2: individual business, 0: not chosen yet. */
   org_type?: number
   /** 2: the contract with the partner bank is signed. */
   sign_status?: number
   mch_id?: string
   id_bank_member?: string
   company_address?: string
-  /** The account that it belongs to, and whether who asks is its administrator: 1. */
+  /** `uid`: the user who owns the company. `is_manager` 1: the signed-in user is its administrator. */
   uid?: string
   is_manager?: number
 }
 
-/** Who is signed in. His company's id is empty while he has none. */
+/** The signed-in user. `id_company` is empty if the user has no company. */
 export type SignedInUser = User & { id_company: string }
 
-/** Who is signed in; `null` is nobody. */
+/** Loads the signed-in user. Returns null if nobody is signed in. */
 export async function askSignedInUser(): Promise<OrNotKnown<SignedInUser | null>> {
   const response = await retryAfterRenewal(
     () => retryOnce(() => server.get<never, UserResponse>('/get/user')),
@@ -50,28 +50,32 @@ export async function askSignedInUser(): Promise<OrNotKnown<SignedInUser | null>
 }
 
 /**
- * What somebody is or has. An answer that doesn't name it says that there is nothing, also when it is a refusal: only no
- * answer leaves it unknown. `ask…OrWhy` are for who stops at a refusal, and tells it.
+ * Loads something that the signed-in user has, such as a company. If the response doesn't contain it, the user has none, even
+ * if the response is a refusal. The functions `ask…Response` return the refusal too, for callers that show its reason.
  */
-async function read<Record, T>(path: string, tell: (record: Partial<Record>) => T) {
+async function loadOwn<Record, T>(path: string, extract: (record: Partial<Record>) => T) {
   const response = await retryAfterRenewal(
     () => retryOnce(() => server.get<never, Partial<Record>>(path)),
-    (response) => response && !Object.keys(tell(response) ?? {}).length,
+    (response) => response && !Object.keys(extract(response) ?? {}).length,
   )
   return (
-    response && { res: response.res === 'f' ? ('f' as const) : ('s' as const), msg: response.msg, data: tell(response) }
+    response && {
+      res: response.res === 'f' ? ('f' as const) : ('s' as const),
+      msg: response.msg,
+      data: extract(response),
+    }
   )
 }
-const told = <T>(answer: { data: T } | undefined): OrNotKnown<T> => readOrNotKnown(answer, ({ data }) => data)
+const dataOrNotKnown = <T>(answer: { data: T } | undefined): OrNotKnown<T> => readOrNotKnown(answer, ({ data }) => data)
 
-/** The company of who is signed in. */
+/** Loads the company of the signed-in user. */
 export const askOwnCompanyResponse = () =>
-  read<{ company: Company | null }, Company | null>('/get/company', ({ company }) =>
+  loadOwn<{ company: Company | null }, Company | null>('/get/company', ({ company }) =>
     company && idText(company.company_id) ? company : null,
   )
-export const askOwnCompany = async () => told(await askOwnCompanyResponse())
+export const askOwnCompany = async () => dataOrNotKnown(await askOwnCompanyResponse())
 
-/** What somebody is in his company, and what that has opened; the servers tell it by number. */
+/** Roles of a user, keyed by their number on the servers. Each gives access to certain functions. */
 const ROLES = {
   1: 'certified',
   2: 'administrator',
@@ -82,21 +86,21 @@ const ROLES = {
 } as const
 export type Role = (typeof ROLES)[keyof typeof ROLES]
 
-/** The roles of who is signed in. */
+/** Loads the roles of the signed-in user, and updates `store.roles`. */
 export async function askRolesResponse() {
-  const answer = await read<{ roles: number[] | null }, Role[]>('/get/roles', ({ roles }) =>
+  const answer = await loadOwn<{ roles: number[] | null }, Role[]>('/get/roles', ({ roles }) =>
     listOf(roles).flatMap((role) => ROLES[role as keyof typeof ROLES] ?? []),
   )
   if (answer) store.roles = answer.data
   return answer
 }
-export const askRoles = async () => told(await askRolesResponse())
+export const askRoles = async () => dataOrNotKnown(await askRolesResponse())
 
-/** Loads the user and his roles anew. Without a user nothing changes. */
+/** Updates the signed-in user and the roles in the store. Changes nothing if nobody is signed in. */
 export async function getuser(): Promise<void> {
   const user = await askSignedInUser()
   if (user && user !== NOT_KNOWN) await askRoles()
 }
 
-/** An id as text; 0 stands for none. */
+/** Returns an id as text. Servers send 0 for "none", which becomes an empty text. */
 export const idText = (id: number | string | null | undefined): string => (Number(id) ? String(id) : '')

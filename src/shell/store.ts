@@ -9,11 +9,11 @@ export interface User {
   uname: string
   uphone?: string
   uemail?: string
-  /** Read it with `certificationKind`. */
+  /** Certification level. Read it with `certificationKind`, because the servers use two sets of codes. */
   is_identify?: number
 }
 
-/** Two codings are about: one knows only companies (2), the other people (3, 4) and companies (5). */
+/** Returns how the user is certified. In one set of codes, 2 is a company; in the other, 3 and 4 are persons and 5 a company. */
 export function certificationKind(user: User | null | undefined): 'company' | 'person' | undefined {
   const level = user?.is_identify ?? 0
   return [2, 5].includes(level) ? 'company' : [3, 4].includes(level) ? 'person' : undefined
@@ -24,54 +24,54 @@ export interface UserResponse {
   id_company?: string | number
 }
 
-/** The answer of every sign-in: the session id in `data`, the user key in `msg`. */
+/** Response to a sign-in. `data`: the session id. `msg`: the user key, with which an expired session can be renewed. */
 export interface LoginResponse {
   data?: string
   msg?: string
 }
 
-/** The header of nearly every request. `userkey` is not sent at all until it has been set once. */
+/** Headers of nearly every request. `userkey` is left out until it is first set; after a sign-out it is sent empty. */
 export interface SessionHeader {
   Cookie: string
   'X-Requested-With': string
   userkey?: string
 }
 
-const LINE = 'zolmek_zolmek='
-const nobody = (): UserResponse => ({ user: { uname: '' } })
+const COOKIE_PREFIX = 'zolmek_zolmek='
+const signedOut = (): UserResponse => ({ user: { uname: '' } })
 
-/** What outlives single screens. `hasLogin` proves nothing: who must know asks `/get/user`. */
+/** State shared by all screens. `hasLogin` may be outdated: where it matters, call `askSignedInUser`. */
 export const store = reactive({
   head: { Cookie: '', 'X-Requested-With': 'XMLHttpRequest' } as SessionHeader,
   hasLogin: false,
-  user: nobody(),
+  user: signedOut(),
   roles: [] as Role[],
-  /** A screen has sent a signed-out user to the mine tab. */
+  /** A screen has sent a signed-out user to the personal tab, which then opens the sign-in screen. */
   tologin: false,
-  /** The picture to be cut: set just before `/components/cropper/cropper` opens. */
+  /** The picture to crop. Set just before the screen `/components/cropper/cropper` opens. */
   makeSrc: undefined as File | undefined,
 })
 
-/** Counts the sessions. An answer that was asked under an earlier one changes nothing. */
-let turn = 0
-export const sessionNumber = () => turn
+/** Number of the current session. Responses to requests of an earlier session are ignored. */
+let session = 0
+export const sessionNumber = () => session
 
-export function setCookie(line: string): void {
-  store.head.Cookie = line
-  store.hasLogin = line !== '' && line !== LINE
+export function setCookie(cookie: string): void {
+  store.head.Cookie = cookie
+  store.hasLogin = cookie !== '' && cookie !== COOKIE_PREFIX
 }
 
 /**
- * To whom this window belongs, with its screens and what they leave for each other; to nobody after a sign-out. Only another
- * user key makes it somebody else's: with the same one `/get/user` can answer odd ids.
+ * Id of the user to whom this window's screens and its `windowStorage` belong. Empty after a sign-out. It changes only when
+ * the user key does: with an unchanged key, `/get/user` can still return a different id.
  */
 export const windowUserId = ref('')
-let ownKey: string | undefined
+let ownerKey: string | undefined
 
-function belongTo(id: string): void {
+function setWindowOwner(id: string): void {
   if (windowUserId.value && windowUserId.value !== id) windowStorage.clear()
   windowUserId.value = id
-  ownKey = store.head.userkey
+  ownerKey = store.head.userkey
 }
 
 export function setUser(response: UserResponse): void {
@@ -80,47 +80,47 @@ export function setUser(response: UserResponse): void {
   if (!response.user) return
   const id = String(response.user.id ?? '')
   storage.set('userId', id)
-  if (id && (!windowUserId.value || ownKey !== store.head.userkey)) belongTo(id)
+  if (id && (!windowUserId.value || ownerKey !== store.head.userkey)) setWindowOwner(id)
 }
 
-/** What was known of somebody never stands beside the next one's. */
+/** Clears the former user's data. The new session number makes the app ignore late responses to that user's requests. */
 function forgetUser(): void {
-  turn++
-  store.user = nobody()
+  session++
+  store.user = signedOut()
   store.roles = []
 }
 
-/** Puts the session that the device has kept into the header; what it has not kept leaves the header as it is. */
+/** Copies the stored session into the request headers. Headers without a stored value stay as they are. */
 export function restoreSession(): void {
   const [id, userkey] = [storage.get('userId'), storage.get('userkey')]
   store.head.Cookie = storage.get('Cookie') || store.head.Cookie
   if (!userkey) return
   store.head.userkey = userkey
-  if (!id || userkey === ownKey) return
-  if (windowUserId.value && windowUserId.value !== id) forgetUser() // another window has signed in as somebody else
-  belongTo(id)
+  if (!id || userkey === ownerKey) return
+  if (windowUserId.value && windowUserId.value !== id) forgetUser() // another window has signed in as another user
+  setWindowOwner(id)
 }
 
-/** Enters the session of a login answer, whether a sign-in gave it or a silent renewal. */
+/** Uses and stores the session from a sign-in or from a silent renewal. */
 export function saveSession({ data, msg }: LoginResponse): void {
-  storage.set('Cookie', LINE + (data ?? ''))
+  storage.set('Cookie', COOKIE_PREFIX + (data ?? ''))
   storage.set('userkey', msg ?? '')
-  setCookie(LINE + (data ?? ''))
+  setCookie(COOKIE_PREFIX + (data ?? ''))
   store.head.userkey = msg ?? ''
 }
 
-/** After a sign-in by the user: the session is a new one, and the attribution service hears of it. */
+/** Starts a new session after the user has signed in, and reports the sign-in to the attribution service. */
 export function startSession(response: LoginResponse): void {
   forgetUser()
   void attribution.send('authorization')
-  storage.set('userId', '') // nobody knows yet who it is
+  storage.set('userId', '') // unknown until `/get/user` has returned it
   saveSession(response)
 }
 
-/** The sign-in screen opens: the session is left here, while the user key stays and can renew it. */
+/** Drops the session when the sign-in screen opens. The user key stays, so that the session can be renewed. */
 export function suspendSession(): void {
-  turn++
-  storage.set('Cookie', LINE)
+  session++
+  storage.set('Cookie', COOKIE_PREFIX)
   setCookie('')
 }
 
@@ -129,10 +129,10 @@ export function logout(): void {
   store.head.Cookie = ''
   store.head.userkey = ''
   forgetUser()
-  belongTo('')
+  setWindowOwner('')
 }
 
-/** After a sign-out nothing is left from which the session could be restored. */
+/** Signs out on this device, and deletes everything from which the session could be restored. */
 export function clearSession(): void {
   logout()
   for (const key of ['Cookie', 'userkey', 'account', 'password', 'wxlogin']) storage.set(key, '')

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { monotonicNow } from './monotonic_clock'
 import { useScreen } from './navigation'
 
-/** Seconds that run down to 0, and end with the screen; also while the app sleeps, and whatever the phone's clock says. */
+/** Counts down seconds to 0. Keeps counting while the phone sleeps, ignores changes of its clock, and ends with the screen. */
 export function useCountdown() {
   const screen = useScreen()
   const left = ref(0)
@@ -21,17 +21,17 @@ export function useCountdown() {
   }
 }
 
-/** Asks again and again, `ms` after each answer, until `ask` says that it is over or the screen closes. */
+/** Calls `ask` again and again, `ms` after each response, until it returns true or the screen closes. */
 export function usePoll(ms: number, ask: () => Promise<boolean>) {
   const screen = useScreen()
-  let turn = 0
-  async function next(mine: number): Promise<void> {
-    const over = await ask()
-    if (!over && mine === turn) screen.after(ms, () => mine === turn && next(mine))
+  let currentRun = 0
+  async function next(run: number): Promise<void> {
+    const isOver = await ask()
+    if (!isOver && run === currentRun) screen.after(ms, () => run === currentRun && next(run))
   }
   return {
-    /** Starts anew; an earlier run ends. */
-    start: () => void next(++turn),
-    stop: () => void turn++,
+    /** Starts polling, and ends an earlier run. */
+    start: () => void next(++currentRun),
+    stop: () => void currentRun++,
   }
 }

@@ -1,45 +1,46 @@
 import { storage } from '../platform/storage'
 
 const DAY = 86_400_000
-const MOST = 100
+const MAX_ENTRIES = 100
 
-/** What nobody has told for a day is left to its user: a clock that was put back makes nothing last longer. */
+/** Returns whether an entry is over a day old, or dated over a day ahead because the phone's clock was set back since. */
 export const isOverDayOld = ({ since }: { since: number }): boolean => Math.abs(Date.now() - since) > DAY
 
 /**
- * What the device remembers, thing by thing: of who is signed in now, whoever is when it changes. It outlives the app, which
- * the phone may end while the bank or WeChat is at work. No clock ends it, for a phone's can be wrong by days; only what is
- * `passing` goes after one day. Of more than a hundred things the oldest go.
+ * Stores entries for the user who is signed in when this is called, even if another user signs in later. They survive an app
+ * restart, because phones may end the app while the user is in WeChat or a bank is processing a payment. Entries for which
+ * `expires` returns true are deleted after a day. The others stay, since a phone's clock can be wrong by days. Beyond 100
+ * entries, the oldest are deleted.
  */
-export function userStorage<T extends object>(what: string, passing: (thing: T) => boolean = () => false) {
-  const key = `${what} ${storage.get('userId')}`
-  type Kept = T & { since: number }
+export function userStorage<T extends object>(kind: string, expires: (entry: T) => boolean = () => false) {
+  const key = `${kind} ${storage.get('userId')}`
+  type Entry = T & { since: number }
 
-  function read(): Record<string, Kept> {
+  function read(): Record<string, Entry> {
     try {
-      const all = Object.entries<Kept>(JSON.parse(storage.get(key) || '{}'))
-      return Object.fromEntries(all.filter(([, one]) => !passing(one) || !isOverDayOld(one)))
+      const all = Object.entries<Entry>(JSON.parse(storage.get(key) || '{}'))
+      return Object.fromEntries(all.filter(([, entry]) => !expires(entry) || !isOverDayOld(entry)))
     } catch {
       return {}
     }
   }
-  function write(thing: string, ...now: Kept[]): void {
-    const others = Object.entries(read()).filter(([name]) => name !== thing)
-    const all = [...others, ...now.map((one) => [thing, one] as const)]
-    storage.set(key, JSON.stringify(Object.fromEntries(all.slice(-MOST))))
+  function write(id: string, ...entries: Entry[]): void {
+    const others = Object.entries(read()).filter(([name]) => name !== id)
+    const all = [...others, ...entries.map((entry) => [id, entry] as const)]
+    storage.set(key, JSON.stringify(Object.fromEntries(all.slice(-MAX_ENTRIES))))
   }
 
   return {
-    /** All of them, `but` one. */
-    all(but?: string): Kept[] {
-      return Object.entries(read()).flatMap(([thing, one]) => (thing === but ? [] : [one]))
+    /** Returns all entries except that with the key `but`. */
+    all(but?: string): Entry[] {
+      return Object.entries(read()).flatMap(([id, entry]) => (id === but ? [] : [entry]))
     },
-    get: (thing: string): Kept | undefined => read()[thing],
-    save: (thing: string, value: T, since = Date.now()): void => write(thing, { ...value, since }),
-    remove: (thing: string): void => write(thing),
-    /** Each becomes what `made` makes of it, and keeps its age. */
-    updateAll(made: (one: Kept) => Kept): void {
-      for (const [thing, one] of Object.entries(read())) write(thing, made(one))
+    get: (id: string): Entry | undefined => read()[id],
+    save: (id: string, value: T, since = Date.now()): void => write(id, { ...value, since }),
+    remove: (id: string): void => write(id),
+    /** Replaces each entry by the result of `update`. The entries keep their age. */
+    updateAll(update: (entry: Entry) => Entry): void {
+      for (const [id, entry] of Object.entries(read())) write(id, update(entry))
     },
   }
 }
