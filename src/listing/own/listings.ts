@@ -15,7 +15,7 @@ export const listingsJustChanged = shallowRef<Changed[]>([])
 interface Asked<Row> extends Pick<PagedListOptions<Row>, 'atBottom'> {
   size?: number
   /** Whether a shown row is still in the server's list. */
-  belongs?: (row: Row) => boolean
+  isListed?: (row: Row) => boolean
 }
 
 /** What a company has listed, page by page. */

@@ -45,8 +45,10 @@ const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++co
 
 export function toSentMail(task: MailRecord): SentMail {
   const many = !Number(task.id_company_recv)
-  const to = many ? undefined : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
-  return shallowReactive({ ...task, many, to })
+  const recipients = many
+    ? undefined
+    : [recipient({ ...task, id_company: task.id_company_recv, id_mail: task.id_task })]
+  return shallowReactive({ ...task, many, recipients })
 }
 
 /** Reads which companies a mail to many went to, once at a time. */
