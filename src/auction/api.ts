@@ -18,18 +18,19 @@ import type { Contact } from './service/contact'
 import { PICK_UP, VIEWING } from './service/kinds'
 import type { ServiceOrder } from './service/order'
 
-// What is asked about lots, their auctions, orders and services. `ask…` only reads; everything else changes something.
+// Requests about lots, auctions, orders and services. Functions named `ask…` only load data, all others change some.
 
 type Id = number | string
 
-/** How a lot's own screen asks, and how everything about an order is asked for and sent. */
+/** Options for the requests of a lot's screen. */
 export const LOT_REQUEST_OPTIONS: RequestOptions = { header: 'ajax' }
+/** Options for all requests about auction orders, and for bids. */
 export const ORDER_REQUEST_OPTIONS: RequestOptions = { header: 'cookie', type: 'form' }
 
 // ---- Lots ----
 
 export const askLot = (id: Id, how?: RequestOptions) => server.get<Lot>(uri`/anon/goods/getgoods/${id}`, {}, how)
-/** As its seller writes it. */
+/** Loads a lot for its seller, with all fields that he can edit. */
 export const askDraft = (id: Id, how?: RequestOptions) =>
   server.get<Lot & LotRecordFields>(uri`/goods/getdraft/${id}`, {}, how)
 export const askTerms = (id: Id, how?: RequestOptions) =>
@@ -39,7 +40,7 @@ export const askPictures = (id: Id, how?: RequestOptions) =>
 export const askGoodsPictures = (id: Id) => server.list<GoodsPicture>(uri`/anon/goods/auction/pics/${id}`)
 export const askAttachments = (id: Id) => server.list<LotAttachment>(uri`/anon/goods/auction/get/attachments/${id}`)
 export const askMainPicture = (id: Id) => server.get<{ url_pic: string }>(uri`/anon/goods/first/pic/${id}`)
-/** How many people it has interested is element 1. */
+/** Loads figures about a lot. The one with `id_element` 1 is the number of interested users. */
 export const askLotStatistics = (id: Id) =>
   server.list<{ id_element: number; value_element: number }>(uri`/anon/goods/auction/elements/${id}`)
 export const askGoodsCategories = (how?: RequestOptions) => server.list<Category>('/anon/goods/categorys', {}, how)
@@ -48,11 +49,11 @@ export const askDivisionName = (id_division: Id, how?: RequestOptions) =>
 export const askSeller = (id_company: Id, how?: RequestOptions) =>
   server.get<{ company_name: string }>(uri`/anon/company/get/info/${id_company}`, {}, how)
 
-/** A figure that the marketplace has settled, by the parameter's id; often minutes. */
+/** Loads a setting of the marketplace by its id, mostly a time in minutes. The ids are in `src/settings.ts`. */
 export const askAuctionParameter = (id: string, how?: RequestOptions) =>
   server.get<{ param_value: number | string }>(uri`/anon/goods/auction/bizparam/${id}`, {}, how)
 
-/** Seven at a time: those in a category, of a name, or all. */
+/** Loads a page of seven lots, filtered by category, by name, or not at all. */
 export const askLots = (catelogs: string, name: string, page_no: number) =>
   server.get<{ goods?: FoundLot[]; page_amount?: number }>(
     '/anon/goods/list/query',
@@ -66,7 +67,7 @@ export const askFollowedLots = (currentPage: number) =>
     pageSize: 7,
   })
 export const askIsFollowed = (id: Id) => server.get<boolean>(uri`/buysaler/has/stored/goods/${id}`)
-/** Or no longer. */
+/** Follows a lot, or unfollows it if `on` is false. */
 export const followLot = (id: Id, on: boolean) =>
   verifyIfLost(server.post(uri`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () =>
     mapIfSuccess(await askIsFollowed(id), (followed) => !!followed === on),
@@ -74,13 +75,13 @@ export const followLot = (id: Id, on: boolean) =>
 
 // ---- Bidding ----
 
-/** The newest first; `id_auction` is the number under which the user bids. */
+/** Loads the bids for a lot, newest first. `id_auction` in the response is the user's own bidder number. */
 export const askBids = (id: Id, how?: RequestOptions) =>
   server.list<Bid, { id_auction?: Id }>(uri`/anon/goods/auction/competitive/detail/${id}`, {}, how)
 export const askHighest = (id: Id) => server.get<Bid | null>(uri`/anon/goods/auction/competitive/max/${id}`)
 /**
- * Whether it stands, everybody hears; `arrived` asks for that when no answer came. It goes out at every tap, and never waits
- * for what has become of the last one: the same price can't count twice.
+ * Sends a bid. The socket tells whether it was accepted; if the response is lost, `arrived` looks for the bid. A repeated
+ * tap sends the bid again without such a check, which is safe: the same price can't be accepted twice.
  */
 export async function bid(
   id: Id,
@@ -94,7 +95,7 @@ export async function bid(
 }
 
 export const askDeposits = () => server.list<Deposit>('/buyers/list/deposits')
-/** Whether the user's has been found. */
+/** Returns whether the platform has found the company's deposit for a lot. */
 export async function askDepositPaid(id: Id, how?: RequestOptions): Promise<ApiResponse<boolean> | undefined> {
   const response = await server.get(uri`/buyers/deposit/info/${id}`, {}, how)
   return response && { ...response, data: !!response.data }
@@ -102,21 +103,21 @@ export async function askDepositPaid(id: Id, how?: RequestOptions): Promise<ApiR
 export const askDepositAccount = (id: Id, how?: RequestOptions) =>
   server.get<DepositAccount>(uri`/buyers/deposit/account/${id}`, {}, how)
 
-/** The company asks to be let in as a buyer. Gives where that stands, as its `id_bank_member` does. */
+/** Applies for the right to buy at auctions. Returns the new `id_bank_member`: -2 in review, 0 or more qualified. */
 export async function applyAsBuyer(): Promise<ApiResponse<number> | undefined> {
   const response = await verifyIfLost(
     server.get<number, { id_bank_member?: Id }>('/company/apply/bankmember'),
     async () => {
       const company = await askOwnCompany()
       if (company === NOT_KNOWN) return undefined
-      const standing = company ? Number(company.id_bank_member) : -1
-      return standing !== -1 && (standing || 1) // it can be 0, and a text
+      const id_bank_member = company ? Number(company.id_bank_member) : -1
+      return id_bank_member !== -1 && (id_bank_member || 1) // the result 0 would count as unknown
     },
   )
   return response && { ...response, data: response.data ?? Number(response.id_bank_member) }
 }
 
-/** What the company has moved: deposits, and all else. */
+/** Loads the payments and refunds of the company's deposits. `askBills` loads its other payments. */
 export const askDepositMovements = () => server.list<DepositMovement>('/trade/get/payments')
 export const askBills = () => server.list<Bill>('/payment/list')
 export const askDepositMovement = (id: Id) => server.get<DepositMovement>(uri`/trade/get/payment/${id}`)
@@ -124,31 +125,34 @@ export const askDepositMovementLog = (id: Id) => server.list<LogEntry>(uri`/trad
 
 // ---- A seller's lots ----
 
-/** All of them, the newest first. */
+/** Loads all lots of the user's company, newest first. */
 export const askOwnLots = () => server.list<OwnLot, { server_time?: number }>('/goods/list/query')
 const isLot = (lot: OwnLot, id: Id) => String(lot.id_goods_revision) === String(id)
 
-/** A lot begins with its name. Gives its id. */
+/** Creates a draft that has only a name. Returns its id. */
 export const createLot = (name_goods: string) =>
   verifyAddedIfLost(
     server.post<{ id: Id }>('/goods/create', { name_goods, type_goods: 3, id_company: 1 }),
-    draftOf(name_goods),
+    newDraftCheck(name_goods),
   )
-/** Writes one anew that nobody has bought. Gives the id of the new one. */
+/** Copies an unsold lot into a new draft. Returns the id of the draft. */
 export const republishLot = ({ id_goods_revision: id, name_goods }: OwnLot) =>
-  verifyAddedIfLost(server.post<{ id: Id }>(uri`/goods/reedit/${id}`), draftOf(name_goods))
-/** For `verifyAddedIfLost`: the draft of this name that has come since. */
-const draftOf = (name: string | undefined) => ({
+  verifyAddedIfLost(server.post<{ id: Id }>(uri`/goods/reedit/${id}`), newDraftCheck(name_goods))
+/** Options with which `verifyAddedIfLost` finds the new draft by its name if the response was lost. */
+const newDraftCheck = (name: string | undefined) => ({
   duplicateKey: `lot ${name}`,
   ask: () => extractRows(askOwnLots(), (lots) => lots?.map((lot) => ({ ...lot, id: lot.id_goods_revision }))),
   matches: ({ state_goods, name_goods }: OwnLot) => isDraft(state_goods) && name_goods === name,
 })
 
-/** A lot is kept in two halves. Sent twice, each says the same once more. */
+/** Saves half of a lot's data, and `saveTerms` the other half. Sending the same data twice does no harm. */
 export const saveDraft = (draft: LotRecordFields) => server.post('/goods/update', draft)
 export const saveTerms = (id: Id, terms: LotRecordFields) => server.post(uri`/goods/auction/update/pros/${id}`, terms)
 
-/** Whether a lot has been handed in for review. That may have ended when somebody looks; `before` is how it stood. */
+/**
+ * Returns whether a lot has been submitted for review. The review may be over already, so a new approval or rejection
+ * counts too. `before`: the lot's state before it was submitted.
+ */
 export async function askIsSubmitted(id: Id, before: LotState): Promise<true | undefined | typeof NOT_APPLIED> {
   const lot = (await askDraft(id))?.data
   const state = lot?.state_goods
@@ -158,7 +162,7 @@ export async function askIsSubmitted(id: Id, before: LotState): Promise<true | u
 export const submitLot = (id: Id, before: LotState) =>
   verifyIfLost(server.post(uri`/goods/submission/${id}`), () => askIsSubmitted(id, before))
 
-/** The same of a valuation. */
+/** Returns whether a valuation has been requested; it may be finished already. `before`: the lot's former state. */
 export async function askValuationRequested(id: Id, before: LotState): Promise<true | undefined | typeof NOT_APPLIED> {
   const lot = (await askDraft(id))?.data
   const flag = Number(lot?.flag_evaluate)
@@ -167,20 +171,19 @@ export async function askValuationRequested(id: Id, before: LotState): Promise<t
 export const requestValuation = (id: Id, before: LotState) =>
   verifyIfLost(server.post(uri`/goods/evaluate/${id}`), () => askValuationRequested(id, before))
 export const askValuation = (id: Id) => server.get<Valuation>(uri`/goods/evaluate/${id}`)
-/** Why it was sent back. */
 export const askRejectionReasons = (id: Id) => server.get<RejectionReason[]>(uri`/goods/rejectdetail/${id}`)
 
-/** Takes a lot back before anybody has judged it: from its review, or from its valuation. */
+/** Withdraws a lot from its review (`submission`) or its valuation (`evaluate`). It becomes a draft again. */
 export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
   verifyIfLost(server.post(uri`/goods/revoke/${from}/${id}`), async () => {
-    const taken = (lot: OwnLot) => isLot(lot, id) && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
-    return mapIfSuccess(await askOwnLots(), (lots) => listOf(lots).some(taken))
+    const isWithdrawn = (lot: OwnLot) => isLot(lot, id) && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
+    return mapIfSuccess(await askOwnLots(), (lots) => listOf(lots).some(isWithdrawn))
   })
 export const deleteLot = (id: Id) =>
   verifyIfLost(server.post(uri`/goods/del/draft/${id}`), async () =>
     isGone(await askOwnLots(), (lot) => isLot(lot, id)),
   )
-/** How long bidding may last. */
+/** Loads the durations from which a seller can choose, in minutes. */
 export const askDurations = () =>
   server.list<{ param_name: string; param_value: number | string }>('/goods/auction/bizparams', {
     id_parent: settings.shelfDurationsParameter,
@@ -189,17 +192,17 @@ export const scheduleAuction = (id: Id, ltm_auction_start: number, ltm_auction_e
   verifyIfLost(
     server.post(uri`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
     async () => {
-      const response = await askLot(id) // refused as long as it isn't there
+      const response = await askLot(id) // refused until the lot is scheduled
       const lot = response?.data
       return response && isScheduled(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
     },
   )
 
-// ---- What a seller shows of a lot ----
+// ---- Pictures and documents of a lot ----
 
-/** Under which the main picture can be sent from elsewhere too. */
+/** Path for the upload of a main picture. The cropper screen gets it too, because it uploads pictures itself. */
 export const mainPicturePath = (id: Id, index: number) => uri`/goods/pic/${id}/${index}`
-/** Into a place in which `before` stands. */
+/** Uploads a picture into slot `index`. `before`: URL of the picture in this slot, to notice if it was replaced. */
 export const sendMainPicture = (id: Id, index: number, picture: File, before: string) =>
   verifyIfLost(
     server.upload<unknown, { error_type?: string }>(mainPicturePath(id, index), 'goods_img', picture),
@@ -222,7 +225,7 @@ export const deleteGoodsPicture = (id: Id, index: number) =>
   verifyIfLost(server.post(uri`/goods/auction/del/attachment/pic/${id}/${index}`, {}), async () =>
     isGone(await askGoodsPictures(id), (one) => Number(one.index_pic) === index),
   )
-/** `before`: how many there were. */
+/** Uploads a document. `before`: the number of documents so far, to notice if one was added. */
 export const sendAttachment = (id: Id, paper: File, before: number) =>
   verifyIfLost(server.upload(uri`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper), async () =>
     mapIfSuccess(await askAttachments(id), (all) => listOf(all).length > before),
@@ -232,32 +235,33 @@ export const deleteAttachment = (id: Id, { md5_file, name_file }: LotAttachment)
     isGone(await askAttachments(id), (one) => one.md5_file === md5_file && one.name_file === name_file),
   )
 
-/** Whether a list no longer holds something. */
-const isGone = <T>(response: ApiResponse<T[]> | undefined, is: (one: T) => boolean) =>
-  mapIfSuccess(response, (all) => !listOf(all).some(is))
+/** Returns whether no record of the loaded list matches; undefined if loading it failed. */
+const isGone = <T>(response: ApiResponse<T[]> | undefined, matches: (one: T) => boolean) =>
+  mapIfSuccess(response, (all) => !listOf(all).some(matches))
 
 // ---- Orders ----
 
 export const askAuctionOrder = (id_order: Id) =>
   server.get<AuctionOrder | null>(uri`/trade/get/order/${id_order}`, {}, ORDER_REQUEST_OPTIONS)
-/** Sends a step, and finds out whether it was taken when no answer came: the order stands in one of these states then. */
-const step = (path: string, id_order: Id, states: number[], more = {}) =>
+/** Changes the state of an order. If the response is lost, the order must be in one of `states` to count as changed. */
+const changeOrderState = (path: string, id_order: Id, states: number[], more = {}) =>
   verifyIfLost(server.post(path, { id_order, ...more }, ORDER_REQUEST_OPTIONS), async () =>
     mapIfSuccess(await askAuctionOrder(id_order), (order) => states.includes(Number(order?.state_flow))),
   )
 
-/** The order that came of a lot. */
+/** Loads the order that the sale of a lot has created. */
 export const askOrderOfLot = (id: Id) => server.get<{ id_order: Id }>(uri`/buysaler/get/order/goods/${id}`)
 export const askAuctionOrders = (side: Side) =>
   server.list<ListedOrder>(side === 'buyer' ? '/buyers/list/order' : '/saler/order/list/query')
-/** Who stands on the other side. Until the buyer has confirmed, it is `hidden` from him. */
+/** Loads the company on the other side of an order. `hidden`: loads only a masked name, for unconfirmed orders. */
 export const askCounterpart = (id_company: Id, hidden: boolean) =>
   server.get<{ company_name?: string }>(uri`/buysaler/${hidden ? 'fuzzyinfo' : 'info'}/${id_company}`)
 export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/reason/meta')
 
 /**
- * The buyer stands by what he has won, now that his fee is paid; unless he has done so already, perhaps on another device.
- * False while that can't be known, which `checkSuccess` tells; or why it is refused: for good once his deadline has passed.
+ * Confirms the buyer's purchase after his consulting fee has been paid. Returns true if it is confirmed, perhaps already
+ * from another device; false if that is unclear; or why the servers refused it. A refusal is final (`forGood`) if the
+ * order can no longer be confirmed, for example after its deadline.
  */
 export async function confirmWon(
   id_order: Id,
@@ -267,87 +271,86 @@ export async function confirmWon(
   if (!checkSuccess(order)) return false
   const state = order?.data?.state_flow
   if (!isUnconfirmed(state) && !isGivenUp(state)) return true
-  const response = await step('/buyers/order/confirm', id_order, [2])
+  const response = await changeOrderState('/buyers/order/confirm', id_order, [2])
   if (response?.res !== 'f') return checkSuccess(response)
   const now = (await askAuctionOrder(id_order))?.data
   return { refused: errorTextOf(response), forGood: !!now && !isUnconfirmed(now.state_flow) }
 }
 export const giveUp = (id_order: Id, id_giveup_reason: Id) =>
-  step('/buyers/order/giveup', id_order, [10], { id_giveup_reason })
-/** The buyer has paid and fetched his goods. */
-export const confirmGoodsReceived = (id_order: Id) => step('/buyers/order/deal/done', id_order, [3, 4])
-/** The seller has his money. */
-export const confirmPaymentReceived = (id_order: Id) => step('/saler/order/deal/done', id_order, [4])
+  changeOrderState('/buyers/order/giveup', id_order, [10], { id_giveup_reason })
+/** The buyer confirms that he has paid and received the goods. */
+export const confirmGoodsReceived = (id_order: Id) => changeOrderState('/buyers/order/deal/done', id_order, [3, 4])
+/** The seller confirms that he has received the money. */
+export const confirmPaymentReceived = (id_order: Id) => changeOrderState('/saler/order/deal/done', id_order, [4])
 export const disputeOrder = (side: Side, id_order: Id, reason: string) =>
   side === 'buyer'
-    ? step('/buyers/feedback/order', id_order, [5], { reason })
-    : step('/saler/feedback/order', id_order, [6], { reason })
+    ? changeOrderState('/buyers/feedback/order', id_order, [5], { reason })
+    : changeOrderState('/saler/feedback/order', id_order, [6], { reason })
 export const withdrawDispute = (side: Side, id_order: Id) =>
   side === 'buyer'
-    ? step(uri`/buyers/order/${id_order}/confirm`, id_order, [2])
-    : step('/saler/cancelfeedback/order', id_order, [3])
+    ? changeOrderState(uri`/buyers/order/${id_order}/confirm`, id_order, [2])
+    : changeOrderState('/saler/cancelfeedback/order', id_order, [3])
 
 // ---- Services ----
 
-/** What the servers call each service. */
 export const askServiceNames = () =>
   server.list<{ id_serv: number; name_serv: string }>('/serv/list', { group: 0, id: 0 })
-/** In fen. Of several prices, the first kind is the one that holds now. */
+/** Loads the prices of a service, in fen. The one with `type_calc` 1 is the current price. */
 export const askServicePrices = (id_serv: number) =>
   server.list<{ type_calc: number; price: number }>(uri`/serv/prices/${id_serv}`)
 export const askService = (id: Id) => server.get<ServiceOrder>(uri`/serv/${id}/order`)
-/** The viewings of a lot (1), or its pick-ups (2), that the user has ordered. */
+/** Loads the services that the user has ordered for a lot. `group`: 1 viewings, 2 pick-ups. */
 export const askServices = (lot: Id, group: 1 | 2) => server.list<ServiceOrder>(uri`/serv/order/${lot}`, { group })
-/** All that the user has ordered, in one page. */
+/** Loads all services that the user has ordered, as a single page. */
 export const askOwnServices = () =>
   server.get<{ list?: ServiceOrder[]; totalPage: number }>('/serv/order/list', { currentPage: 1, pageSize: 10_000 })
-/** Whether a service has been paid. */
+/** Asks WeChat Pay, through the servers, whether a service has been paid. */
 export const askServicePaid = (out_trade_no: Id) =>
   server.get<Pick<ServiceOrder, 'pay_flag' | 'id_serv'>>('/wechatpay/query', { out_trade_no, type: 'APP' })
 
-/** The service at a lot that counts, when it is of this kind. */
-const current = async (lot: Id, id_serv: number) =>
+/** Loads the user's current service for a lot; false if there is none of this kind. */
+const findCurrentService = async (lot: Id, id_serv: number) =>
   mapIfSuccess(await askServices(lot, id_serv === PICK_UP ? 2 : 1), (all) => {
     const now = currentOrder(listOf(all))
     return !!now && Number(now.id_serv) === id_serv && now
   })
 export const addService = (id_serv: number, order_ref: Id, id_contact: Id) =>
   verifyIfLost(server.post<ServiceOrder>('/serv/order/add', { id_serv, order_ref, id_contact, type_pay: 2 }), () =>
-    current(order_ref, id_serv),
+    findCurrentService(order_ref, id_serv),
   )
-/** Of what isn't paid yet. */
+/** Changes the kind of a service that isn't paid yet. */
 export const changeServiceKind = (service: ServiceOrder, id_serv: number, how?: RequestOptions) =>
   verifyIfLost(server.post<ServiceOrder>('/serv/order/update', { ...service, id_serv }, how), () =>
-    current(service.order_ref!, id_serv),
+    findCurrentService(service.order_ref!, id_serv),
   )
-/** Also of what is paid: the order to go on with is another one then. */
+/** Turns a service into a viewing, even if it is paid. A paid one is replaced by a new order, which is returned. */
 export const changeServiceToViewing = ({ id_serv_order, order_ref }: ServiceOrder, how?: RequestOptions) =>
   verifyIfLost(server.post<ServiceOrder>(uri`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, how), () =>
-    current(order_ref!, VIEWING),
+    findCurrentService(order_ref!, VIEWING),
   )
 export const deleteService = (id_serv_order: Id) =>
   verifyIfLost(server.post(uri`/serv/order/${id_serv_order}/delete`, { id_serv_order }), async () => {
-    const isIt = (one: ServiceOrder) => String(one.id_serv_order) === String(id_serv_order)
-    return mapIfSuccess(await askOwnServices(), (page) => !listOf(page?.list).some(isIt))
+    const isThisOrder = (one: ServiceOrder) => String(one.id_serv_order) === String(id_serv_order)
+    return mapIfSuccess(await askOwnServices(), (page) => !listOf(page?.list).some(isThisOrder))
   })
 
-// ---- Whom the platform speaks to about a service ----
+// ---- Contacts: people whom the platform calls about a service ----
 
 export const askContacts = () => server.list<Contact>('/contact/list')
 export const askDefaultContact = () => server.get<Contact | null>('/contact/default')
-/** None once it has been deleted. */
+/** Loads a contact; the response has no data if it was deleted. */
 export const askContact = (id: Id) => server.get<Contact | null>(uri`/contact/query/${id}`)
 
-type Written = Omit<Contact, 'id_contact'>
-const isSame = (one: Written, other: Written) =>
+type ContactData = Omit<Contact, 'id_contact'>
+const isSame = (one: ContactData, other: ContactData) =>
   (['name', 'sex', 'phone', 'email'] as const).every((name) => String(one[name]) === String(other[name]))
-const isDefault = ({ is_default }: Written) => Number(is_default) === 1
-/** The first one is the default contact, whatever is sent. */
-export const addContact = (contact: Written) =>
+const isDefault = ({ is_default }: ContactData) => Number(is_default) === 1
+/** Adds a contact. The first one always becomes the default contact, so `is_default` isn't compared. */
+export const addContact = (contact: ContactData) =>
   verifyIfLost(server.post('/contact/add', contact), async () =>
     mapIfSuccess(await askContacts(), (all) => listOf(all).some((one) => isSame(one, contact))),
   )
-/** Sent twice, it says the same once more. */
+/** Changes a contact. Sending the same data twice does no harm. */
 export const changeContact = (contact: Contact) =>
   verifyIfLost(server.post('/contact/update', { ...contact }), async () =>
     mapIfSuccess(
