@@ -3,20 +3,23 @@ import { type ApiResponse, type HeaderSet, server, uri } from '../shell/server'
 import { type Company, NOT_KNOWN, type OrNotKnown, readOrNotKnown } from '../shell/signed_in_user'
 import type { CertRecord } from './materials/fields'
 
-// What is asked about the certification of companies. `ask…` only reads; everything else changes something.
+// Requests for the certification of companies. Functions called `ask…` only read; all others change data.
 
-// ---- By a transfer, the older way ----
+// ---- Certification by a small bank transfer (the older way) ----
 
-/** An application of the older kind: an amount that comes to the company's account proves that it is its own. */
+/**
+ * Application for certification by transfer: the platform sends a small amount to the company's bank account. By typing
+ * this amount into the app, the user proves that the account is his company's.
+ */
 export interface TransferApplication {
   id: number
-  /** 1 draft, 2 in review, 3 the amount is awaited, 4 certified, -1 refused, -2 lapsed, -3 frozen. */
+  /** 1: draft, 2: in review, 3: waiting for the amount, 4: certified, -1: refused, -2: expired, -3: frozen. */
   identify_state: number
-  /** Markup. */
+  /** Reason for a refusal, in HTML. */
   refuse_details?: string
-  /** Until when the draft, or the amount, is waited for. */
+  /** Deadline for submitting the draft, or for entering the amount. */
   at_ltm_expired?: number
-  /** When the review has ended. */
+  /** Time at which the review ended. */
   at_ltm_commit?: number
   company_name?: string
   tel?: string
@@ -27,28 +30,28 @@ export interface TransferApplication {
   type?: number
 }
 
-/** Where the certification of somebody's company stands. */
+/** Certification state of the user's company. */
 export interface CertState {
-  /** There is one once it is certified. */
+  /** The company, once it is certified. */
   company?: Company | null
-  /** His application; none yet. */
+  /** The user's application, if there is one. */
   cert?: TransferApplication | null
 }
 
-/** Its code can come as a text: what was proved would read as a wrong amount. */
-const withState = <Told extends Pick<TransferApplication, 'identify_state'>>(told: Told | null | undefined) =>
+/** Converts `identify_state` to a number: the servers may send text, which would make a correct amount look wrong. */
+const withNumericState = <Told extends Pick<TransferApplication, 'identify_state'>>(told: Told | null | undefined) =>
   told && { ...told, identify_state: Number(told.identify_state) }
 
 export async function askCertState(header?: HeaderSet): Promise<ApiResponse<CertState> | undefined> {
   const response = await server.get<never, CertState>('/cert/state', {}, { header })
-  return response && { ...response, data: { company: response.company, cert: withState(response.cert) } }
+  return response && { ...response, data: { company: response.company, cert: withNumericState(response.cert) } }
 }
 
-/** Whether a name for a company, which may hold a slash, is taken: `is_exist`. */
+/** Asks whether a company name is taken (`is_exist`). The name may contain a slash, which `{ name }` encodes. */
 export const askCompanyNameTaken = (name: string) =>
   server.get<never, { is_exist?: boolean }>(uri`/cert/check/company/${{ name }}`)
 
-/** The same again changes nothing: there is one draft. */
+/** Saves the draft. This can safely be repeated, because there is only one draft. */
 export const saveDraft = (application: object) =>
   server.post<{ id?: number } | null>('/cert/draft', { ...application }, { header: 'cookie' })
 export const applyForCert = (application: object) =>
@@ -57,7 +60,7 @@ export const applyForCert = (application: object) =>
   )
 
 type Proved = Pick<TransferApplication, 'identify_state' | 'at_ltm_commit'>
-/** Proves the account by the amount that has come there, in yuan as it was typed. */
+/** Submits the amount that the company's account has received, in yuan as the user typed it. */
 export async function verifyAmount(id: number | undefined, money_to_verify: string, header?: HeaderSet) {
   const response = await verifyIfLost(
     server.post<Proved | null>('/cert/config/money', { id, money_to_verify }, { header }),
@@ -67,12 +70,12 @@ export async function verifyAmount(id: number | undefined, money_to_verify: stri
       return cert?.identify_state === -3 && cert
     },
   )
-  return response && { ...response, data: withState(response.data) }
+  return response && { ...response, data: withNumericState(response.data) }
 }
 
-// ---- Through the partner bank ----
+// ---- Certification through the partner bank ----
 
-/** What was handed in, and what has become of it; `null` as long as nothing has been saved. */
+/** Loads the user's saved materials and the state of their review; `null` if nothing has been saved. */
 export async function askCertRecord(): Promise<OrNotKnown<CertRecord | null>> {
   const response = await server.post<CertRecord | null>('/zj/unfinish/cert')
   return readOrNotKnown(response, ({ res, data }) => (res === 's' && data && typeof data === 'object' ? data : null))
@@ -84,17 +87,17 @@ export interface SavedCertRecord {
   cert_valid?: string
   imageCollectionTxSN?: string
 }
-/** Saved again, it is the same file. */
+/** Saves the materials. This can safely be repeated, because it updates the same record. */
 export const saveCertRecord = (file: Record<string, unknown>) =>
   server.post<SavedCertRecord | null>('/zj/add/update/cert', file)
 
-/** A set of photos, which gets a serial of its own. */
+/** Uploads a set of photos. The response has the serial number of the set (`txSN`). */
 export const sendPhotos = (set: object) =>
   server.post<{ code?: string; txSN?: string; message?: string } | null>('/zj/files', { ...set })
 export const askPhotos = (serial: string) =>
   server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(uri`/zj/files/${serial}`)
 
-/** Hands in what has been saved. Its answer says in several ways that it went well, or why not. */
+/** Submits the saved materials for review. The server reports success by the data "ok" or by `code` 2000. */
 export const submitCertRecord = (txSN: string) =>
   verifyIfLost(
     server.post<{ code?: string; message?: string } | string | null>('/zj/submit/cert', { txSN }),
@@ -104,7 +107,7 @@ export const submitCertRecord = (txSN: string) =>
     },
   )
 
-/** Whether the contract with the bank is signed. The server looks it up there, and brings the company's record up to date. */
+/** Returns whether the bank contract is signed. Also makes the server update the company's record. */
 export async function askContractSigned(): Promise<OrNotKnown<boolean>> {
   const response = await server.post<{ code?: string; status?: string } | null>('/zj/query/sign')
   return readOrNotKnown(response, ({ data }) => String(data?.code) === '2000' && String(data?.status) === '20')

@@ -1,19 +1,20 @@
-/** Who sends a field, where not everybody does: a company, a shop, or a company that has somebody act for its owner. */
+/** Applicants that send a certain field: companies, individual businesses, or companies with an agent (`consignee`). */
 type Sender = 'enterprise' | 'individual' | 'consignee'
 
 interface Column {
-  /** `undefined`: not sent unless a file holds it. */
+  /** Initial value. `undefined`: the field is sent only if the stored record has it. */
   start: string | number | null | undefined
-  /** What the review sheet calls it. A period is named where it begins. */
+  /** Label on the review sheet. The label of a period belongs to its first date. */
   name?: string
+  /** Only these applicants send the field. */
   to?: Sender
-  /** The same in every file: none is read for it. */
+  /** Not read from the stored record, because the value is constant or calculated. */
   fixed?: true
-  /** A number with letters, which its paper has in capitals. */
+  /** Code that can contain letters: converted to upper case. */
   capitals?: true
 }
 
-/** All that a file holds, in the order in which it is sent. What a new file begins with, what is read and sent follows. */
+/** All fields of a certification record, in the order in which they are sent. */
 export const FIELDS = {
   corporationName: { start: '', name: '公司名称' },
   corporationShort: { start: '', name: '公司简称' },
@@ -34,11 +35,11 @@ export const FIELDS = {
   bank_branch_code: { start: '' },
   corAddress_left: { start: '', fixed: true },
   corAddress_right: { start: '', fixed: true },
-  /** One of `COMPANY_TYPES`. */
+  /** Kind of company: a value of `COMPANY_TYPES`. */
   type: { start: 1 },
-  /** 2 a company's card, 1 a person's. */
+  /** Owner of the bank card. 1: a person, 2: a company. */
   bank_type: { start: 2 },
-  /** One of `LEGAL_FORMS`: the bound card decides. */
+  /** Legal form: a value of `LEGAL_FORMS`. The bound bank card decides which. */
   userType: { start: 12 },
   legalPersonIssDate: { start: '', name: '法人身份证有效期', to: 'enterprise' },
   legalPersonExpiryDate: { start: '', to: 'enterprise' },
@@ -46,7 +47,7 @@ export const FIELDS = {
   allLicenceExpiryDate: { start: '', to: 'enterprise' },
   id_division: { start: null, fixed: true },
   businessType: { start: 10, fixed: true },
-  /** 0 identity card, 5 permit of Hong Kong or Macau, 6 of Taiwan: `my_type` decides. */
+  /** 0: identity card, 5: permit for Hong Kong and Macau, 6: permit for Taiwan. Depends on `my_type`. */
   legalCredentialType: { start: 0, fixed: true },
   scale: { start: '' },
   authCapital: { start: '', name: '注册资本' },
@@ -76,7 +77,7 @@ export const FIELDS = {
   consigneeIssDate: { start: '', name: '经办人身份证有效期', to: 'consignee' },
   consigneeExpiryDate: { start: '', to: 'consignee' },
   consigneeContactNumber: { start: '', name: '经办人联系电话', to: 'consignee' },
-  /** Where the legal person comes from: 1 the mainland, 2 Hong Kong or Macau, 3 Taiwan. */
+  /** Origin of the legal person. 1: mainland, 2: Hong Kong or Macau, 3: Taiwan. */
   my_type: { start: 1, fixed: true },
   phone: { start: undefined },
   managerEmail: { start: '', name: '法人邮箱' },
@@ -86,7 +87,7 @@ export type FieldName = keyof typeof FIELDS
 type Fields = { -readonly [N in FieldName]: (typeof FIELDS)[N]['start'] }
 const columns = Object.entries(FIELDS) as [FieldName, Column][]
 
-/** Each period with what turns its end into "for good": 1 a date, 2 for good. */
+/** Validity periods, each with the field that says how the period ends. 1: on a date, 2: never. */
 export const PERIODS = {
   allLicence: 'cert_choose_type',
   retailerLicense: 'cert_choose_type',
@@ -98,14 +99,14 @@ export type Period = keyof typeof PERIODS
 const periods = Object.entries(PERIODS) as [Period, (typeof PERIODS)[Period]][]
 export const NO_EXPIRY = '99991231'
 
-/** A picture as it is shown. `content` is what the bank still has to get, in Base64. */
+/** Photo in the form. `content`: its Base64 data, if it hasn't been sent to the bank yet. */
 export interface Photo {
   src: string
   content?: string
 }
 export type PhotoSlot = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10
 
-/** What the form holds: the fields, how their periods end, and the pictures in their numbered places. */
+/** All data of the form: the fields, how each period ends, and the photos in their numbered slots. */
 export type Materials = Fields &
   Record<(typeof PERIODS)[Period], 1 | 2> & { [S in PhotoSlot as `img${S}`]: Photo | null }
 
@@ -139,33 +140,33 @@ export const newMaterials = (): Materials => ({
 
 export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13
 
-/** Which kind of file a bound card leads to: "11" is a person's, "12" a company's. */
+/** Sets the kind of applicant by the bound bank card: a person's card (11) means an individual business. */
 export function setUserTypeByCard(materials: Materials, bankAccountType: string | number | undefined): void {
   if (Number(bankAccountType) === 11) Object.assign(materials, { userType: 13, bank_type: 1 })
   if (Number(bankAccountType) === 12) Object.assign(materials, { userType: 12, bank_type: 2 })
 }
 
-/** The server's file: what was sent, and what has become of it. */
+/** Certification record as the server stores it: the sent fields, and the state of the review. */
 export type CertRecord = Partial<Record<FieldName, unknown>> & {
   txSN?: string
-  /** "20" in review, "30" accepted, "40" refused; anything else is a draft. */
+  /** "20": in review, "30": accepted, "40": refused; anything else: draft. */
   status?: string | number
-  /** Why it was refused. */
+  /** Reason for a refusal. */
   message?: string
 }
 
-/** Takes over what a file holds. What it doesn't hold stays as it was. */
-export function fillMaterialsFrom(materials: Materials, file: CertRecord): void {
+/** Copies a stored record into the form. Fields that the record lacks stay unchanged. */
+export function fillMaterialsFrom(materials: Materials, record: CertRecord): void {
   for (const [name, { start, fixed }] of columns) {
-    const held = file[name]
-    if (fixed || !held || typeof held === 'object') continue
-    Object.assign(materials, { [name]: typeof start === 'string' ? String(held) : held })
+    const stored = record[name]
+    if (fixed || !stored || typeof stored === 'object') continue
+    Object.assign(materials, { [name]: typeof start === 'string' ? String(stored) : stored })
   }
-  materials.my_type = { 5: 2, 6: 3 }[Number(file.legalCredentialType)] ?? 1
-  for (const [period, ends] of periods) if (file[`${period}ExpiryDate`] === NO_EXPIRY) materials[ends] = 2
+  materials.my_type = { 5: 2, 6: 3 }[Number(record.legalCredentialType)] ?? 1
+  for (const [period, ends] of periods) if (record[`${period}ExpiryDate`] === NO_EXPIRY) materials[ends] = 2
 }
 
-/** Words without any blank, with the brackets and capitals that papers use. The form shows them so from then on. */
+/** Writes the form's texts as official papers do: without spaces, with full-width brackets, and codes in capitals. */
 export function normalizeTexts(materials: Materials): void {
   for (const [name, { capitals }] of columns) {
     const value = materials[name]
@@ -175,7 +176,7 @@ export function normalizeTexts(materials: Materials): void {
   }
 }
 
-/** What is saved. Periods for good get their last day, in the form too. */
+/** Returns the record that is sent to the server. Also sets the expiry date of periods without end, in the form too. */
 export function toRequestBody(materials: Materials): Record<string, unknown> {
   for (const [period, ends] of periods) if (materials[ends] === 2) materials[`${period}ExpiryDate`] = NO_EXPIRY
   materials.legalCredentialType = { 1: 0, 2: 5, 3: 6 }[materials.my_type] ?? 0

@@ -7,7 +7,7 @@ import { rulesOf } from './rules'
 const materials = (given: Partial<Materials> = {}): Materials => ({ ...newMaterials(), ...given })
 const photo = () => ({ src: 'data:,', content: 'AA==' })
 
-test('a file is sent with what belongs to its kind alone, and dates without dashes', () => {
+test('a record is sent with only the fields of its kind of applicant, and dates without dashes', () => {
   const dates = (given: Partial<Materials>) =>
     Object.keys(toRequestBody(materials(given)))
       .filter((name) => name.endsWith('Date'))
@@ -24,7 +24,7 @@ test('a file is sent with what belongs to its kind alone, and dates without dash
   })
 })
 
-test('a file that lacks something leaves what was there, such as the kind that the bound card has settled', () => {
+test('loading an incomplete record keeps the other values, such as the kind of applicant that the bound card has set', () => {
   const shop = materials({ userType: 13, bank_type: 1 })
   fillMaterialsFrom(shop, {
     retailerName: '予白电子',
@@ -35,12 +35,12 @@ test('a file that lacks something leaves what was there, such as the kind that t
   expect(shop).toMatchObject({ userType: 13, retailerName: '予白电子', cert_choose_type: 2, my_type: 2, scale: '' })
 })
 
-test('pictures go up as a whole set, and a new one begins a new set', () => {
+test('photos are sent only as a complete set, and replacing a sent photo starts a new set', () => {
   const company = materials({ img1: photo(), img2: photo() })
   expect(toPhotoSet(company)).toBeUndefined()
   Object.assign(company, { img3: photo(), img4: photo() })
   expect(toPhotoSet(company)!.imageInfos.map(({ imageType }) => imageType)).toEqual([20, 10, 11, 21])
-  company.img5 = photo() // somebody had thought that the legal person came from elsewhere
+  company.img5 = photo() // left over from another choice for the legal person's origin
   markPhotosSent(company, 'TP1')
   expect([company.img1, company.img5]).toEqual([{ src: 'data:,' }, null])
   setPhoto(company, 3, photo())
@@ -72,14 +72,14 @@ test.each([
   ['consigneeCredentialNumber', 'H12345678', { my_type: 2 }, '请输入经办人通行证件号'],
   ['managerCredentialNumber', 'H12345678', { userType: 13 }, '请输入正确的法人身份证号'],
   ['basicAcctNo', '12345', { userType: 13 }, '请输入长度为6-23位个人银行卡号'],
-] as const)('%s: %s', (name, text, given, wrong) => {
+] as const)('check of %s with the text "%s"', (name, text, given, wrong) => {
   const filled = materials({ ...given, [name]: text })
   normalizeTexts(filled)
   const rule = rulesOf(filled, true)[name]!
   expect(rule.fits!.test(filled[name]) ? '' : rule.wrong).toBe(wrong)
 })
 
-test('what is for good needs no end, and a draft needs nothing at all', () => {
+test('a period without end needs no expiry date, and a draft needs no field at all', () => {
   const missing = (given: Partial<Materials>, draft = false) =>
     Object.values(rulesOf(materials(given), draft)).flatMap((rule) => rule?.missing || [])
   expect(missing({})).toContain('请选择营业执照截止日期')
@@ -87,7 +87,7 @@ test('what is for good needs no end, and a draft needs nothing at all', () => {
   expect(missing({}, true)).toEqual([])
 })
 
-test('the review sheet names a permit where the legal person has no identity card', () => {
+test('the review sheet shows a permit if the legal person has no identity card', () => {
   const names = reviewRows(materials({ my_type: 2 })).map(({ name }) => name)
   expect(names).toEqual(
     expect.arrayContaining(['法人通行证件号', '法人通行证有效期', '港澳居民通行证反面', '企业银行卡号']),

@@ -21,7 +21,7 @@ import { rulesOf } from './rules'
 
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
 
-/** What a company hands in, how it is checked, and how it gets to the server. */
+/** Form for the materials of a certification, with functions to load, save and submit them. */
 export function useMaterials() {
   const screen = useScreen()
   const materials = reactive(newMaterials())
@@ -30,7 +30,7 @@ export function useMaterials() {
     stopAtFirstError: true,
     showError: (words) => screen.showBanner(words),
   })
-  /** The file's number at the bank. */
+  /** Serial number of the record at the bank. */
   let txSN = ''
 
   function fillFrom(file: CertRecord): void {
@@ -38,13 +38,13 @@ export function useMaterials() {
     fillMaterialsFrom(materials, file)
   }
 
-  /** Photos that are still being made smaller: what is saved waits for them. */
-  let making: Promise<unknown> = Promise.resolve()
+  /** Settles when all chosen photos are compressed. Saving waits for it. */
+  let compressing: Promise<unknown> = Promise.resolve()
 
   async function choose(slot: PhotoSlot): Promise<void> {
     if (materials.imageCollectionTxSN && !(await showConfirm(NEW_SET))) return
     const [file] = await files.pickPictures()
-    if (file) making = Promise.all([making, fill(slot, file)])
+    if (file) compressing = Promise.all([compressing, fill(slot, file)])
   }
 
   async function fill(slot: PhotoSlot, file: File): Promise<void> {
@@ -66,9 +66,9 @@ export function useMaterials() {
     return true
   }
 
-  /** Saves what is there, with the pictures once they are a whole set. Tells whether it is saved. */
+  /** Saves the form, and the photos if their set is complete. Returns whether that worked. */
   async function store(asDraft: boolean): Promise<boolean> {
-    await screen.ifStillHere(making)
+    await screen.ifStillHere(compressing)
     normalizeTexts(materials)
     draft.value = asDraft
     if (!form.check()) return false
@@ -85,7 +85,7 @@ export function useMaterials() {
     return true
   }
 
-  /** Either button: one save at a time, and the form rests meanwhile. */
+  /** Saves a draft. With `next`, the form must be complete, and `next` runs after saving. */
   const save = useTapAction(async (next?: () => void) => {
     if (!(await store(!next))) return
     if (next) next()
@@ -96,7 +96,7 @@ export function useMaterials() {
       )
   })
 
-  /** Hands in what has been saved. Tells whether it is in review from now on. */
+  /** Submits the saved materials. Returns whether their review has begun. */
   async function submit(): Promise<boolean> {
     const response = await submitCertRecord(txSN)
     const { data } = response ?? {}

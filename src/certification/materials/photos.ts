@@ -2,7 +2,7 @@ import { listOf } from '../../shell/server'
 import { askPhotos } from '../api'
 import { isIndividual, type Materials, type Photo, type PhotoSlot } from './fields'
 
-/** Each place for a picture: what the bank calls it, what the form asks for there, how the review sheet names it. */
+/** Slots for photos. `type`: the bank's code, `caption`: text in the form, `name`: label on the review sheet. */
 export const PHOTOS: Record<PhotoSlot, { type: number; caption: string; name: string }> = {
   1: { type: 11, caption: '身份证国徽面', name: '法人身份证国徽面' },
   2: { type: 10, caption: '身份证人像面', name: '法人身份证人像面' },
@@ -16,16 +16,15 @@ export const PHOTOS: Record<PhotoSlot, { type: number; caption: string; name: st
   10: { type: 56, caption: '反面', name: '台湾居民通行证反面' },
 }
 const SLOTS = Object.keys(PHOTOS).map(Number) as PhotoSlot[]
-/** The licence of an individual business has a type of its own. */
+/** The bank's code for the licence of an individual business, which shares slot 3 with a company's licence. */
 const INDIVIDUAL_LICENCE = 30
 
-/** The places that a file needs, by where its legal person comes from. */
+/** Slots that must be filled, by the origin of the legal person (`my_type`). */
 const NEEDED: Record<number, PhotoSlot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 3: [3, 5, 6, 9, 10] }
 
-/** Whether there are pictures that the bank doesn't have. */
 export const hasUnsentPhotos = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
 
-/** The places of the set that is to go; none as long as it isn't whole. */
+/** Returns the slots of the photos that have to be sent; `undefined` if some are still missing. */
 function setOf(materials: Materials): PhotoSlot[] | undefined {
   const individual = isIndividual(materials)
   const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
@@ -34,7 +33,7 @@ function setOf(materials: Materials): PhotoSlot[] | undefined {
   return !individual && isNew(4) ? [...needed, 4] : needed
 }
 
-/** Pictures go to the bank as one whole set: what is sent for it, once it is complete. */
+/** Returns the request body for the photos; `undefined` if some are missing, as the bank takes only complete sets. */
 export function toPhotoSet(materials: Materials) {
   const individual = isIndividual(materials)
   const imageInfos = setOf(materials)?.map((slot) => ({
@@ -44,7 +43,7 @@ export function toPhotoSet(materials: Materials) {
   return imageInfos && { businessType: 10, userType: individual ? 13 : 12, imageInfos }
 }
 
-/** The bank has the set: nothing of it goes there again. What was chosen for another kind of legal person isn't in it. */
+/** Marks the photos of the set as sent. Removes all others: they were chosen for a legal person of another origin. */
 export function markPhotosSent(materials: Materials, serial: string): void {
   const sent = setOf(materials) ?? []
   materials.imageCollectionTxSN = serial
@@ -54,7 +53,7 @@ export function markPhotosSent(materials: Materials, serial: string): void {
   }
 }
 
-/** Puts a picture into its place. One that changes a set which the bank has already begins a new set. */
+/** Puts a photo into its slot. If the bank already has the set, this starts a new one and removes all other photos. */
 export function setPhoto(materials: Materials, slot: PhotoSlot, photo: Photo): void {
   if (materials.imageCollectionTxSN) {
     materials.imageCollectionTxSN = ''
@@ -63,7 +62,7 @@ export function setPhoto(materials: Materials, slot: PhotoSlot, photo: Photo): v
   materials[`img${slot}`] = photo
 }
 
-/** Shows the pictures as the bank has them, and tells whether it has answered. Until then those on the screen stay. */
+/** Loads the photos that the bank has. Without a response, returns false and leaves the form unchanged. */
 export async function loadSentPhotos(materials: Materials): Promise<boolean> {
   const serial = materials.imageCollectionTxSN
   if (!serial) return true

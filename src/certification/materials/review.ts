@@ -1,7 +1,7 @@
 import { type FieldName, FIELDS, isIndividual, type Materials, type PhotoSlot } from './fields'
 import { PHOTOS } from './photos'
 
-/** Fields, and pictures by their places. A period is named by its beginning. */
+/** Row of the review sheet: a field, or the slot of a photo. The start date of a period stands for the whole period. */
 type Row = FieldName | PhotoSlot
 
 const INDIVIDUAL: Row[] = [
@@ -43,7 +43,7 @@ const CONSIGNEE: Row[] = [
   5,
   6,
 ]
-/** By where the legal person comes from. */
+/** Rows that depend on the origin of the legal person (`my_type`). */
 const PAPERS: Record<number, Row[]> = { 1: [1, 2], 2: [...CONSIGNEE, 7, 8], 3: [...CONSIGNEE, 9, 10] }
 
 const rowsOf = (materials: Materials): Row[] =>
@@ -51,7 +51,7 @@ const rowsOf = (materials: Materials): Row[] =>
     ? INDIVIDUAL
     : [...ENTERPRISE, ...(PAPERS[materials.my_type] ?? []), 'basicAcctNo', 'approvalNo']
 
-/** All that has been handed in, with its names: words, or a picture. */
+/** Returns the rows of the review sheet: labels with a text or a photo. */
 export function reviewRows(materials: Materials): { name: string; value?: string; photo?: string }[] {
   return rowsOf(materials).map((row) => {
     if (typeof row === 'number') return { name: PHOTOS[row].name, photo: materials[`img${row}`]?.src ?? '' }
@@ -65,7 +65,7 @@ function nameOf(row: FieldName, materials: Materials): string {
   const column = FIELDS[row]
   const name = 'name' in column ? column.name : ''
   if (row === 'basicAcctNo') return (isIndividual(materials) ? '个人' : '企业') + name
-  // Who comes from elsewhere has a permit in place of the identity card.
+  // A legal person from outside the mainland has a permit instead of an identity card.
   const permit = row.startsWith('legal') && materials.my_type !== 1
   return permit ? name.replace('身份证号', '通行证件号').replace('身份证', '通行证') : name
 }

@@ -3,14 +3,14 @@ import { isIndividual, type Materials } from './fields'
 
 const from = (least: number, most: number) => new RegExp(`^[^]{${least},${most}}$`)
 const CREDIT_CODE = { fits: /^[\dA-Z]{18}$/, wrong: '社会信用代码长度必须为18位' }
-/** "·" stands between the parts of many names that were once written in other letters. */
+/** Name of a person. "·" separates the parts of transcribed names, such as 阿依古丽·买买提江. */
 const PERSON = /^[\u4e00-\u9fa5a-zA-Z·]{2,30}$/
 const PHONE = /^\d{11}$/
 const ID_CARD = /^[\dA-Z]{18}$/
 const MAIL = /^\S+@[a-z\d.-]+\.([a-z]{2,6}|[\u2e80-\u9fff]{2,3})$/
 const ACCOUNT = /^\d{6,23}$/
 
-/** A field that is typed: what it asks for, and what it must look like. */
+/** Returns the rule for a text field: what it asks for (`what`), and the pattern that its text must match. */
 const typed = (what: string, fits: RegExp, wrong = `请输入正确的${what}`, hint = `请输入${what}`): Rule => ({
   hint,
   missing: `请输入${what}`,
@@ -20,7 +20,7 @@ const typed = (what: string, fits: RegExp, wrong = `请输入正确的${what}`, 
 
 type Checks = Rules<Materials>
 
-/** In the order in which the first fault is told, which is not quite that of the rows. */
+/** Rules for a company, in the order in which errors are shown. The form has a slightly different order. */
 function enterprise({ my_type, cert_choose_type, idcard_choose_type, jbidcard_choose_type }: Materials): Checks {
   const mainland = my_type === 1
   const credential = mainland ? '身份证' : '通行证'
@@ -95,7 +95,7 @@ const individual = ({ cert_choose_type, idcard_choose_type }: Materials): Checks
   basicAcctNo: typed('个人银行卡号', ACCOUNT, '请输入长度为6-23位个人银行卡号'),
 })
 
-/** What the materials must hold. A draft may leave out anything; what stands in it has to be right all the same. */
+/** Returns the rules for the materials. In a draft, fields may be empty, but not wrong. */
 export function rulesOf(materials: Materials, draft: boolean): Checks {
   const rules = isIndividual(materials) ? individual(materials) : enterprise(materials)
   if (!draft) return rules

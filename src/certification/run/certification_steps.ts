@@ -7,31 +7,32 @@ import { askOwnCompany, asResponse } from '../../shell/signed_in_user'
 import { askCertRecord, askContractSigned } from '../api'
 import { type FactName, type KnownFacts, nextStep, type Step } from './next_step'
 
-const REVIEW = 30_000
+const REVIEW_POLL_MS = 30_000
 
-/** From here the servers alone lead on: it ends in one of `ENDS`, whatever else they say meanwhile. */
+/** Steps in which the user waits for the servers. Only a step in `ENDS` can follow them; other results are ignored. */
 const WAITS: (Step | undefined)[] = ['review', 'signing']
 const ENDS: Step[] = ['refused', 'signing', 'done']
 
 /**
- * Where the run stands: worked out anew whenever the screen opens, and moved on by its steps. Before a state shows,
- * `enter` takes over what the servers know of it; when it can't, the state doesn't begin.
+ * Finds the current step of the certification, when the screen opens and while the user waits for the servers. `enter`
+ * prepares the screen for a new step; if it returns false, the step isn't shown.
  */
 export function useCertificationSteps(enter: (state: Step, known: KnownFacts) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<Step>()
-  /** What has been told since it was last worked out: where an answer got lost, only that one is asked for again. */
+  /** Loaded data. After a lost response they are kept, so that only the missing request is repeated. */
   let answers: KnownFacts = {}
 
   async function find(): Promise<ApiResponse<Step> | undefined> {
-    // Until a review ends, only the company and its file can tell anything new, and one is asked after the other.
+    // During a review, only the company and the record can change. They are requested one after the other.
     const reviews = state.value === 'review'
     if (reviews) answers.cards = []
-    let signed = reviews ? undefined : asResponse(askContractSigned()) // takes its time, and only an accepted file needs it
+    // Started early because it is slow. Its result is needed only if the materials were accepted.
+    let signed = reviews ? undefined : asResponse(askContractSigned())
     const questions = {
       signed: () => (signed ??= asResponse(askContractSigned())),
       company: async () => {
-        if (state.value === 'signing') await signed // it brings the company's record up to date
+        if (state.value === 'signing') await signed // this request makes the server update the company
         return asResponse(askOwnCompany())
       },
       file: () => asResponse(askCertRecord()),
@@ -50,14 +51,15 @@ export function useCertificationSteps(enter: (state: Step, known: KnownFacts) =>
         answers = {}
         return { res: 's', data: stays || next }
       }
-      const told = await Promise.all(next.slice(0, reviews ? 1 : undefined).map(ask))
-      if (!told.every((response) => response?.res === 's')) return told.find((response) => response?.res === 'f')
+      const responses = await Promise.all(next.slice(0, reviews ? 1 : undefined).map(ask))
+      if (!responses.every((response) => response?.res === 's'))
+        return responses.find((response) => response?.res === 'f')
     }
   }
   const found = useLoad(find, { once: true, reportErrorTo: 'nobody', onLoaded: (now) => (state.value = now) })
 
-  watch(state, (now, _, left) => now === 'review' && left(screen.every(REVIEW, found.load)))
-  // The contract is signed on a PC. Who comes back from there finds it done.
+  watch(state, (now, _, left) => now === 'review' && left(screen.every(REVIEW_POLL_MS, found.load)))
+  // The user signs the contract on a PC, so the state is checked again when he comes back to this screen.
   screen.on('show', () => void (WAITS.includes(state.value) && found.load()))
 
   return { state, found }

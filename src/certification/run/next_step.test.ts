@@ -12,11 +12,10 @@ const all = (known: KnownFacts): Required<KnownFacts> => ({
   ...known,
 })
 
-/** Every order in which the answers can arrive. */
-const orders = <T>(list: T[]): T[][] =>
+const permutations = <T>(list: T[]): T[][] =>
   list.length < 2
     ? [list]
-    : list.flatMap((one) => orders(list.filter((other) => other !== one)).map((rest) => [one, ...rest]))
+    : list.flatMap((one) => permutations(list.filter((other) => other !== one)).map((rest) => [one, ...rest]))
 
 test.each([
   ['done', { company: company(2), file: { status: '20' } }],
@@ -32,22 +31,22 @@ test.each([
   ['refused', { cards: [card('30')], file: { status: 40 } }],
   ['signing', { cards: [card('30')], file: { status: '30' } }],
   ['done', { cards: [card('30')], file: { status: '30' }, signed: true }],
-] as const)('%s, whichever answer comes first: %o', (state, answers) => {
+] as const)('%s, in whatever order the responses arrive: %o', (state, answers) => {
   const whole = all(answers as KnownFacts)
-  for (const order of orders(Object.entries(whole))) {
+  for (const order of permutations(Object.entries(whole))) {
     const known: KnownFacts = {}
     for (const [name, answer] of order) {
       Object.assign(known, { [name]: answer })
       const now = nextStep(known)
       if (typeof now === 'string')
-        expect(now).toBe(state) // what once stood is never taken back
+        expect(now).toBe(state) // once a step is known, later responses don't change it
       else expect(now.length).toBeGreaterThan(0)
     }
     expect(nextStep(known)).toBe(state)
   }
 })
 
-test('cards are asked for once it is clear that nobody has a company', () => {
+test('cards are requested only after company and record are known', () => {
   expect(nextStep({})).toEqual(['company', 'file'])
   expect(nextStep({ company: null, file: null })).toEqual(['cards'])
 })

@@ -3,12 +3,12 @@ import { boundCards } from '../../common/bank/cards'
 import type { Company } from '../../shell/signed_in_user'
 import type { CertRecord } from '../materials/fields'
 
-/** Where a run stands: a card to be bound and proved, the materials, their last look, the review, the contract. */
+/** Step of a certification: bank card, materials, last check of them (`sheet`), review, contract, and the outcome. */
 export type Step = 'card' | 'materials' | 'sheet' | 'review' | 'signing' | 'done' | 'refused'
 
-/** What the servers have told so far. */
+/** Data that decide which step comes next, as far as they are loaded. */
 export interface KnownFacts {
-  /** Whether the contract with the bank is signed. */
+  /** The contract with the bank is signed. */
   signed?: boolean
   company?: Company | null
   file?: CertRecord | null
@@ -17,8 +17,8 @@ export interface KnownFacts {
 export type FactName = keyof KnownFacts
 
 /**
- * Where a run stands, or what has to be known before anybody can say. Answers may come in any order: what decides is
- * waited for, so that nobody types into a form that is not his.
+ * Returns the current step of a certification, or the names of the data that must be loaded first. Never returns a step
+ * that later data could change: the user might already be typing into the wrong form.
  */
 export function nextStep(known: KnownFacts): Step | FactName[] {
   const { signed, company, file, cards } = known

@@ -2,16 +2,19 @@ import { get_division_name } from '../../common/region/region'
 import type { Screen } from '../../shell/navigation'
 import type { TransferApplication } from '../api'
 
-/** Where an application stands, from its first line to the end. */
+/** Names of the steps of a certification by transfer. */
 export const STEPS = ['填写资料', '提交资料', '等待审核', '等您反馈', '完成']
 
-/** The third wrong amount freezes the account: whoever was wrong has to know it, and a second quick tap is no try. */
+/**
+ * Shows that the amount was wrong, and waits for 1.5 s. The third wrong amount freezes the account, so a quick second
+ * tap must not count as another attempt.
+ */
 export function tellWrongAmount(screen: Screen): Promise<void> {
   screen.showBanner('验证金额不正确，请核对后重新输入，多次错误账户将被冻结')
   return screen.wait(1_500)
 }
 
-/** Which application the next draft goes on with; none begins a new one. */
+/** Returns the id of the application that the next draft updates; `undefined` starts a new application. */
 export function continuedDraftId(cert: TransferApplication, id: number | undefined, now: number): number | undefined {
   const { identify_state, at_ltm_expired } = cert
   if (identify_state === -1) return id
@@ -19,6 +22,6 @@ export function continuedDraftId(cert: TransferApplication, id: number | undefin
   return [-2, -3].includes(identify_state) || over ? undefined : cert.id || id
 }
 
-/** 广东省 深圳市. Hong Kong, Macau, Taiwan and overseas are no province of anything. */
+/** Returns province and city, such as "广东省 深圳市", but only one name for Hong Kong, Macau, Taiwan and overseas. */
 export const placeName = (code: string | number | undefined): string =>
   String(code) === '999999' ? '海外' : [...new Set(get_division_name(code).split('-'))].join(' ')

@@ -11,7 +11,7 @@ import { continuedDraftId, placeName } from './application'
 const NAME = /^\S{2,50}$/
 const SHORT = '请完善公司地址信息，详细地址至少6位字符'
 
-/** The company that is to be certified: its data, their rules, and the draft that keeps them. */
+/** Form for the company in a certification by transfer, with functions to save it as a draft and to submit it. */
 export function useCompany() {
   const screen = useScreen()
   const value = reactive({
@@ -27,10 +27,10 @@ export function useCompany() {
   let id: number | undefined
 
   const draft = ref(false)
-  /** A name that the server doesn't take, and why. */
+  /** Company name that the server has refused, and why. */
   const refused = reactive({ name: '', why: '' })
 
-  /** In the order in which the first fault is told. A draft needs a name and an address. */
+  /** Returns the rules in the order in which errors are shown. A draft needs only a name and an address. */
   function rules(): Rules<typeof value> {
     const must = (words: string) => (draft.value ? undefined : words)
     return {
@@ -71,7 +71,7 @@ export function useCompany() {
   }
   const form = useForm(value, rules, { showError: (words) => screen.showBanner(words) })
 
-  /** Takes over what an application holds. What it leaves empty stays as it was typed. */
+  /** Copies an application into the form. Values that are empty in the application stay as typed. */
   function fillFrom(cert: TransferApplication): void {
     id = cert.id || id
     const { company_name, tel, bank_name, bank_card_id, company_address, type, id_division } = cert
@@ -85,7 +85,7 @@ export function useCompany() {
     return obj_remove_empty({ id, ...same, tel: company_phone, bank_card_id: bank_number, type: company_type })
   }
 
-  /** Whether all is right, the name in the server's eyes too. */
+  /** Checks the form, and asks the server whether the company name is taken. Returns whether all is correct. */
   async function check(): Promise<boolean> {
     const { company_name } = value
     if (NAME.test(company_name)) {
@@ -97,7 +97,7 @@ export function useCompany() {
     return form.check()
   }
 
-  /** Keeps what is there. "certified": in the meantime somebody has brought it to its end. */
+  /** Saves the form. Returns "certified" if the company was certified meanwhile, `undefined` after an error. */
   async function save(asDraft: boolean): Promise<'saved' | 'certified' | undefined> {
     draft.value = asDraft
     if (!(await check())) return
