@@ -17,13 +17,13 @@ import {
 } from './deposit/ledger'
 import type { StoreFee } from './opening/packages'
 
-// What a company asks about its own store. `ask…` only reads; everything else changes something.
+// Requests about the company's own store. Functions named `ask…` only read; all others change something.
 
 type Id = number | string
 
 /**
- * The store of who is signed in; none in `data`: his company has none. As long as one is paid for that isn't open yet,
- * nobody is offered what he has just paid for: that is a refusal.
+ * Loads the store of the user's company; `data` is empty if there is none. If the company has paid for a store that isn't open
+ * yet, returns a refusal: otherwise screens would offer to sell it again.
  */
 export async function askOwnStore(how?: RequestOptions): Promise<ApiResponse<Store | null> | undefined> {
   const paid = await deliverPendingPurchases('storePackage')
@@ -32,55 +32,61 @@ export async function askOwnStore(how?: RequestOptions): Promise<ApiResponse<Sto
   return waits ? { res: 'f', msg: ALREADY_PAID } : response
 }
 
-/** The same for taps; `null`: there is none. To tell why it can't be had: `askStore((response) => screen.checkSuccess(response))`. */
+/**
+ * Loads the own store for a tap; `null` if there is none. To show the user why it can't be loaded, call
+ * `askStore((response) => screen.checkSuccess(response))`.
+ */
 export async function askStore(
-  took = (response: ApiResponse | undefined) => response?.res === 's',
+  checkSuccess = (response: ApiResponse | undefined) => response?.res === 's',
 ): Promise<OrNotKnown<Store | null>> {
   const response = await askOwnStore()
-  return readOrNotKnown(took(response) ? response : undefined, ({ data }) => data ?? null)
+  return readOrNotKnown(checkSuccess(response) ? response : undefined, ({ data }) => data ?? null)
 }
 
-/** Gives a company what its store may do, once that has been paid for. */
+/** Makes the server update the company's roles after a store payment, which unlocks the store's features. */
 export const flushRole = () => server.get('/icshop/flushrole')
 
-// ---- What stands in it ----
+// ---- The store's profile and pictures ----
 
 type Written = Partial<Store>
 
-/** For `verifyIfLost`: whether the store has these texts by now. */
-const storeSays = (written: Written) => async () =>
+/** Returns a check for `verifyIfLost`: whether the store has these texts by now. */
+const makeTextCheck = (written: Written) => async () =>
   mapIfSuccess(await server.get<Store | null>('/icshop/info'), (store) => {
     const names = ['name', 'tel', 'wechat', 'qq', 'email', 'web_site', 'products', 'addr_shop', 'desc_shop'] as const
     return !!store && names.every((name) => written[name] === undefined || written[name] === store[name])
   })
 export const createStore = (written: Written) =>
-  verifyIfLost(server.post('/icshop/create', written), storeSays(written))
-/** The whole record goes back. */
+  verifyIfLost(server.post('/icshop/create', written), makeTextCheck(written))
+/** Saves the store's profile. Needs the whole record, with the fields that the user hasn't edited. */
 export const updateStore = (written: Written) =>
-  verifyIfLost(server.post('/icshop/update', written), storeSays(written))
+  verifyIfLost(server.post('/icshop/update', written), makeTextCheck(written))
 
-/** Whether a place of the store's pictures holds one; nothing when nobody tells. */
-async function holds(id_company: Id, slot: number): Promise<boolean | undefined> {
+/** Returns whether the store has a picture in this slot; `undefined` if that can't be loaded. */
+async function isSlotTaken(id_company: Id, slot: number): Promise<boolean | undefined> {
   const response: ApiResponse<StorePicture[]> | undefined = await askStorePictures(id_company)
   return response?.res === 's' ? response.data?.some(({ index_pic }) => Number(index_pic) === slot) : undefined
 }
-/** Into a place that is free: whatever stands in it then has arrived. */
+/** Uploads a picture to a free slot. If the response is lost, any picture in the slot shows that the upload worked. */
 export const sendPicture = (id_company: Id, slot: number, picture: File, time = ''): Promise<ApiResponse | undefined> =>
   verifyIfLost(
     server.upload(time ? uri`/icshop/pic/${slot}?time=${time}` : uri`/icshop/pic/${slot}`, 'shop_img', picture),
-    () => holds(id_company, slot),
+    () => isSlotTaken(id_company, slot),
     undefined,
     { changeKey: `store picture ${slot} ${picture.size}` },
   )
 export const deletePicture = (id_company: Id, slot: number) =>
-  verifyIfLost(server.post(uri`/icshop/delpic/${slot}`), async () => (await holds(id_company, slot)) === false)
+  verifyIfLost(server.post(uri`/icshop/delpic/${slot}`), async () => (await isSlotTaken(id_company, slot)) === false)
 
-// ---- What the platform sells to it ----
+// ---- Fees: memberships (packages) and deposits ----
 
 export const askPackages = () => server.list<StoreFee>('/icshop/fees/shop')
 export const askDepositFees = () => server.list<StoreFee>('/icshop/fees/deposit')
 
-/** The bill for a package. When a coupon has paid it, the store is open for longer than before, until `ltm_expire`. */
+/**
+ * Orders a membership, which a coupon may pay at once. If the response is lost, a store that is open beyond `ltm_expire`, the
+ * former end of its term, shows that a coupon was used.
+ */
 export const orderStorePackage = (id: StoreFee['id'], ltm_expire: number) =>
   verifyIfLost(
     createStoreFeeOrder(id),
@@ -95,22 +101,22 @@ export const orderStorePackage = (id: StoreFee['id'], ltm_expire: number) =>
 // ---- Membership coupons ----
 
 export const askCouponKinds = () => server.list<CouponKind>('/anon/icticket/meta/list')
-/** All that the company has been given. */
+/** Loads all coupons of the company. */
 export const askCoupons = () => server.list<Coupon>('/icticket/list')
-/** Into coins. */
+/** Exchanges a membership coupon for coins. */
 export const exchangeCouponForCoins = (id: Coupon['id']) =>
   verifyIfLost(server.post(uri`/icticket/change/money/${id}`), async () =>
     (await askCoupons())?.data?.some((coupon) => coupon.id === id && isUsed(coupon)),
   )
 
-// ---- The deposit that it keeps with the platform ----
+// ---- The store's deposit at the platform ----
 
-/** What has just been paid in stands in it, and in the ledger. */
+/** Loads the deposit, after delivering pending top-ups so that they are included. */
 export async function askDeposit() {
   await deliverPendingPurchases('storeDeposit')
   return server.get<StoreDeposit | null>('/icshop/deposit')
 }
-/** Both halves or none: half a ledger would look whole. */
+/** Loads the deposit's ledger from two lists. If either request fails, there is no ledger: half of it would look complete. */
 export async function askLedger(): Promise<ApiResponse<LedgerEntry[]> | undefined> {
   await deliverPendingPurchases('storeDeposit')
   const taken = await server.list<Deduction>('/icshop/deposit/cut')
@@ -119,15 +125,15 @@ export async function askLedger(): Promise<ApiResponse<LedgerEntry[]> | undefine
   return paid && { ...paid, data: paid.data && ledgerOf(taken.data ?? [], paid.data) }
 }
 export const askRefundable = () => server.list<Refundable>('/icshop/can/refund')
-/** What has been asked back is no longer in the list. */
+/** Requests a refund of these top-ups. If the response is lost, their absence from `askRefundable` shows that it worked. */
 export const refundDeposit = (ids: Refundable['id'][]) =>
   verifyIfLost(server.post('/icshop/apply/refund', ids), async () => {
     const left = (await askRefundable())?.data
     return left && !left.some(({ id }) => ids.includes(id))
   })
 
-/** The single numbers or products of a field that joins them by ",". */
+/** Splits a field in which several phone numbers or products are joined by commas. */
 export const splitByComma = (joined: string | null | undefined): string[] => (joined ? String(joined).split(',') : [])
 
-/** The mail address that a store gives to its customers. */
+/** Pattern for the e-mail address in a store's profile. */
 export const EMAIL_PATTERN = /^[\w.-]+@[A-Za-z\d-]+(\.[A-Za-z\d-]+)*\.[A-Za-z\d]{2,6}$/

@@ -1,4 +1,4 @@
-/** A kind of membership coupon. */
+/** A kind of coupon that pays for a store's membership. */
 export interface CouponKind {
   id: number
   name: string
@@ -8,17 +8,17 @@ export interface CouponKind {
 
 export interface Coupon {
   id: number
-  /** Its kind. */
+  /** The id of the coupon's `CouponKind`. */
   id_meta_ticket: number
-  /** 1 not given out yet, 2 to be used, 3 used. */
+  /** 1: not handed out yet. 2: unused. 3: used. */
   state_ticket: number
   ltm_create: number
   ltm_expire: number
 }
 
-/** One that hasn't been given out yet is neither. */
+// A coupon that hasn't been handed out yet is neither unused nor used.
 export const isUnused = ({ state_ticket }: Coupon): boolean => state_ticket === 2
 export const isUsed = ({ state_ticket }: Coupon): boolean => state_ticket === 3
 
-/** Whether a store can be opened with it. */
+/** Returns whether the coupon can pay for a membership now. */
 export const isUsable = (coupon: Coupon): boolean => isUnused(coupon) && coupon.ltm_expire > Date.now()

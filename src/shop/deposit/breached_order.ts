@@ -4,13 +4,13 @@ import { askOrder } from '../../trade/order/api'
 import type { Dispute, Order } from '../../trade/order/record'
 import { type LegacyState, legacyState } from '../../trade/order/state'
 
-type Broken = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { state_saller?: number }
+type BreachedOrder = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { state_saller?: number }
 
 const FOLDER = '/moduleIC/pages/goods/'
 const NOTHING = '该订单暂无可查看的详情'
 
-/** The seller's screen for an order that cost him a part of his deposit; none: there is nothing to open. */
-export function sellerScreenOf(order: Broken) {
+/** Returns the seller's screen for an order that cost him part of his deposit, or `undefined` if there is nothing to open. */
+export function sellerScreenOf(order: BreachedOrder) {
   const { state_saller, type_pay } = order
   const state = legacyState(order)
   const is = (...names: LegacyState[]) => !!state && names.includes(state)
@@ -26,11 +26,11 @@ export function sellerScreenOf(order: Broken) {
   if (is('returned')) return `${FOLDER}return_end_seller`
 }
 
-/** Finds out what a broken order opens; nothing when that has been said, or when there is nothing. */
+/** Returns a function that opens the right screen for a breached order. If there is none, the banner shows why. */
 export async function findOrderScreen(screen: Screen, id_order: number | string): Promise<(() => void) | undefined> {
   const response = await askOrder('seller', String(id_order))
   if (!screen.checkSuccess(response)) return undefined
-  const order: Broken | undefined = response.data
+  const order: BreachedOrder | undefined = response.data
   const id = order?.id_order ?? id_order
   const state = legacyState(order)
   if (state === 'returnSent' && order!.type_pay === 1) return findRefund(screen, id)
@@ -40,7 +40,7 @@ export async function findOrderScreen(screen: Screen, id_order: number | string)
   screen.showBanner(NOTHING)
 }
 
-/** Goods paid by transfer are on their way back: it counts how far their refund has come. */
+/** For returned goods that were paid by bank transfer. The screen depends on the state of the refund. */
 async function findRefund(screen: Screen, id: number | string) {
   const response = await askRefund(String(id))
   if (!screen.checkSuccess(response)) return undefined
@@ -51,7 +51,7 @@ async function findRefund(screen: Screen, id: number | string) {
   return () => screen.replace(path, { id })
 }
 
-/** One screen for each dispute, the last one on top. */
+/** Opens one screen for each dispute, the last one on top. */
 async function findDisputes(screen: Screen, id: number | string) {
   const response = await askSellerDisputes(String(id))
   if (!screen.checkSuccess(response)) return undefined

@@ -1,12 +1,10 @@
-/** Records of the deposit that a store keeps with the platform. Amounts are in 1/1,000 yuan. */
+/** A store's deposit at the platform. All amounts in this file are in 1/1,000 yuan. */
 export interface StoreDeposit {
   money: number
-  /** See below; nothing is known of more. */
+  /** 2: a refund is in progress. Below 2: a refund can be requested. The meaning of other numbers is unknown. */
   state: number
 }
-/** A part of it is on its way back to the store. */
 export const isRefunding = (held: StoreDeposit | null | undefined): boolean => Number(held?.state) === 2
-/** Another part can be asked back. */
 export const mayRefund = (held: StoreDeposit | null | undefined): boolean => !!held && held.state < 2
 
 export interface TopUp {
@@ -15,17 +13,17 @@ export interface TopUp {
   ltm_create: number
 }
 
-/** What was taken from the deposit: for a broken order, or because the store asked for it back. */
+/** An amount taken from the deposit: a penalty for a breached order, or a refund to the store. */
 export interface Deduction {
   id: number | string
   money: number
   ltm_create: number
   memo?: string
-  /** The order of an order that was broken. */
+  /** Of a penalty: the id of the breached order. */
   id_ref?: number | string
 }
 
-/** A top-up that is old enough to be asked back, with what is left of it. */
+/** A top-up that is old enough for a refund. `balance` is what is left of it. */
 export interface Refundable {
   id: number | string
   id_payment: number | string
@@ -33,21 +31,21 @@ export interface Refundable {
   ltm_create: number
 }
 
-const BROKEN_ORDER = '订单违约，扣除押金'
-const BADGES: Record<string, string> = { [BROKEN_ORDER]: '违', 店铺退回押金: '退' }
+const BREACHED_ORDER = '订单违约，扣除押金'
+const BADGES: Record<string, string> = { [BREACHED_ORDER]: '违', 店铺退回押金: '退' }
 
-/** A line of the ledger; `money` is negative for what was taken. */
+/** A row of the deposit's ledger. `money` is negative if it was taken from the deposit. */
 export interface LedgerEntry {
   code: string
   money: number
   memo: string
   badge?: string
   ltm_create: number
-  /** Which order was broken. */
+  /** Of a penalty: the id of the breached order. */
   id_order?: number | string
 }
 
-/** Both kinds of records as one list, the newest first. */
+/** Merges deductions and top-ups into one list, newest first. */
 export function ledgerOf(deductions: Deduction[], topUps: TopUp[]): LedgerEntry[] {
   const taken = deductions.map(({ id, money, memo = '', ltm_create, id_ref }) => ({
     code: String(id ?? ''),
@@ -55,7 +53,7 @@ export function ledgerOf(deductions: Deduction[], topUps: TopUp[]): LedgerEntry[
     memo,
     badge: BADGES[memo],
     ltm_create,
-    id_order: memo === BROKEN_ORDER ? id_ref : undefined,
+    id_order: memo === BREACHED_ORDER ? id_ref : undefined,
   }))
   const paid = topUps.map(({ id_payment, money, ltm_create }) => ({
     code: String(id_payment ?? ''),

@@ -3,11 +3,11 @@ import { askOwnCompanyResponse, NOT_KNOWN } from '../../shell/signed_in_user'
 import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
-/** What both the choice of a package and its payment do on the way to an open store. */
+/** Steps of opening a store that two screens share: the choice of a package, and its payment. */
 export function useStoreOpening() {
   const screen = useScreen()
 
-  /** The company of who pays; it is told why it can't be had. */
+  /** Returns the user's company. If there is none or it can't be loaded, the banner shows why. */
   async function companyOf() {
     const answer = await screen.ifStillHere(askOwnCompanyResponse())
     if (!screen.checkSuccess(answer)) return undefined
@@ -18,7 +18,7 @@ export function useStoreOpening() {
   return {
     companyOf,
 
-    /** The company's store, whose record is made where there is none yet. If it can't be had, why has been said. */
+    /** Returns the company's store, and creates its record first if there is none. `undefined` after an error, which is shown. */
     async ensureStore(): Promise<Partial<Store> | undefined> {
       const store = await screen.ifStillHere(askStore((response) => screen.checkSuccess(response)))
       if (store === NOT_KNOWN) return undefined
@@ -30,12 +30,12 @@ export function useStoreOpening() {
     },
 
     /**
-     * Gives the company what a store may do. The store has been paid for, so this goes on until it is done, and a failure
-     * is told only once.
+     * Unlocks the store's features for the company. The store is already paid for, so this is retried until it works. Only the
+     * first error is shown.
      */
     async refreshRoles(): Promise<void> {
       let response = await flushRole()
-      // "Try again" would make him pay again.
+      // The default text for a lost response asks the user to retry, and then he could pay again.
       if (screen.checkSuccess(response, { textIfLost: '正在开通店铺，请稍候' })) return
       while (response?.res !== 's') {
         await screen.wait(1_500)

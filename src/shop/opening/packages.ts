@@ -1,10 +1,10 @@
 import { Award, Gem, Store } from '@lucide/vue'
 import type { Component } from 'vue'
 
-/** What the platform sells to stores: a year's membership, or the deposit. */
+/** A fee that stores pay to the platform: for a year's membership, or for the deposit. */
 export interface StoreFee {
   id: number | string
-  /** What is paid for; of a membership also the level that the store gets. */
+  /** What the fee is for: a key of `MEMBERSHIPS`, or `DEPOSIT_FEE_ID`. */
   id_use: number
   /** In 1/1,000 yuan. */
   price: number
@@ -12,13 +12,13 @@ export interface StoreFee {
 }
 
 interface Membership {
-  /** Its names among the packages, on the bill and on the receipt. */
+  /** Three names of the membership: `name` in the list of packages, `bill` when paying, and `fee` on the receipt. */
   name: string
   bill: string
   fee: string
   look: string
   icon: Component
-  /** How many of the features it gives. */
+  /** How many of the `FEATURES` it includes, counted from the first. */
   gives: number
 }
 
@@ -50,7 +50,7 @@ const MEMBERSHIPS: Record<number, Membership> = { 1: plain, 2: flagship, 30: fla
 
 export const membershipOf = (id_use: number | string | undefined): Membership | undefined => MEMBERSHIPS[Number(id_use)]
 
-/** `id_use` of the deposit. */
+/** The `id_use` of a deposit fee. */
 export const DEPOSIT_FEE_ID = 3
 
 const FEATURES = [
@@ -62,9 +62,9 @@ const FEATURES = [
   '6、线上交易押金保障功能；',
   '7、享有交易免佣金特权；',
 ]
-/** What a membership gives. `more` is what an ordinary store lacks. */
+/** Returns the features of a membership. `more` marks those that the basic membership doesn't include. */
 export const featuresOf = (id_use: number) =>
   FEATURES.slice(0, membershipOf(id_use)?.gives ?? plain.gives).map((text, n) => ({ text, more: n >= plain.gives }))
 
-/** The way to an open store. */
+/** The steps that the user sees while he opens a store. */
 export const OPENING_STEPS = ['选择开通套餐', '支付', '开通成功']

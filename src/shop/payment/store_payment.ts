@@ -12,16 +12,16 @@ import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { useStoreOpening } from '../opening/opening'
 import { DEPOSIT_FEE_ID, membershipOf, type StoreFee } from '../opening/packages'
 
-/** What WeChat calls a deposit. */
-const DEPOSITS = { storePackage: 'IC保证金', storeDeposit: '保证金充值费用' }
+/** Names of a deposit on WeChat's payment page. The two sales use different ones. */
+const DEPOSIT_NAMES = { storePackage: 'IC保证金', storeDeposit: '保证金充值费用' }
 
-/** Pays a store's membership or its deposit, and then goes on. When it has not been paid, why has been said. */
-export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: PaymentRecord) => unknown) {
+/** Returns a function that pays for a store's membership or deposit; see `useWechatPay`. */
+export function useStorePayment(sale: keyof typeof DEPOSIT_NAMES, onPaid: (payment: PaymentRecord) => unknown) {
   const screen = useScreen()
-  const pay = useWechatPay(goOn)
+  const pay = useWechatPay(onPaid)
   const { companyOf, ensureStore } = useStoreOpening()
 
-  /** A payment whose receipt nobody has seen yet comes first: it may have been made on another device. */
+  /** Creates the order. An earlier payment with an unread receipt comes first, as it may have been made on another device. */
   async function order(fee: StoreFee['id'], anew: boolean): Promise<OrderedItem | undefined> {
     const company = await companyOf()
     if (!company) return undefined
@@ -48,5 +48,5 @@ export function useStorePayment(sale: keyof typeof DEPOSITS, goOn: (payment: Pay
 
 const hasExpired = ({ ltm_pay, ltm_expire }: PaymentRecord): boolean => !!ltm_pay && Number(ltm_expire) < Date.now()
 
-const nameOf = (sale: keyof typeof DEPOSITS, id_use: number | string | undefined): string =>
-  Number(id_use) === DEPOSIT_FEE_ID ? DEPOSITS[sale] : (membershipOf(id_use)?.fee ?? '')
+const nameOf = (sale: keyof typeof DEPOSIT_NAMES, id_use: number | string | undefined): string =>
+  Number(id_use) === DEPOSIT_FEE_ID ? DEPOSIT_NAMES[sale] : (membershipOf(id_use)?.fee ?? '')

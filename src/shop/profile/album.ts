@@ -8,7 +8,7 @@ import { useTapAction } from '../../shell/tap_action'
 import type { StorePicture } from '../../trade/store/store'
 import { deletePicture, sendPicture } from '../api'
 
-/** The places of a store's pictures, with what is asked before one goes and said when one could not be sent. */
+/** The slots of a store's pictures, the question before one is deleted, and the error text if an upload fails. */
 export const PICTURE_GROUPS = {
   logo: { slots: [1], question: '您是否要删除店铺Logo', failed: '店铺logo上传失败' },
   licence: { slots: [10], question: '您是否要删除营业执照', failed: '营业执照上传失败' },
@@ -20,31 +20,31 @@ export type PictureGroup = keyof typeof PICTURE_GROUPS
 export interface AlbumPicture {
   slot: number
   url: string
-  /** Chosen here, and not sent yet. */
+  /** The chosen file, until it is uploaded. */
   file?: File
 }
 
-/** The lowest of these places that no picture holds. */
+/** Returns the first of these slots that has no picture. */
 export const freeSlot = (slots: number[], held: Pick<AlbumPicture, 'slot'>[]): number | undefined =>
   slots.find((slot) => held.every((shot) => shot.slot !== slot))
 
 /**
- * The pictures of a store while they are being edited. Nothing goes out before `save`, and what has gone out once is not
- * sent again when a later part fails.
+ * Holds a store's pictures while the user edits them. Only `save` sends the changes. If a part of them fails, the next `save`
+ * doesn't upload the other pictures again.
  */
 export function useAlbum() {
   const screen = useScreen()
   const shots = ref<AlbumPicture[]>([])
-  /** Chosen ones are being made small: until they stand here, nothing is saved. */
+  /** True while chosen pictures are being compressed. They are added afterwards, so the store can't be saved until then. */
   const isCompressing = ref(false)
-  /** Places that hold a picture on the servers. */
+  /** Slots that have a picture on the server. */
   const stored = new Set<number>()
   const picturesOf = (group: PictureGroup) =>
     shots.value.filter(({ slot }) => PICTURE_GROUPS[group].slots.includes(slot))
   screen.on('close', () => shots.value.forEach(({ file, url }) => file && URL.revokeObjectURL(url)))
 
   let owner: number | string
-  /** Those that the store of a company has. */
+  /** Sets the pictures that the company's store has on the server. */
   function setStored(id_company: number | string, pictures: StorePicture[]): void {
     owner = id_company
     shots.value = pictures.map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))
@@ -56,14 +56,14 @@ export function useAlbum() {
     if (slots.length > 1 && !(await permission.request('READ_EXTERNAL_STORAGE'))) return
     const chosen = await files.pickPictures(slots.length - picturesOf(group).length)
     isCompressing.value = true
-    const made = await Promise.all(chosen.map((file) => collie_compressS(2, file))).finally(
+    const results = await Promise.all(chosen.map((file) => collie_compressS(2, file))).finally(
       () => (isCompressing.value = false),
     )
-    // All or none.
-    const fault = made.find((one) => one?.res !== 's')
+    // If one picture can't be compressed, none is added.
+    const fault = results.find((one) => one?.res !== 's')
     if (fault) screen.showBanner(fault.msg)
-    if (made.some((one) => one?.res !== 's')) return
-    for (const one of made) {
+    if (results.some((one) => one?.res !== 's')) return
+    for (const one of results) {
       const slot = freeSlot(slots, shots.value)
       if (slot && one?.res === 's') shots.value.push({ slot, url: URL.createObjectURL(one.data), file: one.data })
     }
@@ -74,13 +74,13 @@ export function useAlbum() {
     shots.value = shots.value.filter((shot) => shot.slot !== slot)
   }
 
-  /** Takes a picture away from the servers when it is shown here no longer. */
-  async function clear(slot: number): Promise<void> {
+  /** Deletes a slot's picture on the server if the user has removed or replaced it. */
+  async function deleteStored(slot: number): Promise<void> {
     if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return
     if (screen.checkSuccess(await deletePicture(owner, slot))) stored.delete(slot)
   }
 
-  async function send(shot: AlbumPicture): Promise<boolean> {
+  async function upload(shot: AlbumPicture): Promise<boolean> {
     if (!shot.file) return true
     const response = await sendPicture(owner, shot.slot, shot.file)
     if (response?.res !== 's') return false
@@ -89,20 +89,20 @@ export function useAlbum() {
     return true
   }
 
-  /** Brings the servers to what is shown here. Whether all of it arrived; if not, what failed has been said. */
+  /** Sends all changes to the server. Returns whether all uploads worked; if not, the banner shows the first error. */
   async function save(): Promise<boolean> {
     const failed = new Set<PictureGroup>()
-    const sendAll = async (group: PictureGroup) => {
-      const done = await Promise.all(picturesOf(group).map(send))
+    const uploadAll = async (group: PictureGroup) => {
+      const done = await Promise.all(picturesOf(group).map(upload))
       if (done.includes(false)) failed.add(group)
     }
     for (const group of ['logo', 'licence'] as const) {
-      await clear(PICTURE_GROUPS[group].slots[0]!)
-      await sendAll(group)
+      await deleteStored(PICTURE_GROUPS[group].slots[0]!)
+      await uploadAll(group)
     }
-    // A place is empty before its next picture comes.
-    await Promise.all([...PICTURE_GROUPS.photos.slots, ...PICTURE_GROUPS.credentials.slots].map(clear))
-    if (!failed.size) await Promise.all([sendAll('photos'), sendAll('credentials')])
+    // A slot must be empty before its new picture is uploaded.
+    await Promise.all([...PICTURE_GROUPS.photos.slots, ...PICTURE_GROUPS.credentials.slots].map(deleteStored))
+    if (!failed.size) await Promise.all([uploadAll('photos'), uploadAll('credentials')])
     const [first] = failed
     if (first) screen.showBanner(PICTURE_GROUPS[first].failed)
     return !first
