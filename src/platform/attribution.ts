@@ -8,7 +8,9 @@ interface AttributionPlugin {
 
 let plugin: AttributionPlugin | undefined
 
-/** Reports a new user's steps, such as the first payment, to the service that finds out which advert brought the user. */
+/**
+ * Reports a new user's steps, such as the first payment, to the service that finds out which advert brought the user.
+ */
 export const attribution = {
   async start(): Promise<void> {
     if (!device.native) return

@@ -28,7 +28,7 @@ export const device = {
     await App.exitApp()
   },
 
-  /** Opens a web address in the browser, or a phone number in the dialler. Other URLs are ignored, as they may be unsafe. */
+  /** Opens a web address in the browser, or a phone number in the dialler. Ignores other, possibly unsafe URLs. */
   async openUrl(url: string): Promise<void> {
     if (!/^(https?:|tel:)/i.test(url)) return
     if (!shell) {
@@ -42,8 +42,8 @@ export const device = {
   },
 
   /**
-   * Sets the number on the app's icon. On phones the badge plugin clears it by itself (`autoClear`); clearing it here would
-   * make iOS ask for notification permission.
+   * Sets the number on the app's icon. On phones the badge plugin clears it by itself (`autoClear`); clearing it here
+   * would make iOS ask for notification permission.
    */
   async setBadge(count: number): Promise<void> {
     if (!shell) return void navigator.setAppBadge?.(count).catch(() => {})

@@ -34,8 +34,8 @@ export const files = {
   },
 
   /**
-   * Downloads a document and opens it in the system's viewer. Returns false if no viewer can show it, and undefined if the
-   * download failed. `ifStillHere` ends the tap if the user leaves the screen during the download.
+   * Downloads a document and opens it in the system's viewer. Returns false if no viewer can show it, and undefined if
+   * the download failed. `ifStillHere` ends the tap if the user leaves the screen during the download.
    */
   async open(url: string, ifStillHere: <T>(work: Promise<T>) => Promise<T>): Promise<boolean | undefined> {
     if (!device.native) {

@@ -68,8 +68,8 @@ async function sendFromPhone({ method, url, headers, body }: HttpRequest): Promi
 }
 
 /**
- * Takes a numeric response out of the error message. Android parses responses by itself, and throws if one is just a number
- * of more than 32 bits, such as a time in ms.
+ * Takes a numeric response out of the error message. Android parses responses by itself, and throws if one is just a
+ * number of more than 32 bits, such as a time in ms.
  */
 function recoverNumber({ message }: Error): { status: number; data: string } {
   const data = /^For input string: "(\d+)"/.exec(message)?.[1]
@@ -95,8 +95,8 @@ async function fieldsOf(form: FormData) {
 }
 
 /**
- * Encodes a file name for a multipart header. Android sends only the low byte of each character, so there each character of
- * the result is one UTF-8 byte.
+ * Encodes a file name for a multipart header. Android sends only the low byte of each character, so there each
+ * character of the result is one UTF-8 byte.
  */
 function headerSafeName(name: string): string {
   const safe = name.replace(/["\r\n]/g, encodeURIComponent)

@@ -1,8 +1,8 @@
-/** Vant controls that are dragged: picker wheels, carousels, rows that reveal buttons, and lists that reload when pulled. */
+/** Vant controls that are dragged: picker wheels, carousels, rows with hidden buttons, pull-to-refresh lists. */
 const DRAGGABLE = '.van-picker-column, .van-swipe, .van-swipe-cell, .van-pull-refresh'
 const MIN_DRAG = 8 // in pixels; less is a click
 
-/** Lets a desktop mouse drag Vant controls. They react only to touches, so mouse events are sent to them as touch events. */
+/** Lets a desktop mouse drag Vant controls, which react only to touches: sends them mouse events as touch events. */
 export function dragByMouse(): void {
   if (!matchMedia('(pointer: fine)').matches) return
   let from: { target: Element; x: number; y: number } | undefined
@@ -35,6 +35,6 @@ export function dragByMouse(): void {
     if (dragged) touch('touchmove', event)
   })
   addEventListener('mouseup', end)
-  addEventListener('dragstart', (event) => from && event.preventDefault()) // otherwise the browser drags the picture itself
+  addEventListener('dragstart', (event) => from && event.preventDefault()) // else the browser drags the picture itself
   addEventListener('click', (event) => dragged && event.stopPropagation(), true)
 }

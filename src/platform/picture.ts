@@ -1,6 +1,8 @@
 /** Decodes, crops and resizes pictures. */
 export const picture = {
-  /** Decodes a picture file; returns undefined if it isn't one. Call `URL.revokeObjectURL(image.src)` when done with it. */
+  /**
+   * Decodes a picture file; returns undefined if it isn't one. Call `URL.revokeObjectURL(image.src)` when done with it.
+   */
   async read(file: File): Promise<HTMLImageElement | undefined> {
     const image = new Image()
     image.src = URL.createObjectURL(file)
@@ -13,7 +15,9 @@ export const picture = {
     }
   },
 
-  /** Returns `part` of a picture (in its own pixels) as a JPEG of the new size, or undefined if the device can't do it. */
+  /**
+   * Returns `part` of a picture (in its own pixels) as a JPEG of the new size, or undefined if the device can't do it.
+   */
   async cropAndResize(
     image: HTMLImageElement,
     part: { x: number; y: number; width: number; height: number },

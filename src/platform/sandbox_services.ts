@@ -37,8 +37,8 @@ const unreported = (): string[] => storage.get(UNREPORTED).split(' ').filter(Boo
 const saveUnreported = (ids: string[]) => storage.set(UNREPORTED, ids.join(' '))
 
 /**
- * Tells the sandbox that a payment was made, and retries until that worked. (The real servers are told by WeChat itself.)
- * The ids of unreported payments are stored, so that a reload of the page can't lose them.
+ * Tells the sandbox that a payment was made, and retries until that worked. (The real servers are told by WeChat
+ * itself.) The ids of unreported payments are stored, so that a reload of the page can't lose them.
  */
 export async function reportPaid(id: string): Promise<void> {
   saveUnreported([...new Set([...unreported(), id])])

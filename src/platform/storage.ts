@@ -69,8 +69,8 @@ const phoneStorage: ReturnType<typeof browserStorage> = {
 
 /**
  * Text values that survive an app restart. Wait for `open` before the first `get`. A missing key returns an empty text.
- * All windows of a browser share these values. `watch` reports changes by other windows. It passes the current value, since
- * a window that has slept gets these events late.
+ * All windows of a browser share these values. `watch` reports changes by other windows. It passes the current value,
+ * since a window that has slept gets these events late.
  */
 export const storage = device.native ? phoneStorage : browserStorage('localStorage')
 
@@ -80,8 +80,8 @@ const KEY_LIST = 'left'
 const listedKeys = (): string[] => storage.get(KEY_LIST).split(' ').filter(Boolean)
 
 /**
- * Text values of this window, which survive a reload of its page. Each is also written to the shared `storage`: a window
- * without a value of its own reads the one that was set last, in any window.
+ * Text values of this window, which survive a reload of its page. Each is also written to the shared `storage`: a
+ * window without a value of its own reads the one that was set last, in any window.
  */
 export const windowStorage = {
   get: (key: string): string => sessionValues.get(key) || storage.get(key),

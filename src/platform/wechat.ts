@@ -16,7 +16,9 @@ interface WechatPlugin {
   shareProgram(card: MiniProgramCard): Promise<void>
 }
 
-/** A chat message that opens a mini program (an app inside WeChat), or the web page `page` where that isn't possible. */
+/**
+ * A chat message that opens a mini program (an app inside WeChat), or the web page `page` where that isn't possible.
+ */
 export interface MiniProgramCard {
   title: string
   picture: string
@@ -61,8 +63,8 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
 export const NO_RESPONSE = '微信没有回应'
 
 /**
- * Rejects after the app has been in the foreground for `limit` seconds. Without this, a user who leaves WeChat by switching
- * apps would wait for ever, because WeChat then never responds.
+ * Rejects after the app has been in the foreground for `limit` seconds. Without this, a user who leaves WeChat by
+ * switching apps would wait for ever, because WeChat then never responds.
  */
 function foregroundTimeout(limit: number): Promise<never> {
   return new Promise((_, fail) => {

@@ -3,8 +3,8 @@ import { useScreen } from './navigation'
 import { isOnShownPageKey } from './screen_messages'
 
 /**
- * Closes a sheet, menu or other popup when the user goes back; the screen itself stays open. If several popups are open, the
- * one opened last closes first. Example: `useCloseOnBack(show, false)`.
+ * Closes a sheet, menu or other popup when the user goes back; the screen itself stays open. If several popups are
+ * open, the one opened last closes first. Example: `useCloseOnBack(show, false)`.
  */
 export function useCloseOnBack<T>(shown: Ref<T>, closed: T): void {
   const screen = useScreen()

@@ -1,8 +1,8 @@
 import { useScreen } from './navigation'
 
 /**
- * Returns a function for loads of which only the latest counts. `await latest(work)` returns the result, unless a newer load has
- * started or the screen has closed meanwhile: then it never resolves, so the code after it doesn't run.
+ * Returns a function for loads of which only the latest counts. `await latest(work)` returns the result, unless a newer
+ * load has started or the screen has closed meanwhile: then it never resolves, so the code after it doesn't run.
  */
 export function useLatestOnly() {
   const screen = useScreen()

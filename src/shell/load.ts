@@ -25,8 +25,8 @@ interface Options<T> {
  *     <Goods v-if="order.data" :order="order.data" />
  *     <Placeholder v-else v-bind="order.placeholder" />
  *
- * `data` is undefined until it is loaded, and null if the server has none. If a response is lost, the screen keeps its data
- * and the request is repeated automatically. If a reload is refused, the screen keeps its data and the banner shows why.
+ * `data` is undefined until it is loaded, and null if the server has none. If a response is lost, the screen keeps its
+ * data and the request is repeated automatically. If a reload is refused, the banner shows why.
  */
 export function useLoad<T>(
   ask: () => Promise<ApiResponse<T> | undefined>,
@@ -37,7 +37,7 @@ export function useLoad<T>(
   const error = ref('')
 
   let latest: Promise<void> | undefined
-  /** Loads the data again. Only the latest of several simultaneous loads counts; earlier calls end together with it. */
+  /** Loads the data. Only the latest of several simultaneous loads counts; earlier calls end together with it. */
   function load(): Promise<void> {
     error.value = ''
     cancelRetry()
@@ -80,7 +80,7 @@ export function useLoad<T>(
     return data.value
   }
 
-  /** Waits until the data are up to date, and repeats a failed load. Returns whether that worked; if not, shows an error. */
+  /** Waits for up-to-date data, repeating a failed load. Returns whether that worked; if not, shows an error. */
   async function ensureFresh(): Promise<boolean> {
     await latest
     if (error.value) await load()
@@ -99,7 +99,7 @@ export function useLoad<T>(
     watch(dependsOn, onDependency, { immediate: true })
     screen.on('show', retryNow)
   } else {
-    // Starts while the screen is still being built. Tabs are built in advance, so they load only when the user opens them.
+    // Starts while the screen is still being built. Tabs are built in advance, and load only when they are opened.
     let startedEarly = !screen.built && !screen.route.isTab
     if (startedEarly || screen.built) void load()
     screen.on('show', () => {

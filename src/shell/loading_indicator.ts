@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { dialogs } from './dialogs'
 
 /**
- * Numbered slots (`uloading1` …) that control the loading indicator: it shows the text of the highest slot in use. An empty slot
- * is unused. "notShow" has no effect on the indicator, and "null" hides it while no higher slot has a text.
+ * Numbered slots (`uloading1` …) that control the loading indicator: it shows the text of the highest slot in use. An
+ * empty slot is unused. "notShow" has no effect on the indicator, and "null" hides it while no higher slot has a text.
  */
 export const uloading: Record<string, string> = reactive({})
 setSlots(1, 5)

@@ -47,8 +47,8 @@ let connection: 'ok' | 'loses responses' | 'loses requests' = 'ok'
 const confirmResend = vi.fn(async () => true)
 
 /**
- * Pays a sum, by which alone the new record can be recognised. Returns the result ('earlier' if an earlier try had worked) and
- * the number of payments sent.
+ * Pays a sum, by which alone the new record can be recognised. Returns the result ('earlier' if an earlier try had
+ * worked) and the number of payments sent.
  */
 async function pay(changeKey: string, { paid = true, sum = 20 } = {}) {
   const network = vi.spyOn(http, 'send').mockImplementation(async ({ method }) => {

@@ -4,36 +4,39 @@ import { sessionNumber } from './store'
 import { userStorage } from './user_storage'
 
 /**
- * Sends changes (requests that alter data) so that a lost response does no harm. After a lost response, a check looks for the
- * result of the change on the server:
+ * Sends changes (requests that alter data) so that a lost response does no harm. After a lost response, a check looks
+ * for the result of the change on the server:
  *
  * 1. Found: the change counts as successful. Without a successful response or a found result, it never does.
- * 2. Not found: the next tap sends the change again. If it costs money and was sent less than three minutes ago, the user is
- *    asked first, because the lost request may still arrive.
- * 3. Unknown, because the check failed: the change isn't sent again for three minutes. After that, the next tap sends it
- *    again; if it costs money, the user is asked first.
+ * 2. Not found: the next tap sends the change again. If it costs money and was sent less than three minutes ago, the
+ *    user is asked first, because the lost request may still arrive.
+ * 3. Unknown, because the check failed: the change isn't sent again for three minutes. After that, the next tap sends
+ *    it again; if it costs money, the user is asked first.
  * 4. Ambiguous, because another change may have produced the result: as in 3, but without the three minutes.
  */
 
-/** Returned by a check that is certain that the change did not happen. Its caller then gets `NOT_SENT` as the response. */
+/** Result of the check after a lost response: the change certainly did not happen. The caller then gets `NOT_SENT`. */
 export const NOT_APPLIED = Symbol('not arrived')
 
 /**
- * Response for a change that was not sent. Some changes can be checked only by comparing the data before and after: they are
- * not sent while the data before can't be loaded.
+ * Response for a change that was not sent. Some changes can be checked only by comparing the data before and after:
+ * they are not sent while the data before can't be loaded.
  */
 export const NOT_SENT: ApiResponse<never> = { res: 'f', msg: errorTextOf(undefined) }
 
-/** Returned by a check that found a matching record which another change may have created. */
+/** Result of the check after a lost response: a matching record exists, but another change may have created it. */
 const PERHAPS = Symbol('perhaps')
 
-/** Result of a check: the data that the change produced, false if there are none, undefined if the check failed. */
+/**
+ * Result of the check after a lost response: the data that the change produced, false if there are none, or undefined
+ * if the check failed.
+ */
 type CheckResult<A extends ApiResponse> =
   false | undefined | typeof NOT_APPLIED | typeof PERHAPS | (unknown extends A['data'] ? unknown : A['data'])
 const isAbsent = (found: unknown) => found === false || found === NOT_APPLIED
 const isFound = (found: unknown) => !!found && found !== NOT_APPLIED && found !== PERHAPS
 
-/** Maps the data of a successful response. Returns undefined ("unknown" for a check) if it was refused or lost. */
+/** Returns `map(data)` for a successful response, and undefined if the request was refused or the response was lost. */
 export const mapIfSuccess = <T, Result>(
   response: ApiResponse<T> | undefined,
   map: (data: T | undefined) => Result,
@@ -52,7 +55,7 @@ export async function extractRows<T, Row>(
 }
 
 interface SendOptions {
-  /** Identifies the change, if its URL or body differs at each try. By default, URL and body identify it. */
+  /** Identifies a change whose URL or body differs at each try. Other changes are identified by their URL and body. */
   changeKey?: string
   /** For changes that cost money: asks the user whether to send again, although the first try may have worked. */
   confirmResend?: () => Promise<boolean>
@@ -60,11 +63,11 @@ interface SendOptions {
 
 /** A change that was sent and whose result is unknown. Stored on the device. */
 interface UnresolvedChange {
-  /** The change costs nothing, so this entry is deleted after a day. Entries of paid changes stay until they are resolved. */
+  /** The change costs nothing: this entry is deleted after a day. Those of paid changes stay until resolved. */
   free: boolean
   /** Id of the page load that sent the request. Only code of that page can wait for the response. */
   page: number
-  /** The data before the change, for the check to compare with. */
+  /** Data from before the change. The check after a lost response compares the current data with them. */
   before?: unknown
   /** Equal for all changes whose new records look the same, such as two payments of the same sum. */
   alike?: string
@@ -75,10 +78,13 @@ interface Aged {
 const PAGE_ID = Math.random()
 const unresolvedChanges = () => userStorage<UnresolvedChange>('unclear', ({ free }) => free)
 
-/** Returns for how many more ms a request may be in flight whose page has been closed. The limit is 20 seconds. */
+/** Returns for how many more ms a request can still arrive if its page was closed: up to 20 s after sending. */
 export const msStillInFlight = ({ since }: Aged, now = Date.now()): number =>
   Math.max(0, 20_000 - Math.abs(now - since))
-/** For three minutes, a change whose check failed isn't sent again, and a new record may count as its result. */
+/**
+ * Returns whether a change was sent less than three minutes ago. Until then, it isn't sent again if its check fails,
+ * and a new record may count as its result.
+ */
 const isRecent = ({ since }: Aged) => Math.abs(Date.now() - since) < 180_000
 
 /** Hashes a text, so that the device doesn't store what the user has written. */
@@ -97,14 +103,14 @@ function requestKey({ method, url, body }: OutgoingRequest): string {
 const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
 
 /**
- * Sends a change and returns its response. If the response is lost, `check` looks for the result on the server. If it finds
- * one, the caller gets a successful response with the result as `data`.
+ * Sends a change and returns its response. If the response is lost, `check` looks for the result on the server. If it
+ * finds one, the caller gets a successful response with the result as `data`.
  *
  *     export const sendGoods = (id: string) =>
  *       verifyIfLost(server.post('/icorder/send/goods', { id_order: id }), makeOrderCheck('seller', id, hasReached('shipped')))
  *
- * If the user repeats a change whose result is still unknown, even after an app restart, `check` runs first. It gets `before`
- * as it was at the first try. If that try had worked, nothing is sent, and the response has `fromEarlierTry`.
+ * If the user repeats a change whose result is still unknown, even after an app restart, `check` runs first. It gets
+ * `before` as it was at the first try. If that try had worked, nothing is sent, and the response has `fromEarlierTry`.
  */
 export const verifyIfLost = <A extends ApiResponse, Before>(
   sending: PendingResponse<A>,
@@ -119,7 +125,7 @@ interface WithId {
 interface AddedRecord<Row extends WithId> {
   /** Equal for all changes whose records `matches` can't tell apart, such as two refreshes for the same price. */
   duplicateKey: string
-  /** The list before the change, if the screen has it. Otherwise it is loaded first; if that fails, the change isn't sent. */
+  /** The list before the change, if known. Otherwise it is loaded first; if that fails, the change isn't sent. */
   rowsBefore?: WithId[] | null
   /** Loads the list to which the change adds a record. */
   ask: () => Promise<ApiResponse<Row[]> | undefined>
@@ -127,7 +133,7 @@ interface AddedRecord<Row extends WithId> {
   matches: (row: Row) => boolean | undefined | Promise<boolean | undefined>
 }
 
-/** Like `verifyIfLost`, for a change that adds a record to a list. Its result is a matching record that wasn't there before. */
+/** Like `verifyIfLost`, for a change that adds a record to a list: the check looks for a new, matching record. */
 export function verifyAddedIfLost<A extends ApiResponse, Row extends WithId>(
   sending: PendingResponse<A>,
   { duplicateKey, rowsBefore, ask, matches }: AddedRecord<Row>,
@@ -181,7 +187,8 @@ async function sendAndVerify<A extends ApiResponse, Before>(
       return toResponse((duplicateResponse.data ?? true) as CheckResult<A>, true)
     const earlierResult = earlierTry ? await checkEarlierTry(earlierTry) : NOT_APPLIED
     const dataBefore = isAbsent(earlierResult) && (await loadBefore())
-    // A paid change isn't sent once the user has left the screen. Others that add something are sent, unless the user signs out.
+    // A change that costs money isn't sent if the user has left the screen meanwhile. Other changes that would
+    // duplicate something are dropped only if the user has signed out.
     const maySend = !mayDuplicate || (session === sessionNumber() && (!confirmResend || screen === screens.top()))
     if (!dataBefore || !maySend) return toResponse(earlierResult, true)
 
@@ -205,7 +212,8 @@ async function sendAndVerify<A extends ApiResponse, Before>(
   async function checkEarlierTry(earlierTry: UnresolvedChange & Aged): Promise<CheckResult<A>> {
     // Older app versions stored no `page`, and `before` in another format, which `check` can't compare.
     let found = earlierTry.page ? await checkTry(earlierTry) : PERHAPS
-    // The response to another page's request can't be awaited, so the check repeats until that request can't arrive any more.
+    // The response to another page's request can't be awaited. So the check is repeated until that request
+    // can't reach the server any more.
     while (mayDuplicate && isAbsent(found) && earlierTry.page !== PAGE_ID && msStillInFlight(earlierTry)) {
       await new Promise((done) => setTimeout(done, 1_500))
       found = await checkTry(earlierTry)
@@ -235,7 +243,9 @@ async function sendAndVerify<A extends ApiResponse, Before>(
     return { res: 's', data: found, ...(fromEarlierTry && { fromEarlierTry }) } as unknown as A
   }
 
-  /** Marks the record of this change as known, so that similar unresolved changes don't take it for their own result. */
+  /**
+   * Marks the record of this change as known, so that similar unresolved changes don't take it for their own result.
+   */
   async function claimNewRecord(thisTry: UnresolvedChange): Promise<void> {
     if (!memory.all(key).some(isRival)) return
     const { id } = ((await runCheck(thisTry)) || {}) as Partial<WithId>

@@ -3,8 +3,8 @@ const clockDifference = () => Date.now() - performance.now()
 let offset = clockDifference()
 
 /**
- * Returns the current time in ms, unaffected by changes to the phone's clock since the page was loaded. Use it for countdowns
- * and for comparing times.
+ * Returns the current time in ms, unaffected by changes to the phone's clock since the page was loaded. Use it for
+ * countdowns and for comparing times.
  */
 export const monotonicNow = (): number => Math.round(performance.now() + offset)
 

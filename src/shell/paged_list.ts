@@ -9,18 +9,20 @@ export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end
 
 export interface PagedListOptions<Row> {
   /**
-   * Identifies rows, for lists that grow at the top: new rows there push others to the next page, which would then show them a
-   * second time.
+   * Identifies rows, for lists that grow at the top: new rows there push others to the next page, which would then show
+   * them a second time.
    */
   idOf?: (row: Row) => unknown
-  /** Returns whether scrolling to the end of the screen loads more: false for a list in a sheet or one that isn't shown. */
+  /**
+   * Returns whether scrolling to the end of the screen loads more: false for a list in a sheet or one that isn't shown.
+   */
   atBottom?: () => boolean
 }
 
 /**
- * Loads a list page by page, the next one when the user reaches the bottom. `ask` returns the rows of a page and whether it is
- * the last; or the response without rows, whose reason `placeholder` shows. If a response is lost, the page is requested again
- * automatically. Rows of a load from before `reload` are ignored.
+ * Loads a list page by page, the next one when the user reaches the bottom. `ask` returns the rows of a page and
+ * whether it is the last; or the response without rows, whose reason `placeholder` shows. If a response is lost, the
+ * page is requested again automatically. Rows of a load from before `reload` are ignored.
  */
 export function usePagedList<Row>(
   ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | ApiResponse | undefined>,
@@ -70,7 +72,8 @@ export function usePagedList<Row>(
     state.value = rows.value.length ? 'more' : 'loading'
     await load(nextPage)
   }
-  // A refused page isn't requested again here: the banner with the refusal moves the bottom, which would cause endless requests.
+  // Scrolling doesn't request a refused page again: the banner with the refusal moves the bottom, which would
+  // cause endless requests.
   screen.on('bottom', () => atBottom() && !isRefused && loadMore())
 
   return {

@@ -29,7 +29,7 @@ export async function checkFeatureOpen(key: string): Promise<boolean> {
   return false
 }
 
-/** Parses a configuration file. Some look like scripts (`var x = {…}`): the text between the first two "=" is read as JSON. */
+/** Parses a configuration file. It may look like a script: the text between the first two "=" is read as JSON. */
 export function parseConfig<T = Partial<typeof globalData> & { app_wh?: string }>(text: string): T | undefined {
   try {
     const record = JSON.parse(text.split('=')[1] ?? '')

@@ -72,8 +72,8 @@ function headerOf(set: HeaderSet, type?: 'json' | 'form'): Record<string, string
 }
 
 /**
- * Builds the URL of a request or WebSocket, and encodes the values in it: an id may come from a link, and must not lead to
- * another path. ESLint refuses URLs that are put together in any other way.
+ * Builds the URL of a request or WebSocket, and encodes the values in it: an id may come from a link, and must not lead
+ * to another path. ESLint refuses URLs that are put together in any other way.
  *
  *     server.get(uri`/icorder/tax/${id}/detail`)
  *     server.get(uri`/cert/get/company/${{ name }}`) // a name may contain slashes, an id may not
@@ -89,12 +89,14 @@ function partOf(value: Parameters<typeof uri>[1]) {
   return 'name' in value ? encoded(value.name) : 'asIs' in value ? value.asIs : value
 }
 
-/** Encodes a text for a URL. Half an emoji would make `encodeURIComponent` throw, and the servers expect a plain "@". */
+/**
+ * Encodes a text for a URL. Half an emoji would make `encodeURIComponent` throw, and the servers expect a plain "@".
+ */
 const encoded = (text: string) => encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
 
 /**
- * Encodes an id for a URL. Some servers treat an encoded slash like a real one, which would lead to another path. So an id
- * with a slash becomes "..", and `createClient` never sends such a request.
+ * Encodes an id for a URL. Some servers treat an encoded slash like a real one, which would lead to another path. So an
+ * id with a slash becomes "..", and `createClient` never sends such a request.
  */
 const segment = (id: string) => (/[\\/]/.test(id) ? '..' : encoded(id))
 
@@ -105,8 +107,8 @@ function encode(values: Values): string {
 }
 
 /**
- * Finds codes that a server sends as text, to turn them into numbers: `"bargain": "0"` would count as true. Codes with a
- * leading 0 belong to banks and stay text. Text values can't match, because quotes inside them are escaped.
+ * Finds codes that a server sends as text, to turn them into numbers: `"bargain": "0"` would count as true. Codes with
+ * a leading 0 belong to banks and stay text. Text values can't match, because quotes inside them are escaped.
  */
 const CODES =
   /("(?:(?:state|type|flag|is|has)_\w+|bargain|level|org_type|sign_status)"\s*:\s*)"(0|-?[1-9]\d{0,8})"(?=\s*[,}])/g
@@ -116,11 +118,16 @@ const countSteps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).le
 /** Number of requests so far that got no response, or a server error. */
 let lostCount = 0
 
-/** A request that is about to be sent. If the caller sets `allowed` at once, it waits for that; false cancels the request. */
+/**
+ * A request that is about to be sent. It waits for the promise `allowed`, if the caller sets one right after creating
+ * the request, and is cancelled if that resolves to false.
+ */
 export interface OutgoingRequest extends Omit<HttpRequest, 'headers'> {
   allowed?: Promise<boolean>
 }
-/** The promise of a response, with its request. `verifyIfLost` needs this promise itself, not the result of its `then`. */
+/**
+ * The promise of a response, with its request. `verifyIfLost` needs this promise itself, not the result of its `then`.
+ */
 export type PendingResponse<A> = Promise<A | undefined> & { request: OutgoingRequest }
 
 async function transmit(request: OutgoingRequest, headers: Record<string, string>, sessionIndependent = false) {
@@ -135,8 +142,8 @@ async function transmit(request: OutgoingRequest, headers: Record<string, string
 }
 
 /**
- * Creates a client for one base URL. Its methods never throw. They return the parsed response, or undefined if it was lost or
- * malformed, or if the session has changed meanwhile.
+ * Creates a client for one base URL. Its methods never throw. They return the parsed response, or undefined if it was
+ * lost or malformed, or if the session has changed meanwhile.
  */
 export function createClient(base: string) {
   function send<A>(
@@ -147,7 +154,7 @@ export function createClient(base: string) {
     { sessionIndependent, asIs }: RequestOptions = {},
   ): PendingResponse<A> {
     const request = { method, url: base + path, body }
-    // Responses of `/anon/` endpoints are the same for all users.
+    // `/anon/` endpoints return the same to all users, so their responses stay valid after a sign-in or sign-out.
     return Object.assign(read<A>(request, headers, sessionIndependent || path.startsWith('/anon/'), asIs), { request })
   }
 
@@ -206,8 +213,8 @@ export function createClient(base: string) {
     },
 
     /**
-     * Uploads a file as the multipart field `name`, together with `fields`. Some screens get a full URL as `address`: only its
-     * path is used, so that no other host can get the session.
+     * Uploads a file as the multipart field `name`, together with `fields`. Some screens get a full URL as `address`:
+     * only its path is used, so that no other host can get the session.
      */
     upload<T = unknown, More = object>(address: string, name: string, file: File, fields: Record<string, string> = {}) {
       const path = address.replace(/^\w+:\/\/[^/]*/, '').replace(/^\/*/, '/')
@@ -230,12 +237,14 @@ export const aiServer = createClient(ai)
 
 /** Pause before a retry, in ms. A network that has just lost one response often loses the next. */
 const RETRY_PAUSE = 1_500
-/** If the first try took longer than this (in ms), there is no retry, because the user has waited long enough and should see the error. */
+/**
+ * After a first try longer than this (in ms) there is no retry: the user should see the error instead of waiting on.
+ */
 const MAX_WAIT = 10_000
 
 /**
- * Sends a request again, once, if its response was lost. Used when a tap needs several responses: the user would otherwise
- * have to tap again for each lost one. Only for requests that change no data.
+ * Sends a request again, once, if its response was lost. Used when a tap needs several responses: the user would
+ * otherwise have to tap again for each lost one. Only for requests that change no data.
  */
 export async function retryOnce<T>(ask: () => Promise<T>): Promise<T> {
   const [session, start, before] = [sessionNumber(), Date.now(), lostCount]
@@ -246,8 +255,8 @@ export async function retryOnce<T>(ask: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Returns false if a response has a `response_status`, which means that the server refused the request. If a permission is
- * missing or the request was sent twice, the server's message is shown.
+ * Returns false if a response has a `response_status`, which means that the server refused the request. If a permission
+ * is missing or the request was sent twice, the server's message is shown.
  */
 export function handleResponseData(
   response: ApiResponse | string,

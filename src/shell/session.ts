@@ -13,8 +13,8 @@ import {
 let renewal: Promise<boolean> | undefined
 
 /**
- * Checks whether the session is valid, and renews an expired one with the user key. Returns whether there is a valid session.
- * Simultaneous calls share one check.
+ * Checks whether the session is valid, and renews an expired one with the user key. Returns whether there is a valid
+ * session. Simultaneous calls share one check.
  */
 export const renewSession = (): Promise<boolean> => (renewal ??= renew().finally(() => (renewal = undefined)))
 

@@ -3,8 +3,8 @@ import { retryAfterRenewal } from './session'
 import { setUser, store, type User, type UserResponse } from './store'
 
 /**
- * Result of a question to the server whose response was lost. It means neither yes nor no: the screen keeps what it shows, or
- * shows "-", and the next tap asks again. Being a value of its own, it can't be confused with "there is none":
+ * Result of a question to the server whose response was lost. It means neither yes nor no: the screen keeps what it
+ * shows, or shows "-", and the next tap asks again. It can't be confused with "there is none":
  *
  *     const company = await askOwnCompany()
  *     if (company === NOT_KNOWN) return
@@ -17,7 +17,7 @@ export type OrNotKnown<T> = T | typeof NOT_KNOWN
 export const readOrNotKnown = <Answer, T>(answer: Answer | undefined, read: (answer: Answer) => T): OrNotKnown<T> =>
   answer === undefined ? NOT_KNOWN : read(answer)
 
-/** Converts a result that can be `NOT_KNOWN` into a response for `useLoad`: `useLoad(() => asResponse(askSignedInUser()))`. */
+/** Converts a result that may be `NOT_KNOWN` into a response, for `useLoad(() => asResponse(askSignedInUser()))`. */
 export const asResponse = <T>(asked: Promise<OrNotKnown<T>>): Promise<ApiResponse<T> | undefined> =>
   asked.then((found) => (found === NOT_KNOWN ? undefined : { res: 's', data: found }))
 
@@ -50,8 +50,9 @@ export async function askSignedInUser(): Promise<OrNotKnown<SignedInUser | null>
 }
 
 /**
- * Loads something that the signed-in user has, such as a company. If the response doesn't contain it, the user has none, even
- * if the response is a refusal. The functions `ask…Response` return the refusal too, for callers that show its reason.
+ * Loads something that the signed-in user has, such as a company. If the response doesn't contain it, the user has
+ * none, even if the response is a refusal. The functions `ask…Response` return the refusal too, for callers that show
+ * its reason.
  */
 async function loadOwn<Record, T>(path: string, extract: (record: Partial<Record>) => T) {
   const response = await retryAfterRenewal(

@@ -13,7 +13,7 @@ export interface User {
   is_identify?: number
 }
 
-/** Returns how the user is certified. In one set of codes, 2 is a company; in the other, 3 and 4 are persons and 5 a company. */
+/** Returns how the user is certified. Some servers use 2 for companies; others 3 and 4 for persons, 5 for companies. */
 export function certificationKind(user: User | null | undefined): 'company' | 'person' | undefined {
   const level = user?.is_identify ?? 0
   return [2, 5].includes(level) ? 'company' : [3, 4].includes(level) ? 'person' : undefined
@@ -62,8 +62,8 @@ export function setCookie(cookie: string): void {
 }
 
 /**
- * Id of the user to whom this window's screens and its `windowStorage` belong. Empty after a sign-out. It changes only when
- * the user key does: with an unchanged key, `/get/user` can still return a different id.
+ * Id of the user to whom this window's screens and its `windowStorage` belong. Empty after a sign-out. It changes only
+ * when the user key does: with an unchanged key, `/get/user` can still return a different id.
  */
 export const windowUserId = ref('')
 let ownerKey: string | undefined
@@ -83,7 +83,9 @@ export function setUser(response: UserResponse): void {
   if (id && (!windowUserId.value || ownerKey !== store.head.userkey)) setWindowOwner(id)
 }
 
-/** Clears the former user's data. The new session number makes the app ignore late responses to that user's requests. */
+/**
+ * Clears the former user's data. The new session number makes the app ignore late responses to that user's requests.
+ */
 function forgetUser(): void {
   session++
   store.user = signedOut()

@@ -1,21 +1,21 @@
 /**
- * Ignores taps on content that the user can't have seen yet, because a response, a push message or a timer has just put it
- * under the finger.
+ * Ignores taps on content that the user can't have seen yet, because a response, a push message or a timer has just put
+ * it under the finger.
  *
  * The guard takes a snapshot of all controls after each change of the page, and compares each tap with the recent ones:
  *
  * - Close to the last tap, every new control ignores taps at first: the user taps again out of impatience.
  * - Elsewhere, a new control does so only if it has replaced another one without the user's doing.
  *
- * A control is also new if its text has changed, or if its action has just ended (until then its button is `:disabled`). Vue
- * reuses elements: a control that does something else now, but has the same text, needs a `:key`.
+ * A control is also new if its text has changed, or if its action has just ended (until then its button is
+ * `:disabled`). Vue reuses elements: a control that does something else now, but has the same text, needs a `:key`.
  */
 const MIN_VISIBLE = 700 // ms that a new control must be visible before it takes a tap; more would ignore intended taps
 const MIN_VISIBLE_HARMLESS = 400 // the same for harmless controls: only the second half of a double tap is ignored
 const DRUMMING_PAUSE = 400 // ms; a user who taps the same place faster than this isn't looking
 const USER_CHANGE = 1_000 // ms; a change of the page this soon after a user's action counts as its result
 const SNAPSHOT_AGE = 2_000 // ms that an outdated snapshot is kept; later taps are aimed at the new content
-const SNAPSHOT_DELAY = 100 // ms from a change to its snapshot, so that several changes share one (it is slow on old phones)
+const SNAPSHOT_DELAY = 100 // ms from a change to its snapshot; several changes share one, as it is slow on old phones
 const NEAR = 30 // pixels; taps closer than this are in the same place
 const MAX_SLIP = 16 // pixels that a thumb may move during a tap; more is a drag
 
@@ -28,7 +28,7 @@ const HARMLESS = 'input, textarea, label:has(input, textarea), button:is(.field,
 /** Controls whose effect the next tap can undo. They accept every tap. */
 const REVERSIBLE =
   '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
-/** Popups that are closing. Controls below them count as visible at once, but below a sliding sheet only when it is gone. */
+/** Closing popups. Controls below them count as visible at once, except below a sheet that is still sliding. */
 const LEAVING = ':is(.van-popup, .van-overlay)[class*=-leave-active]'
 const SLIDING = '.van-popup[class*=-slide-][class*=-leave-active]'
 
@@ -36,9 +36,11 @@ interface Place {
   x: number
   y: number
 }
-/** The current or last touch. `intended` is decided once per touch: a tap on a label causes a second click on its field. */
+/**
+ * The current or last touch. `intended` is decided once per touch: a tap on a label causes a second click on its field.
+ */
 let finger: Place & { at: number; intended?: boolean; down?: boolean } = { x: 0, y: 0, at: 0 }
-/** The control tapped last. It counts as new since `lastIsNewSince` if it ignored the tap, or if its action has ended. */
+/** The control tapped last. If it ignored the tap, or its action has ended, it is new since `lastIsNewSince`. */
 let lastTap: (Place & { control: Element; text: string }) | undefined
 let lastIsNewSince = -Infinity
 let disabledObserver: MutationObserver | undefined
@@ -59,8 +61,8 @@ let userChangesUntil = 0
 const distance = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 
 /**
- * Returns the text of a button, which tells what it does. Numbers are left out, because countdowns change them; digits within
- * a part number such as STM32 stay.
+ * Returns the text of a button, which tells what it does. Numbers are left out, because countdowns change them; digits
+ * within a part number such as STM32 stay.
  */
 const textOf = (control: Element) =>
   control.matches('button, a') ? `${control.ariaLabel} ${control.textContent}`.replace(/\b\d[\d.,:]*/g, '') : ''
@@ -140,7 +142,7 @@ function noteUserAction(): void {
   userChangesUntil = performance.now() + USER_CHANGE
 }
 
-/** Waits for work. If the user started it, changes of the page after its end count as the user's, however late they come. */
+/** Waits for work. If the user started it, changes of the page after its end count as the user's, however late. */
 export async function asUserAction<T>(work: Promise<T>): Promise<T> {
   const byUser = performance.now() < userChangesUntil
   try {
@@ -153,7 +155,7 @@ export async function asUserAction<T>(work: Promise<T>): Promise<T> {
 /** Returns whether the user is touching the screen, or has just done something. */
 export const isUserTouching = (): boolean => !!finger.down || performance.now() < userChangesUntil
 
-/** Lets the next tap hit new content. Called after a drag, a long press or going back, as the user expects a change then. */
+/** Lets the next tap hit new content. Called after a drag, a long press or going back: the user expects a change. */
 export function resetTapGuard(): void {
   lastTap = undefined
   finger.down = false
@@ -172,8 +174,9 @@ function onTap(event: MouseEvent): void {
 }
 
 /**
- * Handles scrolling and resizing, for example by the keyboard. The next snapshot is taken when the page stands still. Until
- * then all changes count as the user's: otherwise a running countdown would make the scrolled controls count as new.
+ * Handles scrolling and resizing, for example by the keyboard. The next snapshot is taken when the page stands still.
+ * Until then all changes count as the user's: otherwise a running countdown would make the scrolled controls count as
+ * new.
  */
 function onPageMove(): void {
   userChangesUntil = Math.max(userChangesUntil, performance.now() + 2 * SNAPSHOT_DELAY)

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { monotonicNow } from './monotonic_clock'
 import { useScreen } from './navigation'
 
-/** Counts down seconds to 0. Keeps counting while the phone sleeps, ignores changes of its clock, and ends with the screen. */
+/** Counts down seconds to 0 or until the screen closes, even while the phone sleeps or its clock is changed. */
 export function useCountdown() {
   const screen = useScreen()
   const left = ref(0)

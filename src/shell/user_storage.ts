@@ -3,14 +3,16 @@ import { storage } from '../platform/storage'
 const DAY = 86_400_000
 const MAX_ENTRIES = 100
 
-/** Returns whether an entry is over a day old, or dated over a day ahead because the phone's clock was set back since. */
+/**
+ * Returns whether an entry is over a day old, or dated over a day ahead because the phone's clock was set back since.
+ */
 export const isOverDayOld = ({ since }: { since: number }): boolean => Math.abs(Date.now() - since) > DAY
 
 /**
- * Stores entries for the user who is signed in when this is called, even if another user signs in later. They survive an app
- * restart, because phones may end the app while the user is in WeChat or a bank is processing a payment. Entries for which
- * `expires` returns true are deleted after a day. The others stay, since a phone's clock can be wrong by days. Beyond 100
- * entries, the oldest are deleted.
+ * Stores entries for the user who is signed in when this is called, even if another user signs in later. They survive
+ * an app restart, because phones may end the app while the user is in WeChat or a bank is processing a payment. Entries
+ * for which `expires` returns true are deleted after a day. The others stay, since a phone's clock can be wrong by
+ * days. Beyond 100 entries, the oldest are deleted.
  */
 export function userStorage<T extends object>(kind: string, expires: (entry: T) => boolean = () => false) {
   const key = `${kind} ${storage.get('userId')}`
