@@ -80,7 +80,7 @@ export const askBids = (id: Id, how?: RequestOptions) =>
   server.list<Bid, { id_auction?: Id }>(uri`/anon/goods/auction/competitive/detail/${id}`, {}, how)
 export const askHighest = (id: Id) => server.get<Bid | null>(uri`/anon/goods/auction/competitive/max/${id}`)
 /**
- * Sends a bid. The socket tells whether it was accepted; if the response is lost, `arrived` looks for the bid. A repeated
+ * Sends a bid. The socket tells whether it was accepted; if the response is lost, `arrived` looks for the bid. Another
  * tap sends the bid again without such a check, which is safe: the same price can't be accepted twice.
  */
 export async function bid(
@@ -259,9 +259,9 @@ export const askCounterpart = (id_company: Id, hidden: boolean) =>
 export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/reason/meta')
 
 /**
- * Confirms the buyer's purchase after his consulting fee has been paid. Returns true if it is confirmed, perhaps already
- * from another device; false if that is unclear; or why the servers refused it. A refusal is final (`forGood`) if the
- * order can no longer be confirmed, for example after its deadline.
+ * Confirms the buyer's purchase after his consulting fee has been paid. Returns true if it is confirmed, perhaps from
+ * another device; false if that is unclear; or why the servers refused it. A refusal is final (`forGood`) if the order
+ * can no longer be confirmed, for example after its deadline.
  */
 export async function confirmWon(
   id_order: Id,
