@@ -8,12 +8,12 @@ import { onlyObjects } from './chat/normalize'
 import type { Agent, Balance } from './chat/records'
 import type { Correction, NewCorrection } from './reference/correction'
 
-// What is asked about beans, their invoices and the documents behind the answers; conversations have an api.ts of their own
-// (`chat/`). `ask…` only reads; everything else changes something.
+// Requests for beans, their invoices, and the documents behind the answers. Requests for conversations are in
+// `chat/api.ts`. Functions named `ask…` only read; all others change something on the servers.
 
-/** Whom the assistant's service knows. */
+/** Returns the user who is signed in to the AI service. */
 export const askAiUser = () => aiServer.get<never, UserResponse>('/get/user')
-/** The agents that answer, with what a question costs. */
+/** Returns the agents with the price of a question. */
 export const askAgentCosts = () => aiServer.get<never, Agent[]>('/api/get/all')
 
 // ---- Beans ----
@@ -22,7 +22,7 @@ interface Beans {
   balance: number
   freeTimes: number
 }
-/** Reads the beans and free questions that are left. What could not be asked stays as it was. */
+/** Loads the user's remaining beans and free questions into `chat`. If the request fails, the old values stay. */
 export async function askBeans(): Promise<ApiResponse<Beans> | undefined> {
   const response = await aiServer.get<never, Balance>('/balance/get')
   if (!response || response.res === 'f') return response && { ...response, data: undefined }
@@ -30,33 +30,33 @@ export async function askBeans(): Promise<ApiResponse<Beans> | undefined> {
   Object.assign(chat, data)
   return { res: 's', data }
 }
-/** With how many free questions a new user begins. */
+/** Returns how many free questions a new user gets. */
 export const askMaxFreeQuestions = () => aiServer.get('/balance/free/max') as Promise<number | undefined>
 
-/** Without `data` there are none. */
-const listed = <T>(response: ApiResponse<T[]> | undefined): ApiResponse<T[]> | undefined =>
+/** Turns missing `data` of a successful response into an empty list, and drops invalid entries. */
+const normalizeList = <T>(response: ApiResponse<T[]> | undefined): ApiResponse<T[]> | undefined =>
   response && response.res !== 'f' ? { ...response, res: 's', data: onlyObjects(response.data) } : response
 
-/** The plans of one type. */
+/** Returns the bean packages on sale: the regular ones (type 0) or the offer for a first top-up (type 1). */
 export async function askBeanPlans(type: BeanPlan['type']): Promise<ApiResponse<BeanPlan[]> | undefined> {
-  const response = listed(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
+  const response = normalizeList(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
   return response && { ...response, data: response.data?.filter((plan) => Number(plan.type) === type) }
 }
-/** Its codes can come as texts: what was bought would read as used. */
-const withCodes = (entry: BeanEntry): BeanEntry => ({
+/** Converts the codes of an entry to numbers. The service can send text, and then a purchase would look like a use. */
+const withNumericCodes = (entry: BeanEntry): BeanEntry => ({
   ...entry,
   type: Number(entry.type),
   taxState: Number(entry.taxState),
 })
-/** All that has come and gone, in a bare list. */
+/** Returns all purchases and uses of beans. The service responds with a bare array, without `res` and `data`. */
 export async function askBeanLog(): Promise<ApiResponse<BeanEntry[]> | undefined> {
   const response = await aiServer.get<never, BeanEntry[]>('/balance/logs')
   return Array.isArray(response)
-    ? { res: 's', data: onlyObjects(response).map(withCodes) }
+    ? { res: 's', data: onlyObjects(response).map(withNumericCodes) }
     : response && { ...(response as ApiResponse), res: 'f', data: undefined }
 }
 
-export const askInvoices = async () => listed(await aiServer.get<BeanInvoice[]>('/tax/list'))
+export const askInvoices = async () => normalizeList(await aiServer.get<BeanInvoice[]>('/tax/list'))
 export const requestInvoice = (invoice: NewInvoice) =>
   verifyIfLost(aiServer.post('/tax/create', { ...invoice }), async () =>
     mapIfSuccess(await askBeanLog(), (log) => !!log!.find(({ id }) => String(id) === invoice.balanceLogId)?.taxState),
@@ -64,19 +64,19 @@ export const requestInvoice = (invoice: NewInvoice) =>
 
 // ---- Documents ----
 
-/** The whole of one, as markdown. */
+/** Returns the full text of a document, as markdown. */
 export const askDocument = async (url: string): Promise<ApiResponse<string> | undefined> => {
   const data = await aiServer.text(aiFilePath(url))
   return data === undefined ? undefined : { res: 's', data: data || undefined }
 }
 
-/** What the user has found wrong in a document, or in one of its attachments. */
+/** Returns the corrections that the user has sent for a document, or for one of its attachments (`paragraph_id`). */
 export async function askCorrections(file_id = '', paragraph_id = ''): Promise<ApiResponse<Correction[]> | undefined> {
   const query = { file_id, paragraph_id }
   const response = await aiServer.get<{ data?: Correction[] }>('/agent/get/document/annotation', query)
   return response && { ...response, data: response.res === 's' ? onlyObjects(response.data?.data) : undefined }
 }
-/** `earlier` are those that there were before. */
+/** Sends a correction. `earlier`: the corrections so far, to recognise the new one if the response is lost. */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
   verifyAddedIfLost(aiServer.post('/agent/document/annotation', { ...correction }), {
     duplicateKey: `correction ${correction.file_id} ${correction.paragraph_id} ${correction.raw_content}`,
@@ -89,6 +89,6 @@ export const deleteCorrection = (
   { file_id, paragraph_id }: Pick<NewCorrection, 'file_id' | 'paragraph_id'>,
 ) =>
   verifyIfLost(aiServer.post('/agent/del/doc/annontation', { id_annontation: id }), async () => {
-    const left = (await askCorrections(file_id, paragraph_id))?.data
-    return !!left && !left.some((one) => one.id === id)
+    const remaining = (await askCorrections(file_id, paragraph_id))?.data
+    return !!remaining && !remaining.some((correction) => correction.id === id)
   })

@@ -1,19 +1,19 @@
 import { $counter } from '../../common/money'
 
-/** Beans that can be bought together. 0: at any time; 1: the offer for a first top-up. */
+/** A package of beans for sale. `type` is 0 for regular packages, 1 for the offer for a first top-up. */
 export interface BeanPlan {
   id: string
   type: number
   balance: number
-  /** In 1/1,000 yuan, as everywhere in these records. */
+  /** The price in 1/1,000 yuan. All records in this file use this unit. */
   money?: number
 }
 
 export interface BeanEntry {
   id: number | string
-  /** 1 bought, 2 used. */
+  /** 1: beans bought, 2: beans used. */
   type: number
-  /** 0 no invoice, 1 on its way, 2 made out. */
+  /** 0: no invoice, 1: invoice requested, 2: invoice issued. */
   taxState: number
   remark: string
   createTime: number
@@ -23,7 +23,7 @@ export interface BeanEntry {
 
 export interface BeanInvoice {
   companyName: string
-  /** 1 a company, 2 a person. */
+  /** 1: issued to a company, 2: issued to a person. */
   type: number
   taxNo: string
   money?: number
@@ -32,9 +32,9 @@ export interface BeanInvoice {
   createTime: number
 }
 
-/** An invoice as it is asked for. The service wants every field, also those that nobody is asked for. */
+/** Returns an empty request for an invoice. The service expects all fields, even those that the form doesn't have. */
 export const newInvoice = (balanceLogId: string) => ({
-  /** The entry of the top-up. */
+  /** The id of the top-up's entry in the bean log. */
   balanceLogId,
   type: 1,
   companyName: '',
@@ -53,8 +53,8 @@ export const newInvoice = (balanceLogId: string) => ({
 })
 export type NewInvoice = ReturnType<typeof newInvoice>
 
-/** An amount of the AI service in yuan. */
+/** Converts an amount from the AI service (1/1,000 yuan) to yuan. */
 export const milliToYuan = (money?: number): number => $counter.numToFixed(money, 1_000, 2)
 
-/** How many questions beans are worth where no agent has been chosen. */
+/** Returns how many questions the beans are enough for, at the standard price. Agents can have other prices. */
 export const beansToQuestions = (balance: number): number => Math.floor(balance / 8)

@@ -2,7 +2,7 @@ import { useScreen } from '../../shell/navigation'
 import { useTapAction } from '../../shell/tap_action'
 import { requireSignInWithLoading } from '../chat/ai_user'
 
-/** The way to more beans, for who is signed in. */
+/** Returns a tap action that opens the screen for buying beans, after checking that the user is signed in. */
 export function useOpenTopUp() {
   const screen = useScreen()
   return useTapAction(async () => {

@@ -103,7 +103,9 @@ async function _aiAsk(question: Question): Promise<void> {
   }
   const response = await sendQuestion(conversation, body, () => showConfirm(CONFIRM_RESEND))
   if (checkSuccess(response, { show: (reason) => (run.error_content = reason) }))
-    return response.fromEarlierTry ? openEarlier(response.data!, conversation, run) : void aiStream2(conversation, run)
+    return response.fromEarlierTry
+      ? openEarlierAnswer(response.data!, conversation, run)
+      : void aiStream2(conversation, run)
   run.status = conversation.status = 'error'
   run.loading = false
   // No response came: put the question back into the input field, so that one tap sends it again.
@@ -117,7 +119,7 @@ const CONFIRM_RESEND = '上次提问的结果未知，可能已经扣除Kalvo豆
  * Opens the answer to an earlier attempt that did reach the service, instead of asking the question twice. After an app
  * restart, that answer is in another conversation.
  */
-async function openEarlier(id: string, conversation: Conversation, run: Run): Promise<void> {
+async function openEarlierAnswer(id: string, conversation: Conversation, run: Run): Promise<void> {
   conversation.list = conversation.list.filter((one) => one !== run)
   conversation.status = 'running' // makes the conversation reload when it is next opened
   if (id !== conversation.id && !conversation.list.length)

@@ -86,7 +86,6 @@ export const questionsLeft = computed(
   () => chat.freeTimes || (chat.balance === undefined ? undefined : Math.floor(chat.balance / beansPerQuestion.value)),
 )
 
-/** The price of one question, in beans. */
 export const beansPerQuestion = computed(() => ((chat.apiData.cost ?? 0) > 0 ? chat.apiData.cost! : 8))
 
 export const maxLength = 3_000

@@ -13,7 +13,7 @@ const visibleTextOf = (piece: AnswerEvent) =>
   (isEventShown(piece) && (piece.content || piece.metadata?.reasoning_content)) || ''
 const sizeOf = (piece: AnswerEvent) => visibleTextOf(piece).length || 1
 
-/** Removes and returns the pieces that are due `ms` after the last call. The rest of a long piece stays in the queue. */
+/** Removes and returns the pieces that are due `ms` after the last call. The rest of a long piece stays queued. */
 export function takeDuePieces(queue: AnswerEvent[], ms: number): AnswerEvent[] {
   const waiting = queue.reduce((sum, piece) => sum + sizeOf(piece), 0)
   let left = Math.max(MIN_LENGTH, Math.ceil((waiting * ms) / LAG_MS))

@@ -9,12 +9,12 @@ const taps = (multi_select: boolean, first: ClarifyingAnswers[string] | undefine
   )
 
 test.each([
-  ['one of several', taps(false, undefined, 'a', 'b'), 'b', true],
-  ['one taken back', taps(false, undefined, 'a', 'a'), '', false],
-  ['several', taps(true, undefined, 'a', 'b', 'c', 'b'), ['a', 'c'], true],
-  ['several taken back', taps(true, undefined, 'a', 'a'), [], false],
-  ['an option in place of a text', taps(true, { other: '大约 2A' }, 'a'), ['a'], true],
-  ['a text of blanks, trimmed', { other: '' }, { other: '' }, false],
+  ['single choice: the last option counts', taps(false, undefined, 'a', 'b'), 'b', true],
+  ['single choice: a second tap deselects', taps(false, undefined, 'a', 'a'), '', false],
+  ['multiple choice: taps select and deselect', taps(true, undefined, 'a', 'b', 'c', 'b'), ['a', 'c'], true],
+  ['multiple choice: nothing is left selected', taps(true, undefined, 'a', 'a'), [], false],
+  ['an option replaces a typed text', taps(true, { other: '大约 2A' }, 'a'), ['a'], true],
+  ['an empty text is no answer', { other: '' }, { other: '' }, false],
 ] as const)('%s', (_, answer, result, answered) => {
   expect(answer).toEqual(result)
   expect(isAnswered(answer as ClarifyingAnswers[string])).toBe(answered)

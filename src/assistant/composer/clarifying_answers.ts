@@ -3,11 +3,11 @@ import type { ClarifyingAnswers, ClarifyingQuestion } from '../chat/records'
 
 type Answer = ClarifyingAnswers[string]
 
-/** How far the user has come with some questions. */
+/** Returns an empty draft: the index of the question on screen, the typed texts, and the answers so far. */
 const newDraft = () => reactive({ planIndex: 0, iptList: [] as string[], selectedPlan: {} as ClarifyingAnswers })
 const drafts = new WeakMap<ClarifyingQuestion[], ReturnType<typeof newDraft>>()
 
-/** The box can go and come again, as after an answer that never arrived: what was chosen stays with the questions. */
+/** Returns the draft answers to these questions. After a failed request, the panel opens again with the same draft. */
 export function answersDraft(questions: ClarifyingQuestion[]) {
   const draft = drafts.get(questions) ?? newDraft()
   drafts.set(questions, draft)
@@ -22,7 +22,7 @@ export function isAnswered(answer: Answer | undefined): boolean {
 export const isChosen = (answer: Answer | undefined, value: string): boolean =>
   Array.isArray(answer) ? answer.includes(value) : answer === value
 
-/** The answer after a tap on an option: a second tap takes the first one back. */
+/** Returns the answer after a tap on an option. A second tap on the same option deselects it. */
 export function toggleOption({ multi_select }: ClarifyingQuestion, answer: Answer | undefined, value: string): Answer {
   if (!multi_select) return isChosen(answer, value) ? '' : value
   const chosen = Array.isArray(answer) ? answer : []

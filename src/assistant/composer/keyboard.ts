@@ -2,8 +2,8 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useScreen } from '../../shell/navigation'
 
 /**
- * While the soft keyboard is open, the screen is the part above it, without the tab bar. Android shrinks the page by
- * itself; iOS lays the keyboard over it and pushes it up. Styles find the height that can be seen in `--seen`.
+ * Fits the screen into the area above the soft keyboard, and hides the tab bar meanwhile. Android shrinks the page by
+ * itself; iOS lays the keyboard over the page and pushes the page up. Styles can use the visible height as `--seen`.
  */
 export function useResizeForKeyboard(): void {
   const { state } = useScreen()

@@ -13,29 +13,29 @@ import type { Conversation } from '../chat/records'
 
 const page_size = 20
 
-/** How far the list of conversations has been loaded. */
+/** How much of the history list (the user's conversations) has been loaded. */
 export const paging = reactive({
   current_page: 0,
   totalLength: 0,
-  /** A page is on its way. */
+  /** Whether a page of the list is being loaded. */
   loadingMore: false,
-  /** Why the last one did not come. */
+  /** Why the last page could not be loaded. */
   error: '',
-  /** Stays for a second after it, so that the refresh mark is seen to turn. */
+  /** Like `loadingMore`, but stays true for another second, so that the user sees the refresh icon turn. */
   isLoading: false,
 })
-let load = 0
+let loadCount = 0
 
-/** Loads the next page of the list, or starts again from the first. Starting again ends whatever is being followed. */
-export async function getHistoryDialogueList(again = false): Promise<void> {
-  if (again) {
+/** Loads the next page of the history list. `fromStart` empties the list first, which also stops all answer polling. */
+export async function getHistoryDialogueList(fromStart = false): Promise<void> {
+  if (fromStart) {
     Object.assign(paging, { current_page: 0, totalLength: 0 })
     chat.historyDialogueData = []
   }
-  const mine = ++load
+  const loadNumber = ++loadCount
   paging.loadingMore = paging.isLoading = true
   const answer = await askConversations({ current_page: paging.current_page + 1, page_size })
-  if (mine !== load) return
+  if (loadNumber !== loadCount) return
 
   const page = answer?.data
   if (page) {
@@ -50,10 +50,10 @@ export async function getHistoryDialogueList(again = false): Promise<void> {
   }
   paging.error = page ? '' : errorTextOf(answer)
   paging.loadingMore = false
-  setTimeout(() => mine === load && (paging.isLoading = false), 1_000)
+  setTimeout(() => loadNumber === loadCount && (paging.isLoading = false), 1_000)
 }
 
-/** The end of the list has been reached. */
+/** Loads the next page, if there is one, when the user has scrolled to the end of the list. */
 export function scrolltolower(): void {
   const pages = Math.ceil(paging.totalLength / page_size)
   if (!paging.loadingMore && paging.current_page < pages) void getHistoryDialogueList()
@@ -65,19 +65,19 @@ export function onRefresh(): void {
   void getHistoryDialogueList(true)
 }
 
-/** Before the list of conversations opens. Whether it may. */
+/** Loads the user before the history drawer opens. Returns false, so that it stays closed, if nobody is signed in. */
 export async function getUserInfo(): Promise<boolean> {
   const user = await askAiUserOrSignIn()
   if (user === NOT_KNOWN) void showAlert('服务繁忙，请稍后重试！', '')
   if (user === NOT_KNOWN || !user) return false
   chat.userInfo = user
-  // A question may have been asked although the first page never came.
+  // After a failed load, the list can already contain a new conversation, but still lack its first page.
   const none = !chat.historyDialogueData.length
   if (none || !paging.current_page) void getHistoryDialogueList(none)
   return true
 }
 
-/** Shows the new title at once, and the old one again when the service refuses it. */
+/** Renames a conversation. The new title shows at once; if the request fails, the old title returns. */
 export async function rename(conversation: Conversation, title: string): Promise<void> {
   const before = conversation.title
   if (title.trim() === before) return
@@ -86,17 +86,18 @@ export async function rename(conversation: Conversation, title: string): Promise
     conversation.title = before
     return
   }
-  // The list may have been loaded anew meanwhile.
+  // If the list was reloaded meanwhile, it has a new object for this conversation.
   const listed = chat.historyDialogueData.find(({ id }) => id === conversation.id)
   if (listed) moveToTopOfHistory(Object.assign(listed, { title: title.trim() }))
 }
 
 export async function delHistoryDialogue(conversation: Conversation): Promise<void> {
   const response = await showLoadingWhile('删除中...', deleteConversation(conversation.id))
-  const isKept = !hasOnlyRefusedQuestions(conversation)
-  if (isKept && !checkSuccess(response)) return
-  // What stands on the next page moves up by one. The last one is asked again, or the first of them would never be seen.
-  if (isKept && paging.totalLength > paging.current_page * page_size) paging.current_page--
+  const isOnService = !hasOnlyRefusedQuestions(conversation)
+  if (isOnService && !checkSuccess(response)) return
+  // On the service, all later conversations move up by one. So the last page is loaded again: it now ends with a
+  // conversation that used to be on the next page.
+  if (isOnService && paging.totalLength > paging.current_page * page_size) paging.current_page--
   toast('删除成功！', 2_000, 'good')
   if (conversation === currentConversation.value) clearData()
   chat.historyDialogueData = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)

@@ -14,8 +14,8 @@ const LOOK = {
 }
 
 /**
- * Draws the chart whose options an element holds as JSON, and gives what ends it. They come from outside, and the library can
- * draw markup, open addresses, and work for as long as it is told to: only what a chart needs is taken from them.
+ * Draws a chart from the JSON options in the text of an element. Returns a function that removes the chart. The options
+ * are untrusted, and could make the library render markup, load URLs or work endlessly, so they are sanitised first.
  */
 export function drawChart(element: HTMLElement): () => void {
   const source = element.textContent
@@ -25,12 +25,12 @@ export function drawChart(element: HTMLElement): () => void {
     chart.setOption(optionsOf(JSON.parse(source)))
   } catch {
     chart.dispose()
-    element.textContent = '图表无法显示' // seen once the answer is whole: until then the chart may be on its way
+    element.textContent = '图表无法显示' // perhaps only because its options haven't fully arrived
     element.classList.add('broken')
     return () => {}
   }
   element.classList.add('drawn')
-  // Its place may still be opening, and can change with the window.
+  // The element may still be growing in an opening animation, and its size can change with the window.
   const place = new ResizeObserver(() => element.clientWidth && chart.resize())
   place.observe(element)
   return () => {

@@ -3,7 +3,7 @@ import { sanitizeChartOptions } from './chart_options'
 
 const many = (count: number, one: unknown = 1) => Array.from({ length: count }, () => one)
 
-test('what a chart needs is taken, within limits, and nothing that opens an address', () => {
+test('allowed options are kept within limits, and options that load a URL are removed', () => {
   const { series, yAxis } = sanitizeChartOptions({
     yAxis: { type: 'value', splitNumber: 1e9, interval: 1e-9, axisLabel: { formatter: '{value} 元', rich: {} } },
     series: {
@@ -32,7 +32,7 @@ test('what a chart needs is taken, within limits, and nothing that opens an addr
   ])
 })
 
-test('the steps of an axis stay when they can be told apart', () => {
+test('the interval of an axis is kept if its marks are far enough apart', () => {
   const axis = { min: 0, max: 25, interval: 5 }
   expect(
     sanitizeChartOptions({ yAxis: [axis, { interval: 50 }], series: [{ type: 'bar', data: [250] }] }).yAxis,
@@ -45,4 +45,4 @@ test.each([
   ['points', { series: [{ type: 'bar', data: many(100_000) }] }],
   ['slices', { series: [{ type: 'pie', data: many(2_000) }] }],
   ['years', { xAxis: { type: 'time' }, series: [{ type: 'line', data: [[8.64e15, 1]] }] }],
-])('too many %s are no chart', (_, given) => expect(() => sanitizeChartOptions(given)).toThrow())
+])('a chart with too many %s is refused', (_, given) => expect(() => sanitizeChartOptions(given)).toThrow())

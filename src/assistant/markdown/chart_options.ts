@@ -1,5 +1,5 @@
 type Options = Record<string, unknown>
-/** What somebody else has written. */
+/** Chart options from the AI service. They can contain anything. */
 export interface RawChartOptions {
   title?: { text?: unknown }
   xAxis?: unknown
@@ -7,11 +7,11 @@ export interface RawChartOptions {
   series?: unknown
 }
 
-/** More than these can't be told apart on a phone, and would keep it busy. */
-const MOST = { series: 20, axes: 2, points: 3_000, slices: 200, letters: 100, time: 1e14 }
+/** Limits for a chart. A larger one would be unreadable on a phone, and would keep it busy. */
+const MAX = { series: 20, axes: 2, points: 3_000, slices: 200, letters: 100, time: 1e14 }
 
-/** What a chart may set, wherever in it that stands. */
-const KNOWN = new Set(
+/** The names of all allowed options, at any level. Everything else is removed. */
+const ALLOWED_KEYS = new Set(
   `
   type name data value min max show color opacity
   position offset inverse scale boundaryGap splitNumber interval minInterval onZero alignTicks alignWithLabel
@@ -26,57 +26,58 @@ const KNOWN = new Set(
   emphasis focus scaleSize colorBy z silent animation
   `.match(/\w+/g),
 )
-/** Words to read, and figures that are told. All others are measures of how it looks. */
-const WORDS = new Set(['name', 'formatter', 'data', 'value', 'stack', 'min', 'max'])
-const FIGURES = new Set(['data', 'value', 'min', 'max', 'interval', 'minInterval'])
-const LIMITS: Record<string, number> = { splitNumber: 20, symbolSize: 100 }
+/** Options with free text, and options whose numbers are data and stay exact. All others only set the appearance. */
+const TEXT_KEYS = new Set(['name', 'formatter', 'data', 'value', 'stack', 'min', 'max'])
+const DATA_KEYS = new Set(['data', 'value', 'min', 'max', 'interval', 'minInterval'])
+const MAX_VALUES: Record<string, number> = { splitNumber: 20, symbolSize: 100 }
 
-/** A colour, a place, a kind. No address, which could open a picture. */
+/** Matches the values of appearance options: colours, positions, types. No URLs, because the chart would load them. */
 const STYLE = /^(?!url)[\w#%.,() -]{1,40}$/i
 
-const short = (text: string) => (text.length > MOST.letters ? `${text.slice(0, MOST.letters)}…` : text)
+const truncate = (text: string) => (text.length > MAX.letters ? `${text.slice(0, MAX.letters)}…` : text)
 
-function take(given: unknown, key: string): unknown {
-  if (typeof given === 'string') return WORDS.has(key) ? short(given) : STYLE.test(given) ? given : undefined
-  if (/type$/i.test(key)) return undefined // a line's can be the lengths of its dashes
+function sanitize(given: unknown, key: string): unknown {
+  if (typeof given === 'string') return TEXT_KEYS.has(key) ? truncate(given) : STYLE.test(given) ? given : undefined
+  // Types must be text. A line type can also be a list of dash lengths, and tiny dashes would keep the phone busy.
+  if (/type$/i.test(key)) return undefined
   if (typeof given === 'number') {
-    if (FIGURES.has(key)) return Number.isFinite(given) ? given : undefined
-    const most = LIMITS[key] ?? 1_000
+    if (DATA_KEYS.has(key)) return Number.isFinite(given) ? given : undefined
+    const most = MAX_VALUES[key] ?? 1_000
     return Math.round(Math.max(-most, Math.min(given, most)) * 100) / 100
   }
-  if (Array.isArray(given)) return given.map((one) => take(one, key))
+  if (Array.isArray(given)) return given.map((one) => sanitize(one, key))
   if (typeof given !== 'object' || !given) return given
   return Object.fromEntries(
-    Object.entries(given).flatMap(([name, value]) => (KNOWN.has(name) ? [[name, take(value, name)]] : [])),
+    Object.entries(given).flatMap(([name, value]) => (ALLOWED_KEYS.has(name) ? [[name, sanitize(value, name)]] : [])),
   )
 }
 
-const all = (given: unknown): Options[] | undefined =>
-  given === undefined || given === null ? undefined : [given].flat().map((one) => take(one, '') as Options)
+const sanitizeList = (given: unknown): Options[] | undefined =>
+  given === undefined || given === null ? undefined : [given].flat().map((one) => sanitize(one, '') as Options)
 
-/** The numbers among what a chart tells. */
-const figures = (given: unknown): number[] => {
-  if (Array.isArray(given)) return given.flatMap(figures)
-  return typeof given === 'object' && given ? figures((given as Options).value) : [Math.abs(Number(given)) || 0]
+/** Returns the absolute values of all numbers in chart data, which can be nested. */
+const numbersIn = (given: unknown): number[] => {
+  if (Array.isArray(given)) return given.flatMap(numbersIn)
+  return typeof given === 'object' && given ? numbersIn((given as Options).value) : [Math.abs(Number(given)) || 0]
 }
-const largest = (given: unknown) => figures(given).reduce((most, one) => Math.max(most, one), 0)
+const largest = (given: unknown) => numbersIn(given).reduce((most, one) => Math.max(most, one), 0)
 
-/** Takes what a chart needs out of options from outside. One that is too much is no chart: half of it would look whole. */
+/** Removes all chart options that aren't allowed. Throws if there is too much data, for a part of it would mislead. */
 export function sanitizeChartOptions({ title, xAxis, yAxis, series }: RawChartOptions) {
-  const [rows = [], x, y] = [series, xAxis, yAxis].map(all)
+  const [rows = [], x, y] = [series, xAxis, yAxis].map(sanitizeList)
   const axes = [x ?? [], y ?? []]
-  const told = [...rows, ...axes.flat()].map(({ data }) => [data].flat())
-  const points = told.reduce((sum, { length }) => sum + length, 0)
-  const slices = rows.some(({ type, data }) => type === 'pie' && [data].flat().length > MOST.slices)
-  if (rows.length > MOST.series || axes.some(({ length }) => length > MOST.axes) || points > MOST.points || slices)
+  const allData = [...rows, ...axes.flat()].map(({ data }) => [data].flat())
+  const points = allData.reduce((sum, { length }) => sum + length, 0)
+  const slices = rows.some(({ type, data }) => type === 'pie' && [data].flat().length > MAX.slices)
+  if (rows.length > MAX.series || axes.some(({ length }) => length > MAX.axes) || points > MAX.points || slices)
     throw new Error('Too much for a chart')
 
   for (const axis of axes.flat()) {
-    const reach = largest([told, axis.min, axis.max])
-    if (axis.type === 'time' && reach > MOST.time) throw new Error('No time')
-    // A mark at each step of this length could be millions.
+    const reach = largest([allData, axis.min, axis.max])
+    if (axis.type === 'time' && reach > MAX.time) throw new Error('No time')
+    // An axis with a very short interval would have millions of marks.
     const span = Number(axis.max ?? NaN) - Number(axis.min ?? NaN) || reach
     if (!(Number(axis.interval) > span / 100)) delete axis.interval
   }
-  return { title: short(String(title?.text ?? '')), xAxis: x, yAxis: y, series: rows }
+  return { title: truncate(String(title?.text ?? '')), xAxis: x, yAxis: y, series: rows }
 }

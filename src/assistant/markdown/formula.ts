@@ -2,32 +2,35 @@ import 'katex/dist/katex.min.css'
 import katex from 'katex'
 import { shrinkToFit } from './shrink_to_fit'
 
-/** What is longer could keep the phone busy for seconds, and what is nested deeper ends the whole page. */
-const LONGEST = 2_000
-const DEEPEST = 300
-const LIMITS = { maxSize: 20, maxExpand: 1_000 }
+/** Limits for a formula. A longer one could keep the phone busy for seconds; deeper nesting could crash the page. */
+const MAX_LENGTH = 2_000
+const MAX_DEPTH = 300
+const KATEX_LIMITS = { maxSize: 20, maxExpand: 1_000 }
 
-/** Words of its own can make a short formula as long as they like. Those with an "@" are the library's, and hold such a text. */
-const defines = (source: string) =>
+/**
+ * Returns whether a formula defines commands, which can make a short source expand endlessly. Commands with "@" are
+ * internal to the library, and some of them can store text with the same effect.
+ */
+const definesCommands = (source: string) =>
   source.match(/\\(?:[a-z@]+|[^])/gi)?.some((word) => /(?:def|let|command)$|@/.test(word))
 
 const depthOf = (element: Element): number => 1 + Math.max(0, ...[...element.children].map(depthOf))
 
-/** Sets the formula whose source an element holds. One that can't be read, or asks too much of a phone, stays as its source. */
+/** Renders the formula whose source is the text of the element. If it is invalid or too complex, the source stays. */
 export function drawFormula(element: HTMLElement): void {
   const displayMode = element.dataset.formula === 'block'
   const source = element.textContent
   element.classList.add('drawn')
-  if (source.length > LONGEST || defines(source)) return
+  if (source.length > MAX_LENGTH || definesCommands(source)) return
   const formula = document.createElement('span')
   try {
-    katex.render(source, formula, { displayMode, throwOnError: false, output: 'html', ...LIMITS })
-    if (depthOf(formula) > DEEPEST) return
+    katex.render(source, formula, { displayMode, throwOnError: false, output: 'html', ...KATEX_LIMITS })
+    if (depthOf(formula) > MAX_DEPTH) return
   } catch {
-    return // nested too deep even for that
+    return // nested so deeply that the library itself fails
   }
   element.replaceChildren(...formula.childNodes)
-  // Within a line it breaks between its parts; one part that is too long for any line gets a line of its own.
+  // An inline formula wraps only between its parts. If one part is wider than the line, it gets a line of its own.
   const line = element.closest('p, li, td')?.clientWidth || Infinity
   const long = [...element.querySelectorAll<HTMLElement>('.katex-base')].some(({ offsetWidth }) => offsetWidth > line)
   if (long) element.dataset.formula = 'block'

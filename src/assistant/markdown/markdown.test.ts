@@ -18,26 +18,30 @@ const draw = async (blocks: Block[]) => {
 
 test.each([
   [
-    'emphasis that ends at Chinese punctuation',
+    'bold text can end after Chinese punctuation',
     '**注意：**请看**LM358（双路）**',
     '<p><strong>注意：</strong>请看<strong>LM358（双路）</strong></p>',
   ],
   [
-    'a formula',
+    'formulas get an element of their own',
     '$V_{out}$ 为 \\(5\\)',
     '<p><span data-formula="inline">V_{out}</span> 为 <span data-formula="inline">5</span></p>',
   ],
-  ['prices', '$5 到 $6，a$5$6', '<p>$5 到 $6，a$5$6</p>'],
-  ['a formula over several lines', '$$\nx\n= 5\n- 2\n$$', '<span data-formula="block">\nx\n= 5\n- 2\n</span>'],
-  ['markup', '<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
-  ['an unsafe link', '[看](javascript:alert(1))', '<p>[看](javascript:alert(1))</p>'],
-  ['a chart', '```echarts\n{"a":"<b>"}\n```', '<div data-chart>{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>'],
+  ['prices are not formulas', '$5 到 $6，a$5$6', '<p>$5 到 $6，a$5$6</p>'],
+  ['a formula can span several lines', '$$\nx\n= 5\n- 2\n$$', '<span data-formula="block">\nx\n= 5\n- 2\n</span>'],
+  ['HTML is shown as text', '<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
+  ['an unsafe link is shown as text', '[看](javascript:alert(1))', '<p>[看](javascript:alert(1))</p>'],
+  [
+    'a chart gets an element of its own',
+    '```echarts\n{"a":"<b>"}\n```',
+    '<div data-chart>{&quot;a&quot;:&quot;&lt;b&gt;&quot;}\n</div>',
+  ],
 ])('%s', async (_, text, html) => expect(await draw(parseMarkdown(text))).toBe(html))
 
 test.each(['\\[', '\\(', '\\[\n', '\\(\n', '$$\n', '$a', '*', '[', '![a](', '[cit', '<a ', '|a', '`', '> ', ' ', '- '])(
-  'time grows with the text, and not with its square: %j',
+  'the parsing time grows linearly with the text: %j',
   (piece) => {
-    const start = process.cpuUsage() // the clock runs on while a busy machine does other things
+    const start = process.cpuUsage() // CPU time, because the clock also counts other processes
     const text = piece.repeat(100_000 / piece.length) + ']x\n\\)'
     parseMarkdown(text)
     continueMarkdown([], text)
@@ -72,7 +76,7 @@ int **p = a | b;
 
 **注意：**先确认封装。`
 
-test('an answer that grows never shows bare marks, keeps what is settled, and ends like one read at once', async () => {
+test('a growing answer shows no markdown marks, keeps its finished blocks, and ends like one parsed at once', async () => {
   let blocks: Block[] = []
   for (let end = 1; end <= ANSWER.length; end++) {
     const before = blocks

@@ -1,10 +1,10 @@
 import MarkdownIt, { type StateBlock, type StateInline, type Token } from 'markdown-it'
 
-/** A paragraph, a table, an item of a list …: what stands in the text, and what has been read there. */
+/** A block of a markdown text (a paragraph, a table, a list item …): its source and its parsed tokens. */
 export interface Block {
   source: string
   tokens: Token[]
-  /** An item of a list, with its number where it has one. */
+  /** Only in list items. `number` is empty if the list isn't numbered. */
   item?: { number: string }
 }
 
@@ -12,7 +12,8 @@ const md = new MarkdownIt({ breaks: true, linkify: true })
 md.linkify.set({ fuzzyLink: false, fuzzyEmail: false })
 md.validateLink = (url) => /^(https?:\/\/|data:image\/)/i.test(url)
 
-// Chinese has no blanks between words, and its punctuation ends no emphasis: **注意：**请看
+// By the markdown standard, the bold text in **注意：**请看 isn't closed: after punctuation, "**" needs a space behind it.
+// Chinese has no spaces between words, so this rule is dropped beside Chinese characters.
 const CHINESE = /[“”‘’…—\u2e80-\u9fff\uff00-\uffef]/
 md.inline.State = class extends md.inline.State {
   override scanDelims(start: number, canSplitWord: boolean) {
@@ -23,23 +24,26 @@ md.inline.State = class extends md.inline.State {
   }
 }
 
-/** For each mark that a text has in vain: from where to where nothing closes it. It is looked for once, not from each. */
-const barren = new WeakMap<object, Record<string, [from: number, to: number]>>()
+/**
+ * Ranges of a text in which an opening mark, such as "\(", has no closing mark. Without this cache, each opening mark
+ * would search the rest of the text again, and the time would grow with the square of the length.
+ */
+const unclosedRanges = new WeakMap<object, Record<string, [from: number, to: number]>>()
 
-/** Where a mark that stands at `from` is closed; -1: nowhere. `find` looks for it, and tells how far when there is none. */
-function closing(state: object, mark: string, from: number, find: () => { at: number; end: number }): number {
-  const known = barren.get(state) ?? {}
+/** Returns where the mark at `from` is closed, or -1. `find` does the search, and also returns where it ended. */
+function findClosing(state: object, mark: string, from: number, find: () => { at: number; end: number }): number {
+  const known = unclosedRanges.get(state) ?? {}
   const [start, stop] = known[mark] ?? [0, 0]
   if (start <= from && from < stop) return -1
   const { at, end } = find()
-  if (at < 0) barren.set(state, { ...known, [mark]: [from, end] })
+  if (at < 0) unclosedRanges.set(state, { ...known, [mark]: [from, end] })
   return at
 }
 
-/** $x$ within a line, $$x$$ on its own. Prices such as $5 are no formulas. */
+/** Matches formulas: $x$ within a line, $$x$$ on a line of its own. Prices such as $5 don't match. */
 const DOLLARS = /\$\$([^$]+)\$\$|\$((?:\\.|[^\\$\s])(?:[^$\n]*[^\\$\s])?)\$(?!\d)/y
 
-/** \(x\) within a line, \[x\] on its own. */
+/** Other marks of formulas: \(x\) within a line, \[x\] on a line of its own. */
 const BRACKETS: Record<string, string> = { '\\(': '\\)', '\\[': '\\]' }
 
 function formulaAt(state: StateInline): { content: string; block: boolean; end: number } | undefined {
@@ -52,7 +56,7 @@ function formulaAt(state: StateInline): { content: string; block: boolean; end: 
     return whole ? { content: (block ?? inline)!, block: !!block, end: DOLLARS.lastIndex } : undefined
   }
   const block = open === '\\['
-  const at = closing(state, open, pos, () => {
+  const at = findClosing(state, open, pos, () => {
     const line = block ? -1 : src.indexOf('\n', pos)
     const end = line < 0 ? src.length : line
     return { at: src.slice(pos, end).indexOf(close, 3), end }
@@ -73,13 +77,13 @@ function formula(state: StateInline, silent: boolean): boolean {
 }
 md.inline.ruler.before('escape', 'formula', formula)
 
-/** A formula over several lines, which could otherwise be taken for a list or a heading. */
-function formulaLines(state: StateBlock, start: number, end: number, silent: boolean): boolean {
+/** Parses a formula that spans several lines. Otherwise a line such as "- 2" would become a list. */
+function blockFormula(state: StateBlock, start: number, end: number, silent: boolean): boolean {
   const textOf = (line: number) => state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line]).trim()
   const open = textOf(start).slice(0, 2)
   const close = { $$: '$$', '\\[': '\\]' }[open]
   if (!close || textOf(start).includes(close, 2)) return false
-  const last = closing(state, open, start, () => {
+  const last = findClosing(state, open, start, () => {
     let line = start + 1
     while (line < end && !textOf(line).endsWith(close)) line++
     return { at: line < end ? line : -1, end }
@@ -96,13 +100,12 @@ function formulaLines(state: StateBlock, start: number, end: number, silent: boo
   state.line = last + 1
   return true
 }
-md.block.ruler.before('fence', 'formula', formulaLines, { alt: ['paragraph', 'reference', 'blockquote', 'list'] })
+md.block.ruler.before('fence', 'formula', blockFormula, { alt: ['paragraph', 'reference', 'blockquote', 'list'] })
 
-/** Reads a text into its blocks. */
 export function parseMarkdown(text: string): Block[] {
   const lines = text.split('\n')
   const env = {}
-  // Lists can be long: each item is a block of its own, in a list of its own that goes on with the number.
+  // Each list item becomes a block of its own, because lists can be long. `item.number` continues the numbering.
   const tokens = md.parse(text, env).filter(({ level, type }) => level > 0 || !type.includes('_list_'))
   const isItem = ({ level, type }: Token) => level === 1 && type === 'list_item_open'
   const starts = tokens.flatMap((token, at) => ((token.level === 0 && token.nesting >= 0) || isItem(token) ? [at] : []))
@@ -117,19 +120,19 @@ export function parseMarkdown(text: string): Block[] {
 }
 
 /**
- * Reads a text that has grown since it was read into `blocks`. Its last line is still on the way and can change what
- * the block above it is; whatever stands before these two is kept as it was.
+ * Parses a growing text again. `blocks` is the previous result. All blocks except the last two are reused, because the
+ * unfinished last line can still change the block above it.
  */
 export function continueMarkdown(blocks: Block[], text: string): Block[] {
   const settled = blocks.slice(0, -2)
   const length = settled.reduce((sum, { source }) => sum + source.length, 0)
   return text.startsWith(settled.map(({ source }) => source).join(''))
-    ? [...settled, ...parseMarkdown(mend(text.slice(length)))]
-    : parseMarkdown(mend(text))
+    ? [...settled, ...parseMarkdown(repairEnd(text.slice(length)))]
+    : parseMarkdown(repairEnd(text))
 }
 
-/** Leaves out or closes what has been begun at the end of a growing text, so that no bare marks flash up. */
-function mend(text: string): string {
+/** Closes or removes unfinished markdown at the end of a growing text. Otherwise marks such as "**" would flash up. */
+function repairEnd(text: string): string {
   const count = (mark: string | RegExp) => text.split(mark).length - 1
   if (count(/^ *(?:```|~~~)/m) % 2) return text
   if (count('$$') % 2) text = text.slice(0, text.lastIndexOf('$$'))
@@ -141,26 +144,26 @@ function mend(text: string): string {
 
   const lines = text.trimEnd().split('\n')
   let last = lines.pop()!
-  // A list, a heading or a rule without words yet, and the head of a table before its rule
+  // Drops a last line that has only marks so far (of a list, for example), and a table that has only one row so far.
   if (/^(?:[-=#*+|:`~\s]*|\$|\d+[.)]?)$/.test(last.replace(/^[\s>]+/, ''))) last = lines.pop() ?? ''
   if (last.startsWith('|') && !lines.at(-1)?.startsWith('|')) last = ''
 
-  last = withoutLink(last).replace(/(?<![*`])[*`]+$/, '')
+  last = withoutUnfinishedLink(last).replace(/(?<![*`])[*`]+$/, '')
   if (last.split('`').length % 2 === 0) last += '`'
   if (last.split('**').length % 2 === 0) last += '**'
   return [...lines, last].join('\n')
 }
 
-/** Of a link that has been begun at the end of a line only the words, of a source or a picture nothing. */
-function withoutLink(line: string): string {
-  const source = line.lastIndexOf('[')
-  if (/^\[(c|ci|cit[^\]]*)?$/.test(line.slice(source))) line = line.slice(0, source)
-  // The words of a link hold no "]": it begins behind the last one, or behind the one before when its address is on the way.
+/** Reduces an unfinished link at the end of a line to its text. Removes an unfinished picture or citation mark. */
+function withoutUnfinishedLink(line: string): string {
+  const citation = line.lastIndexOf('[')
+  if (/^\[(c|ci|cit[^\]]*)?$/.test(line.slice(citation))) line = line.slice(0, citation)
+  // Link text contains no "]". So the link starts after the last "]" or, if that closes its text, after the one before.
   const close = line.lastIndexOf(']')
-  const isOn = close > 0 && /^(\([^)]*)?$/.test(line.slice(close + 1))
-  const open = line.indexOf('[', (isOn ? line.lastIndexOf(']', close - 1) : close) + 1)
+  const isTextClosed = close > 0 && /^(\([^)]*)?$/.test(line.slice(close + 1))
+  const open = line.indexOf('[', (isTextClosed ? line.lastIndexOf(']', close - 1) : close) + 1)
   if (open < 0) return line
   return line[open - 1] === '!'
     ? line.slice(0, open - 1)
-    : line.slice(0, open) + line.slice(open + 1, isOn ? close : undefined)
+    : line.slice(0, open) + line.slice(open + 1, isTextClosed ? close : undefined)
 }

@@ -1,26 +1,26 @@
 import type { VNode } from 'vue'
 
-/** As small as a table or a formula may become to be seen whole. */
-const LEAST = 0.78
+/** The smallest scale at which a table or a formula is still readable. */
+const MIN_SCALE = 0.78
 
 let watcher: ResizeObserver | undefined
-function watching(): ResizeObserver {
-  // A formula grows once its letters have come, but not its place in the line.
+function createWatcher(): ResizeObserver {
+  // Formulas get wider when their fonts have loaded. The observer misses that: the element around them keeps its size.
   document.fonts.addEventListener('loadingdone', () => document.querySelectorAll('[data-formula=block]').forEach(fit))
   return new ResizeObserver((entries) => entries.forEach(({ target }) => fit(target)))
 }
 
 /**
- * For what may be wider than its line: it is shrunk when it nearly fits, and otherwise moves sideways, with an edge that
- * fades while more lies behind it. A figure that is cut must never look like a whole one.
+ * Shrinks a table or formula that is slightly too wide. One that is much too wide scrolls sideways, and its edge fades
+ * while there is more to see, because a cut-off number must never look complete.
  */
 export function shrinkToFit(element: HTMLElement): void {
-  watcher ??= watching()
+  watcher ??= createWatcher()
   watcher.observe(element)
   element.addEventListener('scroll', () => fade(element), { passive: true })
 }
 
-/** The same as hooks of an element that Vue draws. */
+/** `shrinkToFit` as hooks for an element that Vue renders. */
 export const shrinkToFitHooks = {
   onVnodeMounted: ({ el }: VNode) => shrinkToFit(el as HTMLElement),
   onVnodeBeforeUnmount: ({ el }: VNode) => watcher?.unobserve(el as HTMLElement),
@@ -31,7 +31,7 @@ function fit(element: Element): void {
   if (!inner || !element.clientWidth) return
   inner.style.zoom = ''
   const part = element.clientWidth / element.scrollWidth
-  if (part < 1 && part > LEAST) inner.style.zoom = (part - 0.005).toFixed(3)
+  if (part < 1 && part > MIN_SCALE) inner.style.zoom = (part - 0.005).toFixed(3)
   fade(element)
 }
 

@@ -3,12 +3,12 @@ import { type Component, shallowReactive } from 'vue'
 interface Item {
   label: string
   icon: Component
-  /** It destroys something. */
+  /** Whether the action deletes something. */
   bad?: boolean
   choose: () => unknown
 }
 
-/** The menu of what is held down; `context_menu.vue` draws it. Closed while it has no items. */
+/** The menu that a long press opens, rendered by `context_menu.vue`. It is closed while `items` is empty. */
 export const contextMenu = shallowReactive({ items: [] as Item[], left: 0, top: 0 })
 
 const WIDTH = 220
@@ -16,7 +16,7 @@ const HEIGHT = 130
 const ROW = 46
 const GAP = 10
 
-/** Opens a menu at an element, above it or to its left where there is no room. */
+/** Opens a menu below an element; above it or further left if it would leave the screen. */
 export function toolLongpress(element: HTMLElement, items: Item[]): void {
   const screen = element.closest('.screen')!.getBoundingClientRect()
   const at = element.getBoundingClientRect()
@@ -25,7 +25,7 @@ export function toolLongpress(element: HTMLElement, items: Item[]): void {
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 
-/** Where the menu's corner comes to stand on the screen. */
+/** Returns the position of the menu's top left corner, relative to the screen. */
 export function menuPosition(at: Box, screen: Box, height = HEIGHT): { left: number; top: number } {
   const left = at.left + WIDTH > screen.right ? at.right - WIDTH : at.left
   const below = at.bottom + GAP

@@ -3,8 +3,8 @@ import { onMounted, type ShallowRef, watch } from 'vue'
 const NEAR = 100
 
 /**
- * For a list that scrolls by itself: asks for more when its end is near. The list calls what this gives on `@scroll`;
- * `rows` tells when others have come, for they may not fill a high window.
+ * Returns a handler for the `scroll` event of a list, which calls `more` when the end of the list is near. The check
+ * also runs whenever `rows` changes: on a tall screen the first rows may not fill the list, and then nothing scrolls.
  */
 export function useLoadAtEnd(list: Readonly<ShallowRef<HTMLElement | null>>, rows: () => unknown, more: () => unknown) {
   function check(): void {

@@ -2,15 +2,15 @@ import { shallowReactive } from 'vue'
 import { chat } from '../chat/chat'
 import type { Run, Suggestion } from '../chat/records'
 
-/** What an answer has opened over the tab. The run stays while its popup slides away. */
+/** The sheet that an answer has opened. `run` stays set after closing, so that the closing sheet keeps its content. */
 export const openedPopup = shallowReactive({
   popup: '' as '' | 'references' | 'products' | 'feedback' | 'suppliers',
   run: undefined as Run | undefined,
-  /** The conversation of that run: a dislike names it, also when the user has moved on. */
+  /** The conversation of `run`. A dislike is sent with this id, for the user may have opened another conversation. */
   session_id: '',
-  /** Counts what has been opened: products begin with the first one each time. */
+  /** Counts the openings. Used as a `key`, so that the product sheet starts with the first product each time. */
   turn: 0,
-  /** Suppliers for the part numbers of the last answer. */
+  /** The part numbers of the last answer, with their suppliers. */
   modelList: [] as Suggestion[],
 })
 

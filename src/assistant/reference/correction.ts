@@ -1,10 +1,10 @@
-/** What somebody has found wrong in a document that an answer drew on. */
+/** A mistake that the user has reported in a document, which the assistant used for an answer. */
 export interface Correction {
   id: number
-  /** What he wrote, and to which words. */
+  /** The user's comment. `position.content` is the passage that the comment refers to. */
   raw_content: string
   position?: { content?: string }
-  /** 0 under review, 1 accepted, 2 not accepted. */
+  /** 0: under review, 1: accepted, 2: rejected. */
   status: number
   create_time: number
 }
@@ -12,9 +12,9 @@ export interface Correction {
 export interface NewCorrection {
   document_id?: string
   file_id?: string
-  /** An attachment's id; empty for the document itself. */
+  /** The id of an attachment; empty for the document itself. */
   paragraph_id: string
   raw_content: string
-  /** What it refers to. */
+  /** The passage that the correction refers to. */
   position: { content?: string; start?: number; end?: number; type?: string }
 }

@@ -2,20 +2,20 @@ import { onBeforeUnmount, onMounted, type ShallowRef, watch } from 'vue'
 import { chat } from '../chat/chat'
 
 const NEAR = 80
-/** As long as a flick can go on after the finger has left. */
+/** How long a page can keep scrolling after the finger has left the screen, in ms. */
 const MOMENTUM = 3_000
 
 /**
- * Keeps the end of a growing list in view, until the user scrolls up. The page glides after its end: a line that
- * arrives must not make the text jump.
+ * Keeps the end of a growing list in view, until the user scrolls up. The page scrolls smoothly, so that the text
+ * doesn't jump with each new line.
  */
 export function useAutoScroll(list: Readonly<ShallowRef<HTMLElement | null>>) {
   let page: HTMLElement
   let top = 0
   let frame = 0
-  /** The user has moved the page last at this time. */
-  let moved = -MOMENTUM
-  let touched = false
+  /** When the user last scrolled the page. */
+  let scrolledAt = -MOMENTUM
+  let isTouched = false
 
   const distance = () => page.scrollHeight - page.clientHeight - page.scrollTop
 
@@ -24,7 +24,7 @@ export function useAutoScroll(list: Readonly<ShallowRef<HTMLElement | null>>) {
     frame = requestAnimationFrame((now) => {
       const left = distance()
       if (!chat.autoScroll || left < 1) return
-      if (!touched && now > moved + 200) page.scrollTop += Math.max(1, left * (1 - Math.exp((last - now) / 90)))
+      if (!isTouched && now > scrolledAt + 200) page.scrollTop += Math.max(1, left * (1 - Math.exp((last - now) / 90)))
       glide(now)
     })
   }
@@ -32,27 +32,27 @@ export function useAutoScroll(list: Readonly<ShallowRef<HTMLElement | null>>) {
 
   function scrolled(): void {
     if (distance() <= NEAR) chat.autoScroll = true
-    // What folds up moves the page too, but nobody has asked for that.
-    else if (page.scrollTop < top && performance.now() < moved + MOMENTUM) chat.autoScroll = false
+    // Ignores scroll events that the user didn't cause: the page also moves when something in it is folded.
+    else if (page.scrollTop < top && performance.now() < scrolledAt + MOMENTUM) chat.autoScroll = false
     top = page.scrollTop
   }
 
   const events: Record<string, (event: Event) => void> = {
     scroll: scrolled,
-    wheel: () => (moved = performance.now()),
+    wheel: () => (scrolledAt = performance.now()),
     touchmove: () => {
-      touched = true
-      moved = performance.now()
+      isTouched = true
+      scrolledAt = performance.now()
     },
-    touchend: () => (touched = false),
-    touchcancel: () => (touched = false),
-    // Nothing but the scroll bar lies on the page itself.
-    mousedown: ({ target }) => target === page && (moved = performance.now()),
+    touchend: () => (isTouched = false),
+    touchcancel: () => (isTouched = false),
+    // A mouse press whose target is the page itself is on its scroll bar.
+    mousedown: ({ target }) => target === page && (scrolledAt = performance.now()),
   }
   const watcher = new ResizeObserver(follow)
   onMounted(() => {
     page = list.value!.closest<HTMLElement>('.page')!
-    // What is written below the list can grow too, and must not hide its end.
+    // Watches all parts of the page: the input field below the list grows too, and would hide the end of the list.
     for (const part of [page, ...page.children]) watcher.observe(part)
     for (const [name, run] of Object.entries(events)) page.addEventListener(name, run, { passive: true })
   })
@@ -64,15 +64,15 @@ export function useAutoScroll(list: Readonly<ShallowRef<HTMLElement | null>>) {
   watch(() => chat.autoScroll, follow)
 
   return {
-    /** Straight to the end, before anything is painted. */
+    /** Jumps to the end without an animation. */
     scrollToEnd(): void {
       chat.autoScroll = true
       top = page.scrollTop = page.scrollHeight
     },
-    /** Adds something above without moving what the user sees. */
+    /** Adds content above the visible part of the list, without moving that part. */
     async addAbove(add: () => Promise<void>): Promise<void> {
       const below = page.scrollHeight - page.scrollTop
-      page.style.overflowAnchor = 'none' // some browsers would make up for it themselves, and twice is too much
+      page.style.overflowAnchor = 'none' // else some browsers correct the position, too
       await add()
       top = page.scrollTop = page.scrollHeight - below
       page.style.overflowAnchor = ''

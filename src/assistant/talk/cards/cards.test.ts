@@ -4,7 +4,7 @@ import { answerList, toolCallCard } from './cards'
 
 const call = (name: string, params: ToolCall['params']) => toolCallCard({ name, params } as ToolCall)
 
-test('a card is titled by its tool, or by what the call says of itself, once that has arrived', () => {
+test('the title of a card comes from its tool, or from the description argument once it has arrived', () => {
   expect(call('search_price', { code: 'LM358DR' })).toMatchObject({ title: '查询价格', fields: ['LM358DR'] })
   expect(call('execute', '{"descr')).toMatchObject({ title: '工具调用中', fields: [] })
   expect(call('execute', { description: '计算分压', command: 'r2/r1' })).toMatchObject({ title: '计算分压' })
@@ -45,7 +45,7 @@ test.each([
   ],
   ['{"1":"","2":"gone","x":{}}', [['封装'], ['用途', ''], ['预算']]],
   ['{"1":5}', [['封装']]],
-])('the answers %s', (answer, pairs) => {
+])('the answers %s are listed with their questions', (answer, pairs) => {
   const list = answerList({ answer, questions } as ToolCall)
   expect(list.map(({ question, answers }) => [question, ...answers])).toEqual(pairs)
 })

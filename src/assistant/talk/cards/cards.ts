@@ -14,9 +14,9 @@ import type { ClarifyingAnswers, ClarifyingQuestion, ToolCall } from '../../chat
 interface Card {
   icon: Component
   title: string
-  /** The argument that is the title, where there is one. */
+  /** The name of an argument whose value replaces the title, if the call has it. */
   named?: string
-  /** The arguments that the open card shows. */
+  /** The names of the arguments that the open card shows. */
   fields?: string[]
 }
 
@@ -28,7 +28,7 @@ const work = (icon: Component, field: string): Card => ({
   fields: [field],
 })
 
-/** What each tool of the AI service shows while it is used; one that is not listed shows nothing. */
+/** The cards for the tools of the AI service. Calls of other tools aren't shown. */
 const toolComponentMap: Record<string, Card> = {
   execute: work(SquareTerminal, 'command'),
   read_file: work(FileText, 'file_path'),
@@ -44,30 +44,30 @@ const toolComponentMap: Record<string, Card> = {
   ask_clarification: { icon: MessageCircleQuestionMark, title: '正在询问问题' },
 }
 
-/** Arguments can be texts, numbers or lists of them. */
-const wordsOf = (value: unknown): string => (Array.isArray(value) ? value.join('、') : String(value ?? ''))
+/** Converts an argument to text. It can be a text, a number, or a list of them. */
+const argumentText = (value: unknown): string => (Array.isArray(value) ? value.join('、') : String(value ?? ''))
 
-/** The card of a tool call, with what its arguments say as far as they have arrived. */
+/** Returns the card of a tool call, with the arguments that have arrived so far. */
 export function toolCallCard({ name, params }: ToolCall) {
   if (!Object.hasOwn(toolComponentMap, name)) return undefined
   const { icon, title, named, fields } = toolComponentMap[name]!
   const given = typeof params === 'object' ? params : {}
   return {
     icon,
-    title: (named && wordsOf(given[named])) || title,
-    /** Missing when the card has nothing to open. */
-    fields: fields?.map((field) => wordsOf(given[field])).filter(Boolean),
+    title: (named && argumentText(given[named])) || title,
+    /** Undefined if the card can't be opened. */
+    fields: fields?.map((field) => argumentText(given[field])).filter(Boolean),
   }
 }
 
-/** Every question that was answered, with the answers in words; nothing while they can't be told. */
+/** Returns the answered clarifying questions with the user's answers as text; empty if there are no valid answers. */
 export function answerList({ answer, questions }: ToolCall): { question: string; answers: string[] }[] {
   try {
     if (!answer) return []
     if (answer === 'reject') return questions!.map(({ question }) => ({ question, answers: ['跳过'] }))
     return Object.entries(JSON.parse(answer) as ClarifyingAnswers).flatMap(([id, given]) => {
       const asked = questions!.find(({ question_id }) => String(question_id) === id)
-      return asked ? [{ question: asked.question, answers: inWords(given, asked) }] : []
+      return asked ? [{ question: asked.question, answers: answerTexts(given, asked) }] : []
     })
   } catch (error) {
     console.warn('The answers to a clarification can not be read', error)
@@ -75,7 +75,7 @@ export function answerList({ answer, questions }: ToolCall): { question: string;
   }
 }
 
-function inWords(given: ClarifyingAnswers[string], { options }: ClarifyingQuestion): string[] {
+function answerTexts(given: ClarifyingAnswers[string], { options }: ClarifyingQuestion): string[] {
   if (typeof given === 'object' && !Array.isArray(given)) return given?.other ? [given.other] : []
   if (!given.length) return []
   return [given].flat().map((value) => options!.find((option) => String(option.value) === value)?.label ?? '')
