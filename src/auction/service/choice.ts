@@ -12,7 +12,7 @@ export interface ChoiceContext {
   is_get: boolean
   /** The user already has a service order for this lot. */
   ordered: boolean
-  /** Kind and payment of that order, once loaded. */
+  /** Kind and payment of the existing order, once loaded. */
   pay_data?: Pick<ServiceOrder, 'pay_flag' | 'id_serv'>
 }
 
