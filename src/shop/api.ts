@@ -22,8 +22,8 @@ import type { StoreFee } from './opening/packages'
 type Id = number | string
 
 /**
- * Loads the store of the user's company; `data` is empty if there is none. If the company has paid for a store that isn't open
- * yet, returns a refusal: otherwise screens would offer to sell it again.
+ * Loads the store of the user's company; `data` is empty if there is none. If the company has paid for a store that
+ * isn't open yet, returns a refusal: otherwise screens would offer to sell it again.
  */
 export async function askOwnStore(how?: RequestOptions): Promise<ApiResponse<Store | null> | undefined> {
   const paid = await deliverPendingPurchases('storePackage')
@@ -84,8 +84,8 @@ export const askPackages = () => server.list<StoreFee>('/icshop/fees/shop')
 export const askDepositFees = () => server.list<StoreFee>('/icshop/fees/deposit')
 
 /**
- * Orders a membership, which a coupon may pay at once. If the response is lost, a store that is open beyond `ltm_expire`, the
- * former end of its term, shows that a coupon was used.
+ * Orders a membership, which a coupon may pay at once. If the response is lost, a store that is open beyond
+ * `ltm_expire`, the former end of its term, shows that a coupon was used.
  */
 export const orderStorePackage = (id: StoreFee['id'], ltm_expire: number) =>
   verifyIfLost(
@@ -116,7 +116,7 @@ export async function askDeposit() {
   await deliverPendingPurchases('storeDeposit')
   return server.get<StoreDeposit | null>('/icshop/deposit')
 }
-/** Loads the deposit's ledger from two lists. If either request fails, there is no ledger: half of it would look complete. */
+/** Loads the deposit's ledger from two lists. If a request fails, returns no ledger: half of it would look complete. */
 export async function askLedger(): Promise<ApiResponse<LedgerEntry[]> | undefined> {
   await deliverPendingPurchases('storeDeposit')
   const taken = await server.list<Deduction>('/icshop/deposit/cut')

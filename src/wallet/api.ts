@@ -16,7 +16,7 @@ export interface Account {
   deposit: number
   /** Payments from buyers who haven't confirmed receipt of their goods yet. */
   frozenAmount: number
-  /** The bank's type of account holder: "12" enterprise, "13" individual business. "15" and "20" pay orders from the balance. */
+  /** Type of account holder: "12" enterprise, "13" individual business. Those with "15" or "20" pay orders from the balance. */
   userType: string
 }
 
@@ -43,8 +43,8 @@ export const releaseDeposit = () =>
   })
 
 /**
- * Starts a top-up by card. No money moves until its text-message code is confirmed. So after a lost response, any unconfirmed
- * top-up of the same amount from the same card can be continued.
+ * Starts a top-up by card. No money moves until its text-message code is confirmed. So after a lost response, any
+ * unconfirmed top-up of the same amount from the same card can be continued.
  */
 export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
   verifyIfLost(
@@ -104,7 +104,7 @@ async function askLatest(log_index: number): Promise<ApiResponse<Movement[]> | u
   return response && { ...response, data: response.res === 's' ? listOf(response.data?.list) : undefined }
 }
 export const askWithdrawals = () => askLatest(WITHDRAWAL)
-/** Withdraws money to a card. `rowsBefore`: the latest earlier withdrawals, if known. `confirmResend`: see `verifyIfLost`. */
+/** Withdraws money to a card. `rowsBefore`: the latest withdrawals so far, if known. `confirmResend`: see `verifyIfLost`. */
 export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
   rowsBefore: Movement[] | undefined,
@@ -160,8 +160,8 @@ export const askCoinPlans = (company: boolean) =>
   server.list<CoinPlan>(uri`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
 
 /**
- * Moves all of the user's own coins to his company. `had` is their number before. If that's 0 or unknown, an empty balance
- * doesn't prove after a lost response that they were moved.
+ * Moves all of the user's own coins to his company. `had` is their number before. If that's 0 or unknown, an empty
+ * balance doesn't prove after a lost response that they were moved.
  */
 export const moveCoinsToCompany = (had: number | undefined) =>
   verifyIfLost(server.put('/user/balance/combine'), async () => {

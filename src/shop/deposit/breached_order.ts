@@ -9,7 +9,7 @@ type BreachedOrder = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { st
 const FOLDER = '/moduleIC/pages/goods/'
 const NOTHING = '该订单暂无可查看的详情'
 
-/** Returns the seller's screen for an order that cost him part of his deposit, or `undefined` if there is nothing to open. */
+/** Returns the seller's screen for an order that cost him part of his deposit; `undefined` if there is nothing to open. */
 export function sellerScreenOf(order: BreachedOrder) {
   const { state_saller, type_pay } = order
   const state = legacyState(order)

@@ -18,7 +18,7 @@ export function useStoreOpening() {
   return {
     companyOf,
 
-    /** Returns the company's store, and creates its record first if there is none. `undefined` after an error, which is shown. */
+    /** Returns the company's store. If there is none, creates its record. Returns `undefined` after showing an error. */
     async ensureStore(): Promise<Partial<Store> | undefined> {
       const store = await screen.ifStillHere(askStore((response) => screen.checkSuccess(response)))
       if (store === NOT_KNOWN) return undefined
@@ -30,8 +30,8 @@ export function useStoreOpening() {
     },
 
     /**
-     * Unlocks the store's features for the company. The store is already paid for, so this is retried until it works. Only the
-     * first error is shown.
+     * Unlocks the store's features for the company. The store is already paid for, so this is retried until it works.
+     * Only the first error is shown.
      */
     async refreshRoles(): Promise<void> {
       let response = await flushRole()

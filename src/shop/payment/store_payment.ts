@@ -21,7 +21,7 @@ export function useStorePayment(sale: keyof typeof DEPOSIT_NAMES, onPaid: (payme
   const pay = useWechatPay(onPaid)
   const { companyOf, ensureStore } = useStoreOpening()
 
-  /** Creates the order. An earlier payment with an unread receipt comes first, as it may have been made on another device. */
+  /** Creates the order, unless there is an earlier payment with an unread receipt, perhaps from another device. */
   async function order(fee: StoreFee['id'], anew: boolean): Promise<OrderedItem | undefined> {
     const company = await companyOf()
     if (!company) return undefined

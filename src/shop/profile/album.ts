@@ -29,8 +29,8 @@ export const freeSlot = (slots: number[], held: Pick<AlbumPicture, 'slot'>[]): n
   slots.find((slot) => held.every((shot) => shot.slot !== slot))
 
 /**
- * Holds a store's pictures while the user edits them. Only `save` sends the changes. If a part of them fails, the next `save`
- * doesn't upload the other pictures again.
+ * Holds a store's pictures while the user edits them. Only `save` sends the changes. If a part of them fails, the next
+ * `save` doesn't upload the other pictures again.
  */
 export function useAlbum() {
   const screen = useScreen()

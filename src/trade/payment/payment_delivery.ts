@@ -45,7 +45,7 @@ export interface StartedPayment extends PaymentRecord {
   stands: 'made' | 'open' | 'taken' | 'late' | 'refused' | 'done'
   /** When `stands` last changed, as a timestamp in ms. */
   since: number
-  /** The paying screen has gone on to its receipt. False if only a banner told the user of the success. */
+  /** True if the paying screen has opened the receipt. Otherwise, only a banner has reported the success. */
   seen?: boolean
 }
 
@@ -98,8 +98,8 @@ export function paymentMemory(sale: SaleName, item: number | string) {
 const UNREAD_MS = 10_000
 
 /**
- * Returns an earlier purchase that makes paying again unnecessary: its delivery is pending, or came after the user opened
- * the screen (at `opened`), for instance through another window.
+ * Returns an earlier purchase that makes paying again unnecessary: its delivery is pending, or came after the user
+ * opened the screen (at `opened`), for instance through another window.
  */
 export function findRecentPurchase(opened: number, sale: SaleName, item: number | string): StartedPayment | undefined {
   const { anyOneIsEnough }: SaleDefinition = SALE_DEFINITIONS[sale]
@@ -117,8 +117,9 @@ type CheckSuccess = (response: ApiResponse | undefined) => boolean
 export type DeliveryResult = boolean | { refused: string; forGood: boolean }
 
 /**
- * What the app must do after a payment to deliver the purchase, by sale; defined in `src/screens.ts`. A handler is called
- * again until it no longer returns false. It can run twice for one payment, as another window can notice the payment too.
+ * What the app must do after a payment to deliver the purchase, by sale; defined in `src/screens.ts`. A handler is
+ * called again until it no longer returns false. It can run twice for one payment, as another window can notice the
+ * payment too.
  */
 export type DeliveryHandlers = { [Name in SaleName]?: (item: string, took: CheckSuccess) => Promise<DeliveryResult> }
 let deliveries: DeliveryHandlers = {}
@@ -145,7 +146,7 @@ export const deliverPurchase = oncePerPayment(
 /** The screens that poll for their own payment and show its outcome themselves, by payment id. */
 export const pollingScreens = new Map<PaymentRecord['id_payment'], Screen>()
 
-/** Stores the outcome of a delivery, and shows it in a banner on the top screen: the user may have left the paying screen. */
+/** Stores the outcome of a delivery, and shows it in a banner on the top screen, as the user may have left the paying one. */
 export function showDeliveryResult(payment: StartedPayment, delivered: Exclude<DeliveryResult, false>): void {
   const { sale, item, id_payment, stands } = payment
   const { ai }: SaleDefinition = SALE_DEFINITIONS[sale]
@@ -197,8 +198,8 @@ const pendingPayments = () =>
     .filter(({ stands }) => ['open', 'taken', 'refused'].includes(stands))
 
 /**
- * Checks one payment, and delivers the purchase if it's paid. Returns whether the delivery is settled: done, or refused for
- * good. `undefined` if the payment may never have been made.
+ * Checks one payment, and delivers the purchase if it's paid. Returns whether the delivery is settled: done, or refused
+ * for good. `undefined` if the payment may never have been made.
  */
 const checkPayment = oncePerPayment(async (payment): Promise<boolean | undefined> => {
   const { sale, item, id_payment } = payment
@@ -209,7 +210,7 @@ const checkPayment = oncePerPayment(async (payment): Promise<boolean | undefined
   if (!paid) return isPaidButNotDelivered(payment) ? false : undefined
   const delivered = await deliverPurchase(payment, (response) => response?.res === 's')
   const last = memory.get()
-  // Another window or screen may have delivered it and told the user meanwhile.
+  // Another window or screen may have delivered the purchase and told the user meanwhile.
   if (delivered && last?.id_payment === id_payment && last.stands !== 'done') showDeliveryResult(last, delivered)
   return typeof delivered === 'boolean' ? delivered : delivered.forGood
 })
@@ -219,8 +220,8 @@ const unwatchedPayments = () =>
   pendingPayments().filter(({ id_payment }) => !pollingScreens.get(id_payment)?.state.shown)
 
 /**
- * Checks the pending payments of a sale, for features that depend on the purchase. Returns whether all of them are settled,
- * or `undefined` if nothing paid is pending.
+ * Checks the pending payments of a sale, for features that depend on the purchase. Returns whether all of them are
+ * settled, or `undefined` if nothing paid is pending.
  */
 export async function deliverPendingPurchases(sale: SaleName): Promise<boolean | undefined> {
   const found = await Promise.all(

@@ -22,7 +22,7 @@ registerRoutes(
 )
 
 const paid = { state_pay: 2, pay_no: '4200' }
-/** The records that the server returns for a payment: null if it knows none, `undefined` for a lost response. The last repeats. */
+/** The server's records of a payment, one for each query: null for none, `undefined` for a lost response. The last repeats. */
 let serverRecords: (object | null | undefined)[] = []
 let refusals: ApiResponse[] = []
 const sent: [string, unknown][] = []

@@ -37,16 +37,16 @@ export interface Purchase {
   /** In 1/1,000 yuan. */
   price?: number
   /**
-   * The balance that the screen shows, for goods that are counted, such as beans. If it has grown since an earlier payment,
-   * the user has seen those goods arrive, so this tap pays for more of them.
+   * The balance that the screen shows, for goods that are counted, such as beans. If it has grown since an earlier
+   * payment, the user has seen those goods arrive, so this tap pays for more of them.
    */
   has?: number
   /** The product name that WeChat shows. Default: the sale's `body`. */
   body?: string | ((payment: PaymentRecord) => string)
   /**
-   * Creates the order, if no payment for the item can be continued. `anew`: the server accepts no money for the former order
-   * any more, or the user has given up its payment. Can return an order that is already paid. Returns `undefined` after a
-   * failure, of which the user has been told.
+   * Creates the order, if no payment for the item can be continued. `anew`: the server accepts no money for the former
+   * order any more, or the user has given up its payment. Can return an order that is already paid. Returns `undefined`
+   * after a failure, of which the user has been told.
    */
   order: (anew: boolean) => Promise<OrderedItem | undefined>
 }
@@ -59,7 +59,7 @@ interface Deal extends Purchase {
   paid?: true
   /** WeChat was opened by this tap, not only for an earlier payment. */
   opened?: true
-  /** The user wants to pay again, as nobody knows how the earlier payment ended. It stays stored until the new one exists. */
+  /** The user pays again, as an earlier payment's outcome is unknown. That payment stays stored until the new one exists. */
   anew?: true
 }
 
@@ -140,8 +140,8 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
   if (screen.state.shown) void resumeAfterReload() // for a component that is created after its screen was shown
 
   /**
-   * Waits for the delivery. Returns false if the payment is unconfirmed, the delivery is refused or the screen has closed;
-   * the user has been told then.
+   * Waits for the delivery. Returns false if the payment is unconfirmed, the delivery is refused or the screen has
+   * closed; the user has been told then.
    */
   async function waitForDelivery(deal: Deal, payment: StartedPayment): Promise<boolean> {
     if (payment.stands !== 'done') {
@@ -285,7 +285,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
     return openWechat(deal, anew)
   }
 
-  /** Returns whether the server has the money that WeChat took. Asks once for `checkedOnce` sales, otherwise until it has. */
+  /** Returns whether the server has the money that WeChat took. Asks once for `checkedOnce` sales, otherwise polls. */
   async function confirmPaid(deal: Deal, payment: StartedPayment): Promise<boolean> {
     const { sale, memory } = deal
     if (!sale.checkedOnce) return pollUntilPaid(deal, payment)

@@ -15,8 +15,8 @@ export function parseDay(text: string): Date {
 }
 
 /**
- * Returns the same day some months ago. If that month is too short, the day keeps its distance from the month's end: three
- * months before 29 May, which is two days before the end, is 26 February.
+ * Returns the same day some months ago. If that month is too short, the day keeps its distance from the month's end:
+ * three months before 29 May, which is two days before the end, is 26 February.
  */
 function monthsAgo(today: Date, months: number): Date {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
