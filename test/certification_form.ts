@@ -10,22 +10,21 @@ export const PICTURE = {
   ),
 }
 
-/** Takes the papers of a company's certification that have these names. */
-export async function uploadPictures(page: Page, ...places: string[]): Promise<void> {
-  for (const place of places) {
+/** Uploads a picture for each of these documents. Their names are those of the buttons. */
+export async function uploadPictures(page: Page, ...documents: string[]): Promise<void> {
+  for (const document of documents) {
     const chooser = page.waitForEvent('filechooser')
-    await press(page, place)
+    await press(page, document)
     await (await chooser).setFiles(PICTURE)
-    await topScreen(page).getByRole('button', { name: place }).locator('img').waitFor()
+    await topScreen(page).getByRole('button', { name: document }).locator('img').waitFor()
   }
 }
 
-/** Types into the entries with these names. */
 export async function fillByLabel(page: Page, entries: Record<string, string>): Promise<void> {
   for (const [label, text] of Object.entries(entries)) await topScreen(page).getByLabel(label).fill(text)
 }
 
-/** The card of a company, with the bank that it is from. */
+/** Fills in the bank card form of a company and submits it. */
 export async function bindCard(page: Page, company: string, number: string): Promise<void> {
   await fillByLabel(page, { 企业账户名称: company, 企业银行卡号: number, 预留手机号: '13800007704' })
   await fillByLabel(page, { 支行名称: '南油支行', 身份证号: '44030119880101001X' })
@@ -37,7 +36,7 @@ export async function bindCard(page: Page, company: string, number: string): Pro
   await press(page, '下一步')
 }
 
-/** All that an enterprise hands in; `given` are texts of its own. */
+/** Fills in the certification form of a company. `given`: further texts, or others than those below, by placeholder. */
 export async function fillCertificationForm(page: Page, given: Record<string, string>): Promise<void> {
   for (const choice of ['小型', '企业单位']) await topScreen(page).getByText(choice, { exact: true }).click()
   await fillByPlaceholder(page, {

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import type { Path } from '../src/shell/routes'
 import type { usePhone } from './phone'
 
-/** How the servers can behave towards somebody. Without bodies the sandbox answers as it does. */
+/** The ways in which the servers can behave. Without `bodies`, the sandbox responds as usual. */
 const SERVERS: { servers: string; as: string; bodies?: string[]; silent?: true }[] = [
-  { servers: 'sound', as: 'buyer' },
-  { servers: 'sound, for somebody signed out', as: '' },
-  { servers: 'refusing', as: 'buyer', bodies: ['{"res":"f","msg":"暂停服务"}'] },
-  { servers: 'empty-handed', as: 'seller', bodies: ['{"res":"s","data":null}'] },
-  { servers: 'senseless', as: 'buyer', bodies: ['<!doctype html>', '', '{"res":"s"}'] },
-  { servers: 'silent', as: 'buyer', bodies: [], silent: true },
+  { servers: 'work', as: 'buyer' },
+  { servers: 'work and the user is signed out', as: '' },
+  { servers: 'refuse every request', as: 'buyer', bodies: ['{"res":"f","msg":"暂停服务"}'] },
+  { servers: 'have no data', as: 'seller', bodies: ['{"res":"s","data":null}'] },
+  { servers: 'send nonsense', as: 'buyer', bodies: ['<!doctype html>', '', '{"res":"s"}'] },
+  { servers: 'never respond', as: 'buyer', bodies: [], silent: true },
 ]
 
 const LOADING = '.bones, .busy'
@@ -17,37 +17,40 @@ const LOADING = '.bones, .busy'
 type Queries = { [P in Path]?: string }
 
 /**
- * Every screen of a room, by its path, stands, whatever the servers answer, and keeps no indicator up. `queries` are what a screen
- * needs to have something to ask for: `{ '/moduleIC/pages/goods/goods_details': 'id=30001' }`. What only the world knows
- * comes from a function.
+ * Tests that all screens of a feature open and finish loading, however the servers behave. `queries` has the query of
+ * each screen that needs one to load data: `{ '/moduleIC/pages/goods/goods_details': 'id=30001' }`. It is a function if
+ * the ids come from the sandbox's data.
  */
 export function testEveryScreen(
   phone: ReturnType<typeof usePhone>,
-  room: string[],
+  paths: string[],
   queries: Queries | (() => Queries) = {},
 ): void {
-  test.each(SERVERS)('every screen stands when the servers are $servers', async ({ as, bodies, silent }) => {
-    // From a screen that no room has, so that each of them opens.
-    const page = await phone.open(as, '/gallery', { deviceScaleFactor: 1 })
-    await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
-    if (bodies) await page.evaluate(answerWith, bodies)
-    if (silent) await page.clock.install()
+  test.each(SERVERS)(
+    'every screen opens and finishes loading when the servers $servers',
+    async ({ as, bodies, silent }) => {
+      // Starts from the gallery, which no feature contains, so that each of the screens has to open.
+      const page = await phone.open(as, '/gallery', { deviceScaleFactor: 1 })
+      await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
+      if (bodies) await page.evaluate(answerWith, bodies)
+      if (silent) await page.clock.install()
 
-    const given = typeof queries === 'function' ? queries() : queries
-    const addresses = (room as Path[]).map((path) => (given[path] ? `${path}?${given[path]}` : path))
-    const failed = await page.evaluate(openAll, addresses)
-    // What nobody answers is given up after a minute; some screens then ask for something else.
-    for (let minutes = 0; silent && minutes < 10; minutes++) {
-      await page.waitForTimeout(100)
-      await page.clock.fastForward(61_000)
-      if (minutes > 2 && !(await page.locator(LOADING).count())) break
-    }
-    const loading = await page.evaluate(indicators, LOADING)
-    expect([...failed, ...loading, ...(await page.evaluate(toldTwice))]).toEqual([])
-  })
+      const queryOf = typeof queries === 'function' ? queries() : queries
+      const addresses = (paths as Path[]).map((path) => (queryOf[path] ? `${path}?${queryOf[path]}` : path))
+      const failed = await page.evaluate(openAll, addresses)
+      // Requests without a response time out after a minute. Some screens then send others.
+      for (let minutes = 0; silent && minutes < 10; minutes++) {
+        await page.waitForTimeout(100)
+        await page.clock.fastForward(61_000)
+        if (minutes > 2 && !(await page.locator(LOADING).count())) break
+      }
+      const loading = await page.evaluate(findLoadingScreens, LOADING)
+      expect([...failed, ...loading, ...(await page.evaluate(findRepeatedErrors))]).toEqual([])
+    },
+  )
 }
 
-/** In the page: every request gets one of these answers in turn, the third one as a failure; or none at all. */
+/** In the page: answers requests with these bodies in turn, the third with status 500. Without any, never responds. */
 function answerWith(bodies: string[]): void {
   let asked = 0
   window.fetch = (_, init) =>
@@ -58,7 +61,7 @@ function answerWith(bodies: string[]): void {
     })
 }
 
-/** In the page: opens the screens on each other, and tells those that never stood. */
+/** In the page: opens the screens one on top of the other, and returns those that didn't open. */
 async function openAll(addresses: string[]): Promise<string[]> {
   const top = () => document.querySelector('.screen:not(.under, .screen-leave-active)')
   const failed: string[] = []
@@ -66,40 +69,42 @@ async function openAll(addresses: string[]): Promise<string[]> {
     const before = top()
     const end = Date.now() + 10_000
     location.hash = address
-    const stands = () => top() !== before && top()?.querySelector('.page > *')
-    while (!stands() && Date.now() < end) await new Promise((done) => setTimeout(done, 5))
-    if (!stands()) failed.push(`${address} never stood`)
+    const isOpen = () => top() !== before && top()?.querySelector('.page > *')
+    while (!isOpen() && Date.now() < end) await new Promise((done) => setTimeout(done, 5))
+    if (!isOpen()) failed.push(`${address} never stood`)
   }
   return failed
 }
 
-/** In the page: tells the screens whose banner repeats what stands in the place of their data. */
-function toldTwice(): string[] {
+/** In the page: returns the screens whose banner repeats an error that is already shown in place of their data. */
+function findRepeatedErrors(): string[] {
   return [...document.querySelectorAll('.screen')].flatMap((screen) => {
-    const said = screen.querySelector('.banner.inside span')?.textContent
-    const seen = [...screen.querySelectorAll('.blank small')].filter((face) => face.getClientRects().length)
-    const faces = seen.map(({ textContent }) => textContent)
-    return said && faces.includes(said) ? [`${screen.getAttribute('data-title')} says twice: ${said}`] : []
+    const bannerText = screen.querySelector('.banner.inside span')?.textContent
+    const visible = [...screen.querySelectorAll('.blank small')].filter((text) => text.getClientRects().length)
+    const errors = visible.map(({ textContent }) => textContent)
+    return bannerText && errors.includes(bannerText)
+      ? [`${screen.getAttribute('data-title')} says twice: ${bannerText}`]
+      : []
   })
 }
 
-/** In the page: tells the screens that still say that they load, although nothing more of it has ended for a while. */
-async function indicators(loading: string): Promise<string[]> {
+/** In the page: waits until all screens have loaded. Returns those that still load after 8 seconds without progress. */
+async function findLoadingScreens(loading: string): Promise<string[]> {
   const left = () => [...document.querySelectorAll(loading)]
-  const over = async (ms: number) => {
+  const waitForEnd = async (ms: number) => {
     let before = Infinity
     for (let end = Infinity; left().length && Date.now() < end; await new Promise((done) => setTimeout(done, 20))) {
       if (left().length < before) end = Date.now() + ms
       before = left().length
     }
   }
-  await over(8_000)
-  // A late sign-in can cover a screen before its first moment on top, which is when it starts to load.
+  await waitForEnd(8_000)
+  // A screen starts to load when it is on top. If the sign-in screen has covered one before that, go back to it.
   const covered = left()[0]?.closest('.screen.under:not(.root)')
   while (covered?.isConnected && covered.matches('.under')) {
     history.back()
     await new Promise((done) => setTimeout(done, 50))
   }
-  await over(8_000)
+  await waitForEnd(8_000)
   return left().map((element) => `${element.closest<HTMLElement>('.screen')?.dataset.title} still loads`)
 }

@@ -8,19 +8,20 @@ import { topScreen, usePhone } from './phone'
 
 const phone = usePhone()
 
-// ---- Where the sources lead ----
+// ---- Which screen leads to which, read from the source files ----
 
+/** The search screen, which only returns to the screens that open it. */
 const SEARCH = '/subPages/views/category/search_item'
-/** Back to who had asked for a text, for an address or for money. */
+/** Pairs of screens. The first one only returns to the second one, which opened it. That doesn't count as a link. */
 const BACK = [
   '/subPages/views/personal/shipping_address /moduleIC/pages/goods/bargaining',
   '/moduleIC/pages/list/store_pay_success /moduleIC/pages/list/store_deposit_list',
 ]
-/** The frame of all screens, whose bars lead where a screen tells them, and the table of all screens. */
+/** Files that name many screens without leading to them: the app frame and the lists of screens. */
 const COMMON = /^src\/(shell\/|.*screens\.ts$)/
 
 const sources = new Map<string, string>()
-/** Without comments, and without what names the screen itself or the one below it. */
+/** Returns a file's code without comments, and without the calls that name the screen itself or the one below it. */
 function sourceOf(file: string): string {
   const known = sources.get(file)
   const source =
@@ -29,61 +30,64 @@ function sourceOf(file: string): string {
   return source
 }
 
-/** What a file imports, at once or later. */
+/** Returns the files that a file imports, statically or on demand. */
 const importsOf = (file: string): string[] =>
   [...sourceOf(file).matchAll(/(?:from|import) ?\(?'(\.[^']+)'/g)]
     .flatMap(([, path]) => ['', '.ts'].map((end) => join(dirname(file), path + end)))
     .filter((path) => /\.(ts|vue)$/.test(path) && existsSync(path))
 
-/** Every screen and its file. */
+/** The file of every screen, keyed by the screen's path. */
 const screens = new Map(
-  readdirSync('src').flatMap((room) => {
-    const table = `src/${room}/screens.ts`
+  readdirSync('src').flatMap((feature) => {
+    const table = `src/${feature}/screens.ts`
     if (!existsSync(table)) return []
     return readFileSync(table, 'utf8')
       .split(/(?='\/[^']*':)/)
       .slice(1)
       .map((entry) => [
         /'(.*?)'/.exec(entry)![1]!,
-        `src/${room}/${/import\('(.*?)'\)/.exec(entry)?.[1] ?? 'agent.vue'}`,
+        `src/${feature}/${/import\('(.*?)'\)/.exec(entry)?.[1] ?? 'agent.vue'}`,
       ])
   }) as [string, string][],
 )
 
-/** The paths that stand in a file: in one piece, or begun there, with their last word beside it. */
-const named = new Map<string, string[]>()
-function namedIn(file: string): string[] {
+const pathsByFile = new Map<string, string[]>()
+/**
+ * Returns the screens whose paths a file names: in one piece, or as a folder such as '/moduleIC/pages/list/' with the
+ * last part of the path elsewhere in the file.
+ */
+function pathsIn(file: string): string[] {
   const source = sourceOf(file)
-  const begun = [...source.matchAll(/['"`](\/(?:\w+\/)+)(\w*)(\$?)/g)]
-  const stands = (path: string) => {
+  const texts = [...source.matchAll(/['"`](\/(?:\w+\/)+)(\w*)(\$?)/g)]
+  const isNamed = (path: string) => {
     const [, folder, name] = /(.*\/)(.*)/.exec(path)!
-    return begun.some(([, start, first, goes]) => {
+    return texts.some(([, start, first, isTemplate]) => {
       if (start !== folder) return false
-      if (first) return goes ? name!.startsWith(first) : name === first
+      if (first) return isTemplate ? name!.startsWith(first) : name === first
       return new RegExp(`['/}]${name}['\`]`).test(source)
     })
   }
-  const paths = named.get(file) ?? [...screens.keys()].filter(stands)
-  named.set(file, paths)
+  const paths = pathsByFile.get(file) ?? [...screens.keys()].filter(isNamed)
+  pathsByFile.set(file, paths)
   return paths
 }
 
-/** What the controls of a file, and of all that it is made of, lead to. */
-function waysFrom(file: string): string[] {
+/** Returns the screens that a file, or anything that it imports, leads to. */
+function pathsFrom(file: string): string[] {
   const files = new Set([file])
   for (const one of files) for (const part of importsOf(one)) if (!COMMON.test(part)) files.add(part)
-  return [...files].flatMap(namedIn)
+  return [...files].flatMap(pathsIn)
 }
 
 function reachedFrom(starts: string[]): Set<string> {
   const reached = new Set(starts)
   for (const path of reached)
-    for (const way of path === SEARCH ? [] : waysFrom(screens.get(path)!))
-      if (!BACK.includes(`${path} ${way}`)) reached.add(way)
+    for (const next of path === SEARCH ? [] : pathsFrom(screens.get(path)!))
+      if (!BACK.includes(`${path} ${next}`)) reached.add(next)
   return reached
 }
 
-// ---- The page ----
+// ---- The links on the sandbox's page with the test users ----
 
 const linksOf = async (world: World) =>
   [...String(await guidePage(world)).matchAll(/href="\/\?as=(\w*)#([^"?]+)([^"]*)"/g)].map(([, as, path, query]) => ({
@@ -92,25 +96,25 @@ const linksOf = async (world: World) =>
     address: path! + query!.replaceAll('&amp;', '&'),
   }))
 
-test('a screen that no control and no message leads to has its link, and no other has one', async () => {
-  const led = reachedFrom([...Object.values(TABS), ...waysFrom('src/shell/launch.ts')])
+test('a screen that no button or message leads to needs a link in sandbox/guide/links.ts; no other screen may have one', async () => {
+  const reachable = reachedFrom([...Object.values(TABS), ...pathsFrom('src/shell/launch.ts')])
   const linked = (await linksOf(phone.world())).map(({ path }) => path)
-  expect(linked.filter((path) => led.has(path) || !screens.has(path))).toEqual([])
+  expect(linked.filter((path) => reachable.has(path) || !screens.has(path))).toEqual([])
 
-  const all = reachedFrom([...led, ...linked])
+  const all = reachedFrom([...reachable, ...linked])
   expect([...screens.keys()].filter((path) => !all.has(path))).toEqual([])
 })
 
-/** In the page: whether another screen is on top than before, and has loaded. */
-function stands(before: Element | null): boolean {
+/** In the page: returns whether another screen than `before` is on top and has loaded. */
+function hasOpened(before: Element | null): boolean {
   const now = document.querySelector('.screen:not(.under, .screen-leave-active)')
   return !!now && now !== before && !!now.querySelector('.page > *') && !now.querySelector('.bones, .busy')
 }
 
-test('each link opens a screen that has something to say to its person', { timeout: 120_000 }, async () => {
+test('each link opens a screen that shows data to the user it is for', { timeout: 120_000 }, async () => {
   const links = await linksOf(phone.world())
   const people = [...new Set(links.map(({ as }) => as))]
-  const silent: string[] = []
+  const empty: string[] = []
   async function visit(): Promise<void> {
     const person = people.pop()
     if (person === undefined) return
@@ -119,14 +123,14 @@ test('each link opens a screen that has something to say to its person', { timeo
       if (as !== person) continue
       const before = await topScreen(page).elementHandle()
       await page.evaluate((to) => (location.hash = to), address)
-      await page.waitForFunction(stands, before)
+      await page.waitForFunction(hasOpened, before)
       if (await topScreen(page).locator('.blank').or(page.locator('.van-dialog')).count())
-        silent.push(`${as} ${address}`)
+        empty.push(`${as} ${address}`)
     }
     await page.close()
     await visit()
   }
-  // All of them at once would keep each other waiting.
+  // Opens only three windows at a time, because more would slow each other down.
   await Promise.all([visit(), visit(), visit()])
-  expect(silent).toEqual([])
+  expect(empty).toEqual([])
 })

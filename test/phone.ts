@@ -16,17 +16,17 @@ export interface ReceivedRequest {
   body: Record<string, unknown>
 }
 
-/** The start screen can be seen a moment before the app has taken it over. */
+/** Waits until the app runs. The start screen is part of the page, so it is visible a moment earlier. */
 export const waitForApp = (page: Page) =>
   page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!, undefined, { timeout: 30_000 })
 
-/** Where the finger was last, in the page. */
+/** In the page: where the user tapped last. Undefined before the first tap and after scrolling. */
 declare const finger: { x: number; y: number } | undefined
 
-/** Whoever looks before he taps leaves what has just come up in the place of his last tap that long. */
+/** Ms between two taps in the same place. The app ignores earlier taps on a control that has just appeared there. */
 const PAUSE_BEFORE_TAP = 800
 
-/** In the page: whether the finger has last tapped where this lies; nothing while something else lies over it. */
+/** In the page: scrolls to the control and returns whether it is where the last tap was; undefined if it is covered. */
 function isAtLastTap(it: Element): boolean | undefined {
   const middle = () => {
     const { x, y, width, height } = it.getBoundingClientRect()
@@ -35,47 +35,47 @@ function isAtLastTap(it: Element): boolean | undefined {
   const open = () => it.contains(document.elementFromPoint(middle().x, middle().y))
   const { y } = middle()
   if (!open()) it.scrollIntoView({ block: 'center', inline: 'center' })
-  if (middle().y !== y) it.dispatchEvent(new WheelEvent('wheel', { bubbles: true })) // no list moves by itself
+  if (middle().y !== y) it.dispatchEvent(new WheelEvent('wheel', { bubbles: true })) // as if the user had scrolled
   if (!open()) return undefined
   return typeof finger === 'object' && Math.hypot(middle().x - finger.x, middle().y - finger.y) < 32
 }
 
-/** In the page: whether the app has ignored the last tap, because something had just come to lie there by itself. */
+/** In the page: whether the app ignored the last tap because the tapped control had just appeared. */
 declare const ignored: boolean | undefined
 
-/** Waits until the control can be tapped, and looks at it when it lies where the last tap was. */
+/** Waits until the control can be tapped; if it is where the last tap was, until the app accepts taps there. */
 async function waitUntilTappable(control: Locator, until = Date.now() + 10_000): Promise<void> {
   const element = await control.elementHandle()
   try {
     await element!.waitForElementState('stable')
     await element!.waitForElementState('enabled')
-    const again = await element!.evaluate(isAtLastTap)
-    if (again) await control.page().waitForTimeout(PAUSE_BEFORE_TAP)
-    if (again !== undefined) return
+    const atLastTap = await element!.evaluate(isAtLastTap)
+    if (atLastTap) await control.page().waitForTimeout(PAUSE_BEFORE_TAP)
+    if (atLastTap !== undefined) return
   } catch {
-    // It has been drawn anew meanwhile.
+    // The element was replaced while it was examined, so look for it again.
   }
   if (Date.now() < until) await waitUntilTappable(control, until)
 }
 
 /**
- * Playwright taps as soon as something is there, and writes into what nobody has tapped. The app takes such taps for
- * impatience. So the hand of the roads is a person's. `dblclick`, `page.mouse` and `page.touchscreen` stay impatient.
- * `page.clock` is installed before the first tap, or the page's time jumps back.
+ * Makes Playwright's `click` and `fill` wait like a person. By itself, Playwright taps a control as soon as it exists,
+ * and the app ignores such taps as impatient. `page.mouse`, `page.touchscreen` and the second tap of `dblclick` stay
+ * impatient. Install `page.clock` before the first tap, otherwise the page's time jumps back.
  */
 function tapLikeAPerson(page: Page): void {
-  const hand = Object.getPrototypeOf(page.locator('*')) as Locator & { taught?: boolean }
-  if (hand.taught) return
-  const { click, dblclick, fill } = hand
-  Object.assign(hand, {
-    taught: true,
+  const prototype = Object.getPrototypeOf(page.locator('*')) as Locator & { patched?: boolean }
+  if (prototype.patched) return
+  const { click, dblclick, fill } = prototype
+  Object.assign(prototype, {
+    patched: true,
     async click(this: Locator, options?: Parameters<typeof click>[0]) {
       if (!options?.force && !options?.timeout) await waitUntilTappable(this)
       await click.call(this, options)
-      if (options?.force || options?.trial || options?.delay) return // who holds it means no tap
+      if (options?.force || options?.trial || options?.delay) return // a long press isn't a tap
       const page = this.page()
-      const again = () => typeof ignored === 'boolean' && ignored
-      if (!(await page.evaluate(again).catch(() => false))) return
+      const wasIgnored = () => typeof ignored === 'boolean' && ignored
+      if (!(await page.evaluate(wasIgnored).catch(() => false))) return
       await page.waitForTimeout(PAUSE_BEFORE_TAP)
       await click.call(this, options)
     },
@@ -90,7 +90,10 @@ function tapLikeAPerson(page: Page): void {
   })
 }
 
-/** A phone in front of a sandbox of its own. Every test starts with a fresh world, and none may leave an error. */
+/**
+ * Starts a sandbox and a browser for the test file, and returns functions that control them. Every test starts with new
+ * data. It fails if the app logs an error or sends a request that the sandbox doesn't know.
+ */
 export function usePhone() {
   let sandbox: Sandbox
   let browser: Browser
@@ -104,7 +107,7 @@ export function usePhone() {
   afterEach(async () => {
     await Promise.all(contexts.map((context) => context.close()))
     contexts = []
-    errors.push(...sandbox.unknownRequests.map((request) => `The sandbox has no ${request}`))
+    errors.push(...sandbox.unknownRequests.map((request) => `The sandbox doesn't know the request ${request}`))
     await ask('/sandbox/reset', {})
     expect(errors.splice(0)).toEqual([])
   })
@@ -119,7 +122,7 @@ export function usePhone() {
   }
 
   return {
-    /** Opens the app: signed in `as` somebody, signed out for '', as a plain visitor without. */
+    /** Opens the app as the test user `as`, or signed out if `as` is ''. Without `as`, it opens as for any visitor. */
     async open(as?: string, route = '', options: Parameters<Browser['newContext']>[0] = {}): Promise<Page> {
       const context = await browser.newContext({
         viewport: { width: 375, height: 812 },
@@ -131,23 +134,23 @@ export function usePhone() {
         ...options,
       })
       contexts.push(context)
-      // The code of all screens, fetched ahead, would cost each road half a second of the processor's time.
+      // Stops the app from loading the code of all screens ahead, which would cost each test half a second of CPU time.
       await context.addInitScript(
         () => void Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
       )
       await context.addInitScript(() => {
-        const put = (finger?: { x: number; y: number }) => Object.assign(window, { finger })
-        addEventListener('click', ({ detail, x, y }) => detail && put({ x, y }), true)
+        const setFinger = (finger?: { x: number; y: number }) => Object.assign(window, { finger })
+        addEventListener('click', ({ detail, x, y }) => detail && setFinger({ x, y }), true)
         addEventListener('click', () => Object.assign(window, { ignored: true }), true)
         document.addEventListener('click', () => Object.assign(window, { ignored: false }), true)
-        addEventListener('wheel', () => put(), true)
+        addEventListener('wheel', () => setFinger(), true)
       })
       const page = await context.newPage()
       tapLikeAPerson(page)
       page.setDefaultTimeout(15_000)
       page.setDefaultNavigationTimeout(30_000)
       page.on('pageerror', (error) => errors.push(String(error.stack ?? error)))
-      // What fails inside a screen is caught by Vue, which reports it here.
+      // Vue catches errors in components and logs them to the console.
       page.on('console', (line) => {
         if (line.type() === 'error' && !line.text().startsWith('Failed to load resource')) errors.push(line.text())
       })
@@ -156,12 +159,12 @@ export function usePhone() {
       return page
     },
     ask,
-    /** What the servers were asked for on paths that begin so. */
+    /** Returns the requests that the servers have received on paths that begin with `path`. */
     requestsTo: async (path: string): Promise<ReceivedRequest[]> =>
       (await ask<ReceivedRequest[]>('/sandbox/journal')).filter((request) => request.path.startsWith(path)),
-    /** The next answer of a path. */
+    /** Replaces the next response for a path; with `times: 0`, all further ones. */
     mockResponse: (path: string, next: object) => ask('/sandbox/next', { path, ...next }),
-    /** The same, held back until the function is called that this gives: nobody has to be quicker than an answer. */
+    /** Holds back the next response for a path until the returned function is called, so timing doesn't matter. */
     async holdResponse(path: string, next?: object): Promise<() => Promise<unknown>> {
       await ask('/sandbox/next', { path, held: true, ...next })
       return () => ask('/sandbox/pass', { path })
@@ -170,16 +173,14 @@ export function usePhone() {
   }
 }
 
-// What a person does and sees on the screen that lies on top.
+// The functions below act like a user: they use only the top screen, dialogs and toasts.
 const TOP = '.screen:not(.under, .screen-leave-active)'
 export const topScreen = (page: Page) => page.locator(TOP)
 
-/** The screen with this title has opened. */
 export const waitForScreen = (page: Page, title: string) => page.locator(`${TOP}[data-title="${title}"]`).waitFor()
 
 export const press = (page: Page, name: string) => topScreen(page).getByRole('button', { name, exact: true }).click()
 
-/** The message banner says so. */
 export const waitForBanner = (page: Page, text: string) =>
   topScreen(page).locator('.banner', { hasText: text }).waitFor()
 
@@ -187,16 +188,15 @@ export const waitForText = (page: Page, text: string | RegExp) => topScreen(page
 
 export const waitForToast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 
-/** Answers the question in the dialog. */
 export const answerDialog = (page: Page, answer: string) =>
   page.locator('.van-dialog').getByRole('button', { name: answer }).click()
 
-/** Types into the entries that show these words. */
 export async function fillByPlaceholder(page: Page, entries: Record<string, string>): Promise<void> {
-  for (const [words, text] of Object.entries(entries)) await topScreen(page).getByPlaceholder(words).fill(text)
+  for (const [placeholder, text] of Object.entries(entries))
+    await topScreen(page).getByPlaceholder(placeholder).fill(text)
 }
 
-/** For `page.route`: the server does what is asked, and its answer never arrives. */
+/** Handler for `page.route`: the server receives the request and acts on it, but its response gets lost. */
 export async function loseResponse(route: Route): Promise<void> {
   await route.fetch()
   await route.abort()
