@@ -13,7 +13,7 @@ import type {
   SentEnquiry,
 } from '../trade/quotation/record'
 
-// What is asked about enquiries and quotations. `ask…` only reads; everything else changes something.
+// Requests about enquiries and quotations. Functions named `ask…` only read; the others change data.
 
 // ---- Lists ----
 
@@ -24,8 +24,8 @@ export interface Page<Sent> {
 }
 
 /**
- * A page of a list, of what holds `code`. The servers want that text in the classic escape, which `server.get` would encode
- * once more.
+ * Returns a function that loads a page of a list. `code` filters it by part number. The servers expect `code` encoded with
+ * the old `escape`. It is put into the path, because `server.get` would encode a query value a second time.
  */
 const pageOf =
   <Sent>(path: string) =>
@@ -34,64 +34,71 @@ const pageOf =
     return server.get<Page<Sent>>(code ? uri`${{ asIs }}&code=${{ asIs: escape(code) }}` : asIs)
   }
 
-/** What a buyer has asked, and the quotations that have run out since. */
+/** Loads the enquiries that the user has sent as a buyer. */
 export const askSentEnquiries = pageOf<SentEnquiry>('/enquiry/list')
+/** Loads the expired quotations that the user has received as a buyer. */
 export const askExpiredQuotations = pageOf<Quotation>('/enquiry/list/expired')
-/** What a store has been asked, and what it has quoted. */
+/** Loads the enquiries that the user's store has received and not answered yet. */
 export const askReceivedEnquiries = pageOf<ReceivedEnquiry>('/quotation/enquiry/list')
+/** Loads the quotations that the user's store has sent. */
 export const askSentQuotations = pageOf<Quotation>('/quotation/list')
 
-// ---- One enquiry. The servers give its lines last first ----
+// ---- One enquiry ----
 
 export const askEnquiry = (id: number | string) => server.get<Enquiry>(uri`/enquiry/get/${id}`)
+/** Loads the lines of an enquiry (its part numbers), the main part number first. The servers send it last. */
 export async function askEnquiryLines(id: number | string): Promise<ApiResponse<EnquiryLine[]> | undefined> {
   const response = await server.list<EnquiryLine>(uri`/enquiry/get/details/${id}`)
   return response && { ...response, data: response.data?.reverse() }
 }
-/** The addresses of files that explain what is wanted. */
+/** Loads the files that the buyer attached to an enquiry. `name` is the URL of a file. */
 export const askAttachments = (id: number) => server.list<{ name: string }>(uri`/enquiry/get/specifications/${id}`)
 export const askQuotations = (id: number | string) => server.list<Quotation>(uri`/enquiry/get/quotations/${id}`)
 
-/** Whom a store may ring up about an enquiry. */
+/** Name and phone number of the buyer who sent an enquiry. */
 export interface Contact {
   uname: string
   uphone: string
 }
 export const askContact = (uid: number) => server.get<Contact | null>(uri`/anon/user/getphone/${uid}`)
 
-// ---- What a buyer does ----
+// ---- Changes by a buyer ----
 
 interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'id_division' | 'is_showip'> {
-  /** A text once it has been chosen. */
+  /** 1: the buyer wants a tax invoice. A text if he has chosen an option, else the number 0. */
   has_tax: NumberOrText
   hour_expired: number
-  /** The main part number first. */
+  /** The main part number, then its replacements. */
   details: Omit<EnquiryLine, 'id'>[]
-  /** The companies that are asked. */
+  /** Company ids of the stores that get the enquiry. */
   ids: (number | undefined)[]
 }
-/** `earlier` is what had been asked for the part number before; no store is asked twice. */
-export function sendEnquiry(enquiry: NewEnquiry, earlier: SentEnquiry[] | undefined) {
+/**
+ * Sends an enquiry. `enquiriesBefore`: the user's earlier enquiries for the part number. If the response is lost, comparing
+ * with them shows whether the enquiry has arrived, so that no store gets it twice.
+ */
+export function sendEnquiry(enquiry: NewEnquiry, enquiriesBefore: SentEnquiry[] | undefined) {
   const { code, count } = enquiry.details[0]!
   return verifyAddedIfLost(server.post('/enquiry/do', { ...enquiry }), {
     ...sentFor(code),
-    rowsBefore: earlier,
+    rowsBefore: enquiriesBefore,
     matches: ({ desc_goods, details }) =>
       desc_goods === enquiry.desc_goods && Number(details[0]?.count) === Number(count),
   })
 }
+/** Returns options for `verifyAddedIfLost` that look for a lost enquiry among the sent enquiries for a part number. */
 const sentFor = (code: string) => ({
   duplicateKey: `enquiry ${code}`,
   ask: () => extractRows(askSentEnquiries(1, code), (data) => data?.list),
 })
-/** Asks the store of a quotation that has run out once more. */
+/** Sends the enquiry behind an expired quotation again, only to the store that wrote the quotation. */
 export const enquireAgain = ({ id, code }: Pick<Quotation, 'id' | 'code'>) =>
   verifyAddedIfLost(server.post(uri`/enquiry/reEnquiry/${id}`), {
     ...sentFor(code),
     matches: ({ details }) => details.some((line) => line.code === code),
   })
 export const markQuotationsRead = (id: number) => server.post(uri`/enquiry/read/quotations/${id}`)
-/** Puts a quotation out of the buyer's sight. */
+/** Removes a quotation from the buyer's lists. */
 export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
   verifyIfLost(server.post(uri`/enquiry/ignore/${id}`), async () => {
     const enquiry = (await askEnquiryOf(id_enquiry_detail))?.data
@@ -99,9 +106,10 @@ export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
     return !!left && !left.some((one) => one.id === id)
   })
 
-// ---- What a store does ----
+// ---- Changes by a store ----
 
 export const markEnquiriesRead = (ids: number[]) => server.post('/quotation/read/enquirys', ids)
+/** Removes an enquiry from the inbox of the user's store. */
 export const ignoreEnquiry = ({ id, details }: ReceivedEnquiry) =>
   verifyIfLost(server.post(uri`/quotation/delete/${id}`), async () => {
     const left = (await askReceivedEnquiries(1, details[0]?.code))?.data
@@ -127,7 +135,10 @@ export interface NewQuotation extends Partial<Pick<Quotation, 'id' | 'id_goods'>
   hour_expired: string
   limit_freepost: string
 }
-/** Each was begun when its stock was bound: it has prices once it has been sent. */
+/**
+ * Sends quotations. The servers created them, still without prices, when the store bound its stock to the enquiry. So after a
+ * lost response, a quotation that has prices shows that the quotations have arrived.
+ */
 export const sendQuotations = (quotations: NewQuotation[]) =>
   verifyIfLost(server.post('/quotation/do', quotations), async () =>
     mapIfSuccess(await askQuotation(quotations[0]!.id!), (quotation) => !!quotation?.list?.length),
@@ -135,16 +146,16 @@ export const sendQuotations = (quotations: NewQuotation[]) =>
 export const recallQuotation = (id: number) =>
   verifyIfLost(server.get(uri`/quotation/recall/${id}`), async () => (await askQuotation(id))?.data?.flag_recall === 1)
 
-// ---- The stock that answers a line ----
+// ---- Stock for a quotation ----
 
-/** The store's own listings for a part number, or, when there are none, for what begins like it. */
+/** Loads the store's own listings for a part number or, if there are none, for its first four characters. */
 export async function askStockListings(code: string): Promise<ApiResponse<Listing[]> | undefined> {
   const of = (text: string) => server.list<Listing>('/quotation/query/goodsIC/by/code', { code: text }, { asIs: true })
   const response = await of(code)
   return response?.res === 's' && !response.data?.length ? of(code.slice(0, 4)) : response
 }
 
-/** As it is typed. */
+/** A new listing as the user typed it, so its stock is a text. */
 export type NewStock = Pick<Listing, 'code_goods' | 'brand_goods' | 'package_goods' | 'batch_no'> & { stock: string }
 export const addStock = (stock: NewStock) =>
   verifyIfLost(server.post<Listing>('/quotation/add/stock', { ...stock }), async () => {
@@ -157,6 +168,9 @@ export const updateStock = (id: number, stock: number) =>
     server.post(uri`/ic/update/stock/${id}?stock=${stock}`),
     async () => Number((await askListing(id))?.data?.stock) === stock,
   )
-/** Begins the quotation of a line. Bound twice, the later binding counts. */
+/**
+ * Binds a listing to one part number (`line`) of an enquiry. This creates the quotation for the part number, still without
+ * prices. If two listings are bound to it one after the other, the second one counts.
+ */
 export const bindStockToLine = (line: string, goods: number) =>
   server.post<Pick<Quotation, 'id' | 'id_goods'>>(uri`/quotation/connect/${line}/${goods}`)

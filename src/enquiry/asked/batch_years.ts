@@ -1,4 +1,7 @@
-/** What a batch can be given as, newest first: made from one of the last ten years on, or earlier. `first` stands before. */
+/**
+ * Returns the options for a batch, newest first: "2025+" (made in 2025 or later) and so on for ten years, then "older than
+ * ten years". The options `first` precede them.
+ */
 export function batchYearOptions(...first: string[]): { text: string; value: string }[] {
   const year = new Date().getFullYear()
   const years = Array.from({ length: 10 }, (_, n) => `${year - n}+`)

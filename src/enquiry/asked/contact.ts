@@ -1,15 +1,15 @@
 import type { Enquiry } from '../../trade/quotation/record'
 import type { Contact } from '../api'
 
-/** Something to know about an enquiry; `strong` marks what counts first. */
+/** A label and its value, shown with an enquiry. With `strong`, the value is bold. */
 export type InfoRow = [label: string, value: string, strong?: 'strong']
 
-/** Since then a store that has quoted sees the buyer's phone, whether or not he has opened it to all. */
+/** Enquiries since this day show the buyer's phone to a store that has quoted, even if he doesn't share it with all stores. */
 const SINCE = Date.UTC(2023, 10, 1)
 
 /**
- * How a buyer can be reached, as far as he or a quotation allows it. With several part numbers the earlier rule has
- * stayed.
+ * Returns where an enquiry was sent from, and the buyer's contact data if the store may see them. `quoted`: the store has
+ * sent a quotation. This reveals the phone only for new enquiries (see `SINCE`) with a single part number.
  */
 export function contactRows(
   { details, ltm_create, is_showip, ip = '' }: Pick<Enquiry, 'details' | 'ltm_create' | 'is_showip' | 'ip'>,

@@ -6,9 +6,11 @@ import { type ApiResponse, listOf } from '../../shell/server'
 import { type Page, PAGE_SIZE } from '../api'
 
 /**
- * A list of enquiries or quotations, made ready by `show` as they arrive. Where `isNew` knows what nobody has seen yet, that
- * joins the rest once a push message has told of it, and whoever reads keeps his place. It counts as seen from then on: so it
- * waits for somebody who looks.
+ * Loads a list of enquiries or quotations page by page. `show` turns the new records into rows, and may mark them as read on
+ * the server.
+ *
+ * If `isNew` is given, a push message adds the new records on top; the visible rows stay in place. This happens only while
+ * the user looks at the list: otherwise records that he hasn't seen would be marked as read.
  */
 export function useEnquiryList<Sent extends { id: number }, Row extends { id: number }>(
   askPage: (page: number, code: string) => Promise<ApiResponse<Page<Sent>> | undefined>,
@@ -26,32 +28,35 @@ export function useEnquiryList<Sent extends { id: number }, Row extends { id: nu
 
   const screen = useScreen()
   const retry = useRetry()
-  let news = false
-  const isSeen = () => atBottom() && screen.state.shown && !document.hidden
-  async function join(isNew: (sent: Sent) => boolean): Promise<void> {
+  let hasNews = false
+  const isVisible = () => atBottom() && screen.state.shown && !document.hidden
+  async function addNewRows(isNew: (sent: Sent) => boolean): Promise<void> {
     if (!rows.value.length) return reload()
     const sent = listOf((await retry(() => askPage(1, code)))?.data?.list)
-    if (!isSeen()) return void (news = true) // he has gone on meanwhile
-    const there = new Map(rows.value.map((row) => [row.id, row]))
-    for (const row of show(sent.filter((one) => isNew(one) || !there.has(one.id)))) there.set(row.id, row)
+    if (!isVisible()) return void (hasNews = true) // the user has left the list during the request
+    const rowsById = new Map(rows.value.map((row) => [row.id, row]))
+    for (const row of show(sent.filter((one) => isNew(one) || !rowsById.has(one.id)))) rowsById.set(row.id, row)
     await screen.keepScrollPosition(
-      () => (rows.value = [...new Set([...sent.map(({ id }) => there.get(id)!), ...there.values()])]),
+      () => (rows.value = [...new Set([...sent.map(({ id }) => rowsById.get(id)!), ...rowsById.values()])]),
     )
   }
   if (isNew) {
-    const look = () => {
-      if (!news || !isSeen()) return
-      news = false
-      void join(isNew)
+    const addIfVisible = () => {
+      if (!hasNews || !isVisible()) return
+      hasNews = false
+      void addNewRows(isNew)
     }
-    screen.on('news', () => ((news = true), look()))
-    screen.on('show', look)
-    watch(atBottom, look) // he comes from the other half
+    screen.on('news', () => ((hasNews = true), addIfVisible()))
+    screen.on('show', addIfVisible)
+    watch(atBottom, addIfVisible) // the user has switched to this tab
   }
   return reactive({ rows, placeholder, removeRows: removeRows })
 }
 
-/** Of two lists the one that shows, and the text that filters each: one in the query belongs to the list that it names. */
+/**
+ * Returns the state of a screen with two tabs: `half` is the selected tab; `first` and `second` are options for the lists on
+ * them. The search text in the query filters only one of the lists, which the query's `type` names.
+ */
 export function useTwoEnquiryLists() {
   const { type, code } = useScreen('/moduleIC/pages/list/enquiry_list', '/moduleIC/pages/list/offer_list').query
   const half = ref<1 | 2>(code && type !== '1' ? 2 : 1)

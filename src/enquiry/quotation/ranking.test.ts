@@ -10,7 +10,7 @@ const quotation = (id: string, price: number, batch_no = '2024+', line = 1, qty_
   ({ id, price, batch_no, id_enquiry_detail: line, qty_unit }) as unknown as Quotation
 const names = (list: Quotation[]) => list.map(({ id }) => id).join('')
 
-test('the batch that was asked for comes first, then the price', () => {
+test('quotations with the wanted batch come first, then those with the lower price', () => {
   const ranked = rankQuotations(lines, [
     quotation('A', 10_000, '2021+'),
     quotation('B', 12_000),
@@ -20,17 +20,17 @@ test('the batch that was asked for comes first, then the price', () => {
   expect([1, 2, 0].map((order) => names(sortQuotations(ranked, order)))).toEqual(['ACB', 'BCA', 'CBA'])
 })
 
-test('the later of two equal ones comes first, and who names no price last', () => {
+test('of equal prices the later quotation comes first, and one without a price never moves ahead', () => {
   const none = quotation('0', 0)
   expect(names(rankQuotations(lines, [quotation('A', 5), none, quotation('B', 5)]))).toBe('BA0')
   expect(names(rankQuotations(lines, [none, quotation('A', 5)]))).toBe('0A')
 })
 
-test('the main part number stands above its replacements, and what answers none of them below', () => {
+test('quotations for the main part number come first, then those for replacements, then those for unknown lines', () => {
   const given = [quotation('R', 1, '2023+', 2), quotation('X', 1, '2024+', 9), quotation('M', 9)]
   expect(names(rankQuotations(lines, given))).toBe('MRX')
 })
 
-test('a price for a thousand pieces is compared by the piece', () => {
+test('prices per thousand pieces are compared by their price per piece', () => {
   expect(names(rankQuotations(lines, [quotation('A', 300), quotation('B', 200_000, '2024+', 1, 2)]))).toBe('BA')
 })

@@ -6,14 +6,14 @@ const line = { id: 7, code: 'LM358DR', brand: 'TI', goods_package: 'SOIC-8', bat
 const draft = () => newQuotationDraft(line, '')
 const tiers = (...given: [quantity: number, price_cn: number][]) =>
   given.map(([quantity, price_cn]) => ({ quantity, price_cn, price_hk: 0 }))
-const ladder = ({ price_list }: ReturnType<typeof draft>) =>
+const tiersText = ({ price_list }: ReturnType<typeof draft>) =>
   price_list.map(({ count1, count2, price }) => `${count1}–${count2} ${price}`).join(', ')
 
-test('a ladder is filled as far as the prices of the listing go', () => {
+test("a listing's price tiers are copied up to the first one without a price or without a next tier", () => {
   const filled = (given: ReturnType<typeof tiers>) => {
     const one = Object.assign(draft(), { qty_unit: 2 })
     fillTiers(one, given)
-    return `${ladder(one)} | ${one.price_data.count1}`
+    return `${tiersText(one)} | ${one.price_data.count1}`
   }
   expect(filled(tiers([1, 5000], [100, 4000], [1000, 3000], [10_000, 2000], [20_000, 1000]))).toBe(
     '1–99 0.5, 100–999 0.4, 1000–9999 0.3 | 10000',
@@ -22,7 +22,7 @@ test('a ladder is filled as far as the prices of the listing go', () => {
   for (const none of [tiers([1, 5000]), tiers([1, 0], [10, 5000]), []]) expect(filled(none)).toBe(' | 1')
 })
 
-test('a ladder has no gaps, three steps at most, and a price in each', () => {
+test('there are at most three price tiers, without gaps, and each has a valid price', () => {
   const one = draft()
   const add = (count2: string, price: string) => {
     Object.assign(one.price_data, { count2, price })
@@ -41,7 +41,7 @@ test('a ladder has no gaps, three steps at most, and a price in each', () => {
     '',
     '',
   ])
-  expect([ladder(one), add('300', '1')]).toEqual([
+  expect([tiersText(one), add('300', '1')]).toEqual([
     '1–99 0.57, 100–100 1.23456, 101–200 0.0123',
     '梯度价最多只能填入3条',
   ])
@@ -52,12 +52,12 @@ test('a ladder has no gaps, three steps at most, and a price in each', () => {
   expect(one.price_data.count1).toBe('101')
 })
 
-test('the least order fills whole packages, and begins the ladder', () => {
+test('the minimum order must be a multiple of the package size, and the first price tier begins with it', () => {
   const settled = (min_unit: string, min_buy: string) => {
     const one = draft()
     fillTiers(one, tiers([1, 5000], [100, 4000]))
-    const said = checkMinimums(Object.assign(one, { min_unit, min_buy }), 'min_buy')
-    return [said, one.min_buy, ladder(one) || one.price_data.count1]
+    const message = checkMinimums(Object.assign(one, { min_unit, min_buy }), 'min_buy')
+    return [message, one.min_buy, tiersText(one) || one.price_data.count1]
   }
   expect([settled('3', '10'), settled('5', '5'), settled('1', '1')]).toEqual([
     ['最小订单量需为最小包装的整数倍', '', '1–99 0.5'],

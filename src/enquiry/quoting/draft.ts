@@ -5,28 +5,28 @@ import type { EnquiryLine, QuotationTier } from '../../trade/quotation/record'
 import type { NewQuotation } from '../api'
 import type { StockBinding } from '../stock/stock'
 
-/** A step of a price ladder as it is typed: from, to, and the price in yuan. */
+/** A price tier as typed: the lowest and the highest quantity, and the unit price in yuan. */
 export interface TierDraft {
   count1: string
   count2: string
   price: string
 }
 
-/** What a store writes in answer to one line of an enquiry. */
+/** A quotation for one part number of an enquiry, as the store fills it in. */
 export interface QuotationDraft extends Partial<StockBinding> {
   line: EnquiryLine
-  /** It is shown, and will be sent. */
+  /** True if the form shows this quotation and will send it. */
   doit: boolean
   batch_no: string
-  /** In days. */
+  /** Delivery time in days. */
   day_delivery: string
-  /** 2: by the thousand. */
+  /** 1: quantities are in pieces. 2: in thousands of pieces. */
   qty_unit: 1 | 2
   min_unit: string
   min_buy: string
   desc_goods: string
   price_list: TierDraft[]
-  /** The step that is being typed. */
+  /** The price tier that is being typed. It isn't part of `price_list` yet. */
   price_data: TierDraft
 }
 
@@ -47,14 +47,14 @@ export const POSITIVE_INTEGER = /^[1-9]\d*$/
 const MAX_TIERS = 3
 const priceOf = (yuan: string) => $counter.numPrecision(yuan, 10_000)
 
-/** Begins a new step where the last one ends, or at the least quantity that is sold. */
+/** Starts a new price tier after the last one, or at the minimum order if there is none. */
 function beginTier(draft: QuotationDraft): void {
   const last = draft.price_list.at(-1)
   const count1 = last ? String(Number(last.count2) + 1) : draft.min_buy || '1'
   draft.price_data = { count1, count2: '', price: '' }
 }
 
-/** Takes the typed step into the ladder. A text says what is wrong with it. */
+/** Adds the typed price tier to `price_list`. Returns an error message, or an empty text if that worked. */
 export function addTier(draft: QuotationDraft): string {
   const { count1, count2 } = draft.price_data
   const price = normalizeAmount(draft.price_data.price)
@@ -69,30 +69,32 @@ export function addTier(draft: QuotationDraft): string {
 }
 
 /**
- * Fills the ladder from the prices of a listing, as far as they go: a step needs a price, and another one behind it that
- * tells where it ends.
+ * Copies the price tiers of a listing up to the first one without a price. A listing's tier ends where the next one begins, so
+ * the last tier, whose end is unknown, isn't copied.
  */
 export function fillTiers(draft: QuotationDraft, tiers: PriceTier[]): void {
-  const steps: TierDraft[] = []
+  const copied: TierDraft[] = []
   for (const [n, { quantity, price_cn }] of tiers.entries()) {
     const next = Number(tiers[n + 1]?.quantity ?? 0)
-    if (!Number(price_cn) || next <= Number(quantity) || steps.length === MAX_TIERS) break
+    if (!Number(price_cn) || next <= Number(quantity) || copied.length === MAX_TIERS) break
     const price = String($counter.numToFixed(price_cn))
-    steps.push({ count1: String(quantity), count2: String(next - 1), price })
+    copied.push({ count1: String(quantity), count2: String(next - 1), price })
   }
-  if (!steps.length) return
-  // Listings count in pieces.
-  Object.assign(draft, { qty_unit: 1, min_buy: steps[0]!.count1, price_list: steps })
+  if (!copied.length) return
+  // Quantities of listings are always in pieces, so the quotation's unit changes to pieces, too.
+  Object.assign(draft, { qty_unit: 1, min_buy: copied[0]!.count1, price_list: copied })
   beginTier(draft)
 }
 
-/** Takes the last step away again. */
 export function removeLastTier(draft: QuotationDraft): void {
   draft.price_list.pop()
   beginTier(draft)
 }
 
-/** After one of the two has been typed: they must fit each other, and the ladder. A text says what came of it. */
+/**
+ * Checks package size and minimum order after the user has typed one of them. Clears both if they don't fit each other, and
+ * clears price tiers that don't begin with the minimum order. Returns a message about that, else an empty text.
+ */
 export function checkMinimums(draft: QuotationDraft, typed: 'min_unit' | 'min_buy'): string {
   const [unit, buy] = [Number(draft.min_unit), Number(draft.min_buy)]
   if (!unit || !buy) return ''
@@ -108,7 +110,7 @@ export function checkMinimums(draft: QuotationDraft, typed: 'min_unit' | 'min_bu
   return '梯度价已重置，请重新填写'
 }
 
-/** The quotation as the servers want it. `common` holds for all that are sent together. */
+/** Converts a draft into the quotation to send. `common` contains the terms that all quotations of the form share. */
 export function toQuotation(
   draft: QuotationDraft,
   common: { hour_expired: string; limit_freepost: string },
@@ -137,7 +139,7 @@ export function toQuotation(
     min_unit,
     min_buy,
     list,
-    stock: 0, // what can be ordered is the listing's
+    stock: 0, // always 0: the stock of the listing limits the orders
     ...common,
   }
 }

@@ -4,18 +4,19 @@ import { fileHost, listOf } from '../../shell/server'
 import type { ReceivedEnquiry } from '../../trade/quotation/record'
 import { askAttachments, askEnquiryLines } from '../api'
 
-/** A file that explains what is wanted. */
+/** A file that the buyer attached to an enquiry. */
 export interface Attachment {
   name: string
-  /** Nothing when its address leads nowhere that may be opened. */
+  /** Undefined if the file's address isn't a valid http(s) URL; the app doesn't open others. */
   url?: string
 }
 
-/** An enquiry in a store's inbox, with what the list doesn't carry. */
+/** A received enquiry with its attachments, which are loaded separately. */
 export interface ShownEnquiry extends ReceivedEnquiry {
   attachments: Attachment[]
 }
 
+/** Returns a function that prepares a received enquiry for display: it loads the part numbers and the attachments. */
 export function useShownEnquiries() {
   const retry = useRetry('aloud')
   return (sent: ReceivedEnquiry): ShownEnquiry => {
@@ -30,7 +31,7 @@ export function useShownEnquiries() {
   }
 }
 
-/** The file host puts 18 characters before a file's own name. */
+/** Converts a file's address into an attachment. The file host puts 18 characters before the original file name. */
 function attachmentAt(address: string): Attachment {
   const name = address.replace(/.*\//s, '').slice(18)
   const url = URL.canParse(address, fileHost) ? new URL(address, fileHost) : undefined

@@ -2,7 +2,7 @@ import type { Rule } from '../../common/form'
 import { visitStorage } from '../../common/screen_storage'
 import type { Listing, PriceTier } from '../../trade/listing/listing'
 
-/** A stock of up to eight digits. */
+/** Validation rule for a stock: a positive whole number of up to eight digits. */
 export const STOCK_RULE: Rule = {
   hint: '请输入库存',
   missing: '请输入8位以内的正整数',
@@ -10,13 +10,16 @@ export const STOCK_RULE: Rule = {
   wrong: '请输入8位以内的正整数',
 }
 
-/** What answers a line of an enquiry: one of the store's listings, and the quotation that was begun with it. */
+/** A listing that a store has bound to a part number of an enquiry, and the quotation that the servers created for it. */
 export interface StockBinding {
   id_goods: number
-  /** The quotation's. */
+  /** Id of the quotation. */
   id: number
   goods_data: Listing & { priceList?: PriceTier[] }
 }
 
-/** For the visit of the shelf that was made for the quotation's line `index`; `applied` once that has it. */
+/**
+ * Passes the bound listing from the stock screen back to the quotation form. `index`: which part number of the enquiry it is
+ * for. `applied`: the form has already taken the listing over.
+ */
 export const boundStock = { ...visitStorage<StockBinding & { index: string }>('havestock_linshi_data'), applied: false }
