@@ -10,10 +10,10 @@ import type { Plan } from './plans/plans'
 import type { PricePoint, SearchCount } from './price_index/index_figures'
 import type { PriceRecord } from './price_index/records'
 
-// What is asked about prospecting companies, the mails to them, and prices. `ask…` only reads; everything else changes
-// something.
+// Requests about prospects (companies that may need the user's parts), mails to them, and the price index. Functions
+// named `ask…` only read; all others change something.
 
-/** A page of a list, and how much there is of it. */
+/** One page of a list. The totals are those of the whole list. */
 interface Page<Row> {
   list?: Row[]
   totalCount?: number
@@ -28,82 +28,84 @@ interface Paging {
 
 export const askProspects = (query: { name: string } & Industry & RegionFilter & Paging) =>
   server.post<Page<FoundProspect>>('/epc/search', { ...query })
-/** All that is known of a company, for its own screen. */
+/** Loads the full record of a company, for its detail screen. */
 export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(uri`/epc/detail/${id}`)
-/** What the mail screens and the favourites show of it. */
+/** Loads a company with its contacts, for the mail screens and the list of favourites. */
 export const askProspect = (id: Id) => server.post<Prospect>(uri`/epc/store/detail/${id}`)
 
-/** How many addresses a mail to this company goes to, each of which is paid. */
+/** Loads how many e-mail addresses a company has. A mail to the company costs money for each of them. */
 export async function askEmailCount(id: Id): Promise<OrNotKnown<number>> {
   const response = await retryOnce(() => server.post<number>(uri`/epc/get/${id}`))
   return readOrNotKnown(response?.res === 's' ? response : undefined, ({ data }) => Number(data) || 0)
 }
 
-/** The industries, or with an id those below one. */
-export const askIndustries = (above: Id = 0) => server.list<{ id: Id; name: string }>(uri`/anon/epc/get/prods/${above}`)
+/** Loads the industries or, with the id of an industry, its sub-industries. */
+export const askIndustries = (parentId: Id = 0) =>
+  server.list<{ id: Id; name: string }>(uri`/anon/epc/get/prods/${parentId}`)
 
-/** As the servers list them: the company itself is asked for once it is shown. */
-interface Kept {
+/** An entry in the user's list of favourites. The company's other data are loaded separately, by `askProspect`. */
+interface FavouriteRecord {
   id_epc: number
   latest_send?: number | string | null
 }
-/** The first ones of the user's favourites. */
-export const askFavourites = (size: number) => server.get<Page<Kept>>('/epc/store/list', { page: 1, size })
+/** Loads the user's favourites, at most `size` of them. */
+export const askFavourites = (size: number) => server.get<Page<FavouriteRecord>>('/epc/store/list', { page: 1, size })
 
-/** Whether the user keeps this company among his favourites. */
 export async function askIsFavourite(id: Id): Promise<OrNotKnown<boolean>> {
   const response = await server.get(uri`/epc/get/store/${id}`)
   return readOrNotKnown(response?.res === 's' ? response : undefined, ({ data }) => !!data)
 }
-/** Keeps a company among the favourites, or takes it out. */
 export const setFavourite = (id: Id, on: boolean) =>
   verifyIfLost(
     server.post(on ? uri`/epc/store/${id}` : uri`/epc/cancel/store/${id}`),
     async () => (await askIsFavourite(id)) === on,
   )
 
-// ---- Templates of mails ----
+// ---- Mail templates ----
 
 export const askTemplates = () => server.list<Template>('/epcmail/templates')
 export const askTemplate = (id: Id) => server.get<Template | null>(uri`/epcmail/template/${id}`)
 
-const saysSame = (one: Partial<Letter> | null | undefined, { subject, body }: Letter) =>
-  one?.subject === subject && one.body === body
+const hasSameText = (stored: Partial<Letter> | null | undefined, { subject, body }: Letter) =>
+  stored?.subject === subject && stored.body === body
 
 export const addTemplate = (letter: Letter) =>
   verifyIfLost(server.post('/epcmail/add/template', { ...letter }), async () =>
-    (await askTemplates())?.data?.some((one) => saysSame(one, letter)),
+    (await askTemplates())?.data?.some((template) => hasSameText(template, letter)),
   )
 export const changeTemplate = (template: Template) =>
   verifyIfLost(server.post('/epcmail/update/template', { ...template }), async () =>
-    saysSame((await askTemplate(template.id))?.data, template),
+    hasSameText((await askTemplate(template.id))?.data, template),
   )
 export const deleteTemplate = (id: Id) =>
   verifyIfLost(server.get(uri`/epcmail/del/template/${id}`), async () => {
     const left = (await askTemplates())?.data
-    return !!left && !left.some((one) => String(one.id) === String(id))
+    return !!left && !left.some((template) => String(template.id) === String(id))
   })
 
 // ---- Mails ----
 
-/** Those since a time, of an industry, or in which somebody has shown interest. Newest first. */
+/**
+ * Loads the mails sent since `ltm_create`, newest first. `has_click` 1: only mails in which a recipient has shown
+ * interest. `prod`: only mails to this industry.
+ */
 export const askMails = (query: { ltm_create: number; has_click: 0 | 1; prod: string } & Paging) =>
   server.post<Page<MailRecord>>('/epcmail/mail', { ...query })
 export const askMail = (id: Id) => server.get<Letter | null>(uri`/epcmail/mail/${id}`)
-/** The companies that a mail to many went to. */
+/** Loads the companies that a group mail (one mail to many companies) was sent to. */
 export const askRecipients = (id_mail: Id) =>
   server.post<Page<Omit<Recipient, 'id'>>>('/epcmail/logs', { currentPage: 1, pageSize: 500, id_mail })
-/** Whom the servers suggest for the next mail, and when each had his last one. */
+/** Loads the companies that the server suggests for the next mail. `ltm_update`: when each of them last got a mail. */
 export const askSuggestedRecipients = () => server.list<{ id_company: Id; ltm_update: number }>('/epcmail/logs/forsend')
 
-const MANY = 500
+const LIMIT = 500
 const mailsSince = (ltm_create: number) =>
-  askMails({ ltm_create, has_click: 0, prod: '', currentPage: 1, pageSize: MANY }).then((response) => response?.data)
+  askMails({ ltm_create, has_click: 0, prod: '', currentPage: 1, pageSize: LIMIT }).then((response) => response?.data)
 
 export const deleteMail = ({ id_task, ltm_create }: MailRecord) =>
   verifyIfLost(server.post(uri`/epcmail/mail/${id_task}`), async () => {
     const { list, totalCount } = (await mailsSince(ltm_create - 1)) ?? {}
-    return !!list && Number(totalCount) <= MANY && !list.some((mail) => String(mail.id_task) === String(id_task))
+    return !!list && Number(totalCount) <= LIMIT && !list.some((mail) => String(mail.id_task) === String(id_task))
   })
 
 const askLastMails = () =>
@@ -111,12 +113,15 @@ const askLastMails = () =>
     listOf(data?.list).map((mail) => ({ ...mail, id: mail.id_task })),
   )
 
-/** Sends a mail, each address of which is paid. One whose answer got lost has gone out when it stands among the others. */
+/**
+ * Sends a mail, which costs money for each address. If the response is lost, the mail counts as sent if it is among the
+ * last ten mails.
+ */
 function send(
   how: '1' | '2' | 'random',
   { letter, confirmResend }: PaidMail,
   to: object,
-  isIt: (mail: MailRecord) => boolean,
+  matchesRecipients: (mail: MailRecord) => boolean,
 ): Promise<ApiResponse | undefined> {
   const { subject, body } = letter
   return verifyAddedIfLost(
@@ -125,15 +130,15 @@ function send(
       duplicateKey: `mail ${subject} ${body}`,
       ask: askLastMails,
       async matches(mail) {
-        if (!isIt(mail)) return false
-        const told = await askMail(mail.id_task)
-        return told?.res === 's' ? saysSame(told.data, { subject, body }) : undefined
+        if (!matchesRecipients(mail)) return false
+        const response = await askMail(mail.id_task)
+        return response?.res === 's' ? hasSameText(response.data, { subject, body }) : undefined
       },
     },
     { confirmResend },
   )
 }
-/** A mail that costs money. `confirmResend`: see `verifyIfLost`. */
+/** A mail that costs money. `confirmResend` asks before sending it again if the first try may have worked. */
 export interface PaidMail {
   letter: Letter
   confirmResend: () => Promise<boolean>
@@ -148,7 +153,7 @@ export const sendToContacts = (mail: PaidMail, id_company_recv: string, ids_cont
     { id_company_recv, ids_contact, prod: '' },
     (sent) => String(sent.id_company_recv) === id_company_recv,
   )
-/** The servers draw so many companies. */
+/** Sends a mail to `num` companies that the server picks at random. */
 export const sendToRandomCompanies = (
   mail: PaidMail,
   { num, youxian, prod_1, prod_2, ...region }: Omit<GroupMail, 'list'>,
@@ -163,12 +168,12 @@ export const sendToRandomCompanies = (
   )
 }
 
-/** For each member of a company a list, or one's own. */
+/** Mail counts: `list` has those of each member, for administrators; `selfList` those of the user, for others. */
 export interface CountsByMember<Count> {
   list?: Count[][]
   selfList?: Count[]
 }
-/** How many mails went out each day, and for each industry. Who isn't an administrator can ask for his `own` alone. */
+/** Loads the mail counts per day between two timestamps. `own`: only those of the user, even for administrators. */
 export const askMailCountsByDay = (own: boolean, from: number, to: number) =>
   server.get<CountsByMember<DayCount>>(
     own ? uri`/epcmail/count/day/user/${from}/${to}` : uri`/epcmail/count/day/${from}/${to}`,
@@ -178,14 +183,14 @@ export const askMailCountsByIndustry = (own: boolean) =>
 
 // ---- Plans ----
 
-/** Whether prospecting is open to somebody of the company, or to who is signed in. */
+/** Checks whether a member, or by default the user, may use prospecting. If not, the response is a refusal. */
 export const askProspectingAccess = (uid?: Id) =>
   server.get(uid === undefined ? '/epcorder/identity' : uri`/epcorder/identity/${uid}`)
 
 export const askPriceIndexPlans = () => server.list<Plan>('/icpq/order/metas')
 export const askProspectingPlans = () => server.list<Plan>('/epcorder/prices')
 
-/** Whether the customer service is at the plan made to measure that was asked for last. */
+/** Returns whether the customer service is still working on the user's latest request for a custom plan. */
 export async function askCustomPlan(): Promise<ApiResponse<boolean> | undefined> {
   const response = await server.post<{ state: number }[] | null>('/epcorder/customizes')
   return response && { ...response, data: Number(listOf(response.data).at(-1)?.state) === 1 }
@@ -195,10 +200,10 @@ export const requestCustomPlan = (plan: object) =>
 
 // ---- Prices ----
 
-/** Each is what suppliers asked for one part number. */
+/** Searches the prices of suppliers. Each row of the page has all prices for one part number. */
 export const askPriceRecords = (query: { code: string } & Paging) =>
   server.post<Page<PriceRecord[]>>('/icpq/search', { ...query })
-/** What lies between them, in 1/1,000 yuan. */
+/** Loads the median price of a part number, in 1/1,000 yuan. */
 export const askMiddlePrice = (code: string) => server.post<number>('/icpq/middle/price', String(code))
 export const askPriceRecord = (id: string) => server.get<PriceRecord | null>('/icpq/getbyid', { id })
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { mailedThisWeek, withContactLabels } from './company'
 import { regionFilter } from './mail_recipients'
 
-test('a week since the last mail ends to the millisecond, and begins with a mail', () => {
+test('a company counts as mailed for exactly seven days after a mail, and never without one', () => {
   const now = 1_800_000_000_000
   const since = (ms: number) => mailedThisWeek(now - ms, now)
   expect([since(604_799_999), since(604_800_000)]).toEqual([true, false])
@@ -13,7 +13,7 @@ test('a week since the last mail ends to the millisecond, and begins with a mail
   ])
 })
 
-test('contacts are counted within their position', () => {
+test('contacts are numbered separately for each position', () => {
   const contacts = [3, 3, 5, 6, 3, 99].map((type, id) => ({ id, type }))
   expect(withContactLabels(contacts).map(({ called }) => called)).toEqual([
     '采购1',
@@ -25,7 +25,7 @@ test('contacts are counted within their position', () => {
   ])
 })
 
-test('a region is searched by its level', () => {
+test('the search filter for a region depends on its level: province, city or district', () => {
   const place = (id_division: string, addr_level: number) => regionFilter({ id_division, addr_level, addr_t: '' })
   expect(regionFilter(undefined)).toEqual({})
   expect(place('440000', 1)).toEqual({ state_1: '440000' })

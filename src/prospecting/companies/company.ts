@@ -5,35 +5,35 @@ import { listOf } from '../../shell/server'
 
 export type Id = number | string
 
-/** Somebody at a prospecting company. Its telephone and e-mail are known of some. */
+/** A contact person of a company. The phone number and the e-mail address can be missing. */
 export interface Contact {
   id: Id
-  /** His position, a key of `POSITIONS`. */
+  /** The person's position, as a key of `POSITIONS`. */
   type: number
   phone?: string | null
   email?: string | null
 }
 
-/** A company that may need one's parts: not one of the marketplace's own, though it may have a store there too. */
+/** A prospect: a company that may need the user's parts. If it also has a store here, that is a separate record. */
 export interface Prospect {
   id: Id
   name: string
-  /** Its line of business, by the names of an industry and of one below it; either may be empty. */
+  /** Names of the company's industry and sub-industry. Either can be empty. */
   prod_1: string
   prod_2: string
-  /** Its switchboard. */
+  /** Phone number of the company's switchboard. */
   tel?: string | null
   addr?: string | null
   epcContacts?: Contact[] | null
 }
 
-/** One as the lists give it, which tell when it had its last mail. */
+/** A company in the search results. `lastMail`: when the user or a colleague last sent it a mail; empty if never. */
 export interface FoundProspect extends Prospect {
   id: number
   lastMail?: number | string | null
 }
 
-/** What its own screen tells of it. */
+/** The full record of a company, for its detail screen. */
 export interface ProspectDetail extends Prospect {
   owner: string
   money_reg: string
@@ -45,19 +45,19 @@ export interface ProspectDetail extends Prospect {
 
 const WEEK = 604_800_000
 
-/** Whether a company has had a mail within seven days, by the time of the last one; without one it has not. */
+/** Returns whether the last mail to a company was sent less than seven days ago. An empty `lastMail` means no mail. */
 export const mailedThisWeek = (lastMail: number | string | null | undefined, now = s_time()): boolean =>
   !!lastMail && now - Number(lastMail) < WEEK
 
 export const mailedText = (mailed: boolean): string => (mailed ? '本周已发邮件' : '本周未发邮件')
 
-/** "智能家居 / 电子锁" */
+/** Returns the industry and sub-industry of a company as one text: "智能家居 / 电子锁". */
 export const businessOf = ({ prod_1, prod_2 }: Partial<Prospect>): string =>
   [prod_1, prod_2].filter(Boolean).join(' / ')
 
 const POSITIONS: Record<string, string> = { 1: '法人', 2: '高管', 3: '采购', 4: '采购主管', 5: '工程师', 6: '仓库' }
 
-/** Contacts with what they are called: by their position, and counted within it among those given: 采购1, 采购2. */
+/** Adds a label to each contact (`called`): the position and a number within it, such as 采购1 and 采购2. */
 export function withContactLabels<C extends Contact>(contacts: C[]): (C & { called: string })[] {
   const count: Record<string, number> = {}
   return contacts.map((contact) => {
@@ -67,10 +67,10 @@ export function withContactLabels<C extends Contact>(contacts: C[]): (C & { call
   })
 }
 
-/** How many of its contacts can be written to. */
+/** Returns how many contacts of a company have an e-mail address. */
 export const countEmails = ({ epcContacts }: Pick<Prospect, 'epcContacts'>): number =>
   listOf(epcContacts).filter(({ email }) => email).length
 
-/** Rings its switchboard up, where that is known. */
+/** Calls the company's switchboard, or tells the user that its number isn't known. */
 export const callSwitchboard = (tel: string | null | undefined): Promise<unknown> =>
   tel ? callPhone(tel) : showAlert('该公司尚未登入主机电话', '提示')

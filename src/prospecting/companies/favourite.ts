@@ -5,7 +5,7 @@ import { useTapAction } from '../../shell/tap_action'
 import { askIsFavourite, setFavourite } from '../api'
 import type { Id } from './company'
 
-/** Whether the user keeps a company among his favourites, and the way to change it. `changed` hears of that. */
+/** Loads whether a company is one of the user's favourites. `toggle` adds or removes it, and then calls `changed`. */
 export function useFavourite(id: Id, { once, changed }: { once?: true; changed?: (on: boolean) => unknown } = {}) {
   const screen = useScreen()
   const kept = useLoad(() => asResponse(askIsFavourite(id)), { once, reportErrorTo: 'nobody' })
@@ -13,7 +13,7 @@ export function useFavourite(id: Id, { once, changed }: { once?: true; changed?:
     const on = !kept.data
     if (!screen.checkSuccess(await setFavourite(id, on))) return
     kept.data = on
-    void kept.load() // what was asked for before would take it back
+    void kept.load() // replaces a load that is still running, whose response may have the old state
     changed?.(on)
   })
   return { kept, toggle }

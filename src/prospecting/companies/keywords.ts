@@ -1,4 +1,4 @@
-/** What each industry of the second level covers, in words of the trade. Some have none. */
+/** Typical products of each sub-industry, shown in the industry picker. Indented rows continue the row above. */
 const TABLE = `
 物联网模块：NB-IoT模块 LoRa模块 4G模块 Cat.1模块 5G模块 WiFi模块 蓝牙模块 ZigBee模块 物联网网关
 助听产品：助听器 耳背式助听器 耳内式助听器 骨传导助听器 人工耳蜗 集音器 助听器充电盒

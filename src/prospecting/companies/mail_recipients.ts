@@ -2,41 +2,49 @@ import type { toPlace } from '../../common/region/region'
 import { oneTimeStorage } from '../../common/screen_storage'
 import type { Id } from './company'
 
-/** What each address costs that a mail goes to, in 1/1,000 yuan. A company that the servers draw counts as one. */
+/** Price of a mail to one address, in 1/1,000 yuan. A company that the server picks at random counts as one address. */
 export const MAIL_PRICE = 50
 
-/** How many companies can be drawn, where there are more. */
+/** The user can send a mail to one of these numbers of random companies. */
 export const RANDOM_COMPANY_COUNTS = [100, 200, 500] as const
 
-/** Whom a mail to many goes to, from the screen where it was chosen to the one where it is written. */
+/**
+ * Recipients of a group mail (one mail to many companies), passed from the screen where they are chosen to the one
+ * where the mail is written.
+ */
 export interface GroupMail extends Partial<Industry>, RegionFilter {
-  /** "suiji": the servers draw `num` companies by industry and region. Everything else goes to those of `list`. */
+  /**
+   * "suiji": the server picks `num` companies at random, by industry and region. Otherwise, `list` has the companies.
+   */
   type?: 'xuanzhong' | 'suiji'
   list: { id: Id; id_mail?: Id }[]
   num?: number
-  /** Only companies without a mail for seven days; `list` holds no others then. */
+  /** True: companies that got a mail in the last seven days are left out. `list` no longer contains them. */
   youxian?: boolean
-  /** What it was chosen by, to be shown. */
+  /** The search text or filter by which the companies were found, for display. */
   str?: string
-  /** The mail centre has merged companies that were there twice. */
+  /** "center": the mail centre has removed duplicate companies, and the next screen tells the user so. */
   url?: 'center'
   where?: 'search'
 }
 
-/** An industry and one below it, by their names; empty where none is chosen. */
+/** Names of the chosen industry and sub-industry; empty if none is chosen. */
 export interface Industry {
   prod_1: string
   prod_2: string
 }
 
-/** The region of a search: one of these, by its level, or none for the whole country. */
+/**
+ * Region filter of a search: the code of a province (`state_1`), a city (`state_2`) or a district (`id_division`).
+ * Empty for the whole country.
+ */
 export interface RegionFilter {
   state_1?: string
   state_2?: string
   id_division?: string
 }
 
-/** A place as its picker gives it. */
+/** A place that was chosen in the region picker. */
 export type Place = ReturnType<typeof toPlace>
 
 export function regionFilter(place: Place | undefined): RegionFilter {
@@ -47,5 +55,5 @@ export function regionFilter(place: Place | undefined): RegionFilter {
 
 export const groupMail = oneTimeStorage<GroupMail>('expand_group_email_linshi_data')
 
-/** The industry chosen in its picker, for the screen that opened it. */
+/** Passes the chosen industry from the industry picker back to the screen that opened it. */
 export const chosenIndustry = oneTimeStorage<Industry>('expand_category_linshi_data')
