@@ -26,24 +26,24 @@ const choose = async (page: Page, row: RegExp, name: string) => {
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
-/** What somebody does, and the request that must go out once. */
-interface Story {
+/** A change that a user makes, and whose request must be sent only once. */
+interface Change {
   as: string
   route: string
   path: string
-  /** Once the page stands. */
+  /** Prepares the change, once the screen is open. */
   write: (page: Page) => Promise<unknown>
   tap: (page: Page) => Promise<unknown>
-  /** What he reads while nobody knows, and at the tap after it. */
+  /** `lost` and `found` check what the user sees after the lost response, and after the next tap. */
   lost: (page: Page) => Promise<unknown>
   found: (page: Page) => Promise<unknown>
 }
 
-const offline = (page: Page) => waitForBanner(page, '网络出错，请重试')
-const die = (page: Page) =>
+const waitForNetworkError = (page: Page) => waitForBanner(page, '网络出错，请重试')
+const goOffline = (page: Page) =>
   page.route('**/*', (more) => (more.request().resourceType() === 'fetch' ? more.abort() : more.fallback()))
 
-const STORIES: Record<string, Story> = {
+const CHANGES: Record<string, Change> = {
   question: {
     as: 'buyer',
     route: '',
@@ -69,7 +69,7 @@ const STORIES: Record<string, Story> = {
       await choose(page, /^收货地址/, '确定')
     },
     tap: (page) => press(page, '下一步'),
-    lost: offline,
+    lost: waitForNetworkError,
     found: (page) => waitForBanner(page, '上次询价已成功，本次没有重复发送'),
   },
   address: {
@@ -87,7 +87,7 @@ const STORIES: Record<string, Story> = {
       await page.getByRole('button', { name: '完成' }).click()
     },
     tap: (page) => press(page, '确认添加'),
-    lost: offline,
+    lost: waitForNetworkError,
     found: (page) => waitForScreen(page, '收货地址'),
   },
   bargain: {
@@ -99,7 +99,7 @@ const STORIES: Record<string, Story> = {
       await press(page, '下一步')
     },
     tap: (page) => page.getByRole('button', { name: '确认创建议价单' }).click(),
-    lost: offline,
+    lost: waitForNetworkError,
     found: (page) => waitForScreen(page, '我的订单'),
   },
   'agreement to a return': {
@@ -109,8 +109,8 @@ const STORIES: Record<string, Story> = {
     write: async () => {},
     tap: (page) => press(page, '同意退货'),
     async lost(page) {
-      await offline(page)
-      await phone.ask('/sandbox/clock', { advance: 10_000 }) // the buyer has sent his goods by now
+      await waitForNetworkError(page)
+      await phone.ask('/sandbox/clock', { advance: 10_000 }) // meanwhile the buyer has sent the goods back
     },
     found: (page) => waitForScreen(page, '待收货'),
   },
@@ -135,8 +135,8 @@ const STORIES: Record<string, Story> = {
   },
 }
 
-test.each(Object.entries(STORIES))(
-  'sent on a line that then is dead for long, it is there once: %s',
+test.each(Object.entries(CHANGES))(
+  'a change is sent only once, although its response was lost and the network then failed: %s',
   async (_, { as, route, path, write, tap, lost, found }) => {
     const id = phone
       .world()
@@ -151,7 +151,7 @@ test.each(Object.entries(STORIES))(
     const page = await phone.open(as, about ? `${route}?id=${about}` : route)
     await write(page)
     await page.route(`**${address}`, async (asked) => {
-      await die(page)
+      await goOffline(page)
       await loseResponse(asked)
     })
     await tap(page)
@@ -163,12 +163,12 @@ test.each(Object.entries(STORIES))(
   },
 )
 
-test('a payment that was tapped on a dead line goes out with the next tap', async () => {
+test('a payment that failed because the network was down works with the next tap', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
   await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')
   await waitForScreen(page, '刷新确认')
-  await die(page)
+  await goOffline(page)
   await press(page, '确认刷新')
   await waitForBanner(page, '请检查网络后重试')
   await page.unrouteAll()
@@ -176,12 +176,12 @@ test('a payment that was tapped on a dead line goes out with the next tap', asyn
   await waitForBanner(page, '刷新商品成功')
 })
 
-test.each(['the same page, loaded anew', 'another window'])(
-  'a payment that hangs is waited for, and never sent twice: %s',
+test.each(['after a page reload', 'in another window'])(
+  "a payment that is still running isn't sent a second time %s",
   async (where) => {
     const path = '/ic/refresh/pay/fresh'
     const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
-    const other = where === 'another window' ? await page.context().newPage() : page
+    const other = where === 'in another window' ? await page.context().newPage() : page
     if (other !== page) await other.goto(`${page.url()}#/moduleIC/pages/list/refresh_list`)
     for (const one of new Set([page, other])) {
       await topScreen(one).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
@@ -199,7 +199,7 @@ test.each(['the same page, loaded anew', 'another window'])(
   },
 )
 
-test('who leaves while his tap still waits has paid nothing', async () => {
+test('a user who leaves before the payment is sent pays nothing', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
   await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')

@@ -24,7 +24,7 @@ const wonOrder = () =>
   [...phone.world().data(auctionOrders).values()].find((one) => one.state_flow === 1 && one.id_company_buyer === 2101)!
     .id_order
 
-/** A service whose own record lags behind its payment. */
+/** Makes the order of an auction service stay unpaid even after its payment, and returns the id of that order. */
 async function lateService(): Promise<number> {
   const known = phone.world().data(services)
   const { id_serv_order } = known.find((one) => one.order_ref === 70016)!
@@ -36,9 +36,9 @@ async function lateService(): Promise<number> {
 interface Sold {
   as: string
   route: string | (() => Promise<string>)
-  /** The taps that pay for it. */
+  /** Names of the buttons that the user taps to pay. */
   taps: string[]
-  /** What WeChat is told that it costs, as each sale counts. */
+  /** The amount in the request to WeChat. Its unit depends on the kind of purchase. */
   fee?: number
   done: string
 }
@@ -101,7 +101,7 @@ const SOLD: Record<SaleName, Sold> = {
   },
 }
 
-test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays once', async (_, sold) => {
+test.each(Object.entries(SOLD))('%s: an interrupted payment is continued, not made twice', async (_, sold) => {
   const { as, route, taps, fee, done } = sold
   const page = await phone.open(as, typeof route === 'string' ? route : await route())
   const tap = async () => {
@@ -115,7 +115,7 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   await inWechat()
   await page.reload()
 
-  // Nothing has been paid: the same payment goes on.
+  // Nothing has been paid yet, so the next tap continues this payment.
   await tap()
   await inWechat()
   const prepared = [
@@ -128,12 +128,12 @@ test.each(Object.entries(SOLD))('%s: whoever comes back from an ended app pays o
   await phone.ask(`/sandbox/paid/${first!.body.out_trade_no}`, {})
   await page.reload()
 
-  // The money has gone.
+  // WeChat now has the money, so the restarted app delivers the purchase without a new payment.
   await topScreen(page).getByText(done).first().waitFor()
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })
 
-test('the first beans are bought on the tab, although its page was dropped behind WeChat', async () => {
+test("beans bought on the assistant's tab arrive, although the page was closed while WeChat was open", async () => {
   await phone.mockResponse('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
   const page = await phone.open('buyer')
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 有什么替代料？')
@@ -146,7 +146,7 @@ test('the first beans are bought on the tab, although its page was dropped behin
   await page.getByRole('dialog').getByText('充值成功').waitFor()
 })
 
-test('what somebody has begun to pay for is not asked of the next user of his phone', async () => {
+test("a payment that one user has started isn't continued for the next user of the same phone", async () => {
   const page = await phone.open('buyer', `${LIST}balance_recharge`)
   const begin = async () => {
     await topScreen(page).getByRole('button', { name: '立即充值' }).first().click()
@@ -170,7 +170,7 @@ test('what somebody has begun to pay for is not asked of the next user of his ph
   expect(await sent('/payment/create/')).toBe(2)
 })
 
-test('a store that was paid for and left at once is not offered again, and opens as soon as the servers know', async () => {
+test("a paid store package isn't offered again, and the store opens as soon as the servers know of the payment", async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   await phone.mockResponse('/wechat/pay/query/icshop', { body: { res: 's' }, times: 0 })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
@@ -194,7 +194,7 @@ test('a store that was paid for and left at once is not offered again, and opens
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
 
-test('a membership is paid for once, though two windows offer one each', async () => {
+test('a store membership is paid only once, even if two windows offer one each', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const other = await page.context().newPage()
@@ -205,7 +205,7 @@ test('a membership is paid for once, though two windows offer one each', async (
   await press(other, '微信支付')
   await waitForBanner(other, '正在支付，请勿重复支付')
   await waitForScreen(page, '支付成功')
-  await waitForText(page, '4200') // its receipt has been read
+  await waitForText(page, '4200') // the receipt is loaded
   await other.reload()
   await press(other, '微信支付')
   await waitForBanner(other, '上次支付成功，本次未付款')
@@ -213,14 +213,14 @@ test('a membership is paid for once, though two windows offer one each', async (
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
 
-test('a lot whose fee was paid is confirmed although the phone has ended the app, wherever it starts again', async () => {
+test('a won lot is confirmed after the payment of its fee, even if the app was closed and opens on another screen', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const id = wonOrder()
   const order = phone.world().data(auctionOrders).get(id)!
   const page = await phone.open('buyer', `${ORDER}order?id=${id}`)
   await press(page, '确认竞买商品')
   await waitForText(page, '应收咨询费')
-  await page.route('**/sandbox/paid/*', (route) => route.abort()) // the marketplace hears of it only later
+  await page.route('**/sandbox/paid/*', (route) => route.abort()) // the server doesn't learn of the payment yet
   const lost = page.waitForEvent('requestfailed', (request) => request.url().includes('/sandbox/paid/'))
   await press(page, '微信支付')
   await lost
@@ -236,7 +236,7 @@ test('a lot whose fee was paid is confirmed although the phone has ended the app
   expect(order.state_flow).toBe(2)
 })
 
-test('a top-up that lies on the stack twice is paid once, and goes on where it is tapped again', async () => {
+test('a top-up that is open on two screens is paid only once, and the next tap continues it', async () => {
   const address = `${LIST}balance_recharge`
   const page = await phone.open('buyer', address)
   const buy = async () => {
@@ -248,13 +248,14 @@ test('a top-up that lies on the stack twice is paid once, and goes on where it i
   await phone.mockResponse('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
   const create = '**/payment/create/user/recharge/payment'
   const made = page.waitForResponse(create)
-  await Promise.all([page.waitForRequest(create), buy()]) // covered before that, it gives up
+  await Promise.all([page.waitForRequest(create), buy()]) // a screen that is covered earlier doesn't pay
   await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
   await page.locator('.screen.under[data-title="余额充值"]').waitFor({ state: 'attached' })
   await buy()
   await waitForBanner(page, '正在支付，请勿重复支付')
   await made
-  await page.locator('.screen.under button:disabled').first().waitFor({ state: 'detached' }) // it has given up
+  // Waits until the covered screen has given up its payment.
+  await page.locator('.screen.under button:disabled').first().waitFor({ state: 'detached' })
   await press(page, '微信支付')
   await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
   const [{ body }] = (await phone.requestsTo('/wechat/pay/getapp')) as [ReceivedRequest]

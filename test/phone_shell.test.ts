@@ -8,11 +8,11 @@ import { fillByPlaceholder, press, usePhone, waitForApp, waitForScreen } from '.
 
 const phone = usePhone()
 
-type Told = (data: object) => void
+type Listener = (data: object) => void
 interface Shell {
-  /** What the app has asked of the phone. */
+  /** The app's calls of native plugins. */
   calls: { name: string; options?: object }[]
-  /** Something happens on the phone. */
+  /** Sends an event of a plugin to the app. */
   tell: (event: string, data: object) => void
 }
 declare global {
@@ -21,21 +21,21 @@ declare global {
   }
 }
 
-/** In the page: plays Android's shell around it, with the plugins that have no stand-in of their own for browsers. */
+/** In the page: imitates the shell of the Android app, with the plugins that do nothing in a browser. */
 function playShell(): void {
-  const heard: Record<string, Told[]> = {}
+  const listeners: Record<string, Listener[]> = {}
   const shell: Shell = {
     calls: [],
-    tell: (event, data) => heard[event]?.forEach((told) => told(data)),
+    emit: (event, data) => listeners[event]?.forEach((listener) => listener(data)),
   }
   const ask = async (plugin: string, method: string, options?: object) => {
     shell.calls.push({ name: `${plugin}.${method}`, options })
-    if (method === 'register') setTimeout(() => shell.tell('PushNotifications.registration', { value: 'device-1' }))
+    if (method === 'register') setTimeout(() => shell.emit('PushNotifications.registration', { value: 'device-1' }))
     return { version: '4.7.72', display: 'granted' }
   }
-  const listen = async (plugin: string, _: string, { eventName }: { eventName: string }, told: Told) => {
+  const listen = async (plugin: string, _: string, { eventName }: { eventName: string }, listener: Listener) => {
     shell.calls.push({ name: `${plugin}.addListener` })
-    ;(heard[`${plugin}.${eventName}`] ??= []).push(told)
+    ;(listeners[`${plugin}.${eventName}`] ??= []).push(listener)
     return eventName
   }
   const plugin = (name: string, ...methods: string[]) => ({
@@ -45,7 +45,7 @@ function playShell(): void {
       ...methods.map((method) => ({ name: method, rtype: 'promise' })),
     ],
   })
-  const sent = window.fetch
+  const browserFetch = window.fetch
   Object.assign(window, {
     shell,
     CapacitorCustomPlatform: { name: 'android' },
@@ -62,35 +62,35 @@ function playShell(): void {
         plugin('PushNotifications', 'register'),
       ],
     },
-    // The shell sends the session's line by itself; a page can't.
+    // The shell sets the `Cookie` header of a request. A page can't, so the sandbox also accepts `X-Session-Cookie`.
     fetch: (url: string, init: RequestInit = {}) => {
       const headers = new Headers(init.headers)
       const { Cookie } = { ...(init.headers as Record<string, string>) }
       if (Cookie) headers.set('X-Session-Cookie', Cookie)
-      return sent(url, { ...init, headers })
+      return browserFetch(url, { ...init, headers })
     },
   })
 }
 
-test("in Android's shell somebody signs in, is reached by messages, and leaves by the back key", async () => {
+test('in the Android app, a user can sign in, gets push messages and leaves with the back key', async () => {
   const page = await phone.open()
   await page.addInitScript(playShell)
   await page.reload()
   await waitForApp(page)
   const calls = (name: string) => page.evaluate((n) => window.shell.calls.filter((call) => call.name === n), name)
-  const tell = (event: string, data: object) =>
-    page.evaluate(([e, d]) => window.shell.tell(e, d), [event, data] as const)
+  const emit = (event: string, data: object) =>
+    page.evaluate(([e, d]) => window.shell.emit(e, d), [event, data] as const)
 
-  // Nobody else hears of the user before he has agreed, and reading the papers is no answer.
+  // Push messages may start only after the user has accepted the terms. Reading the terms isn't accepting them.
   const asked = page.getByRole('dialog', { name: '用户协议和隐私声明' })
   for (const paper of ['《用户服务协议》', '《隐私声明》']) {
     await asked.getByRole('link', { name: paper }).click()
     await waitForScreen(page, paper === '《隐私声明》' ? '隐私声明' : '用户协议')
     expect(await asked.count()).toBe(0)
-    await tell('App.backButton', {})
+    await emit('App.backButton', {})
   }
   await asked.waitFor()
-  await tell('App.backButton', {})
+  await emit('App.backButton', {})
   await expect.poll(() => calls('App.exitApp')).toHaveLength(1)
   expect(await calls('PushNotifications.addListener')).toHaveLength(0)
   await page.reload()
@@ -107,18 +107,18 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   await expect.poll(() => phone.requestsTo('/getui/add/update')).toMatchObject([{ body: { cid: 'device-1' } }])
   expect(await page.evaluate(() => localStorage.getItem('CapacitorStorage.userkey'))).toBe('key-5102')
 
-  await tell('PushNotifications.pushNotificationReceived', { title: '新订单', data: { payload: '{"type":"ORDER"}' } })
+  await emit('PushNotifications.pushNotificationReceived', { title: '新订单', data: { payload: '{"type":"ORDER"}' } })
   await expect.poll(() => calls('LocalNotifications.schedule')).toHaveLength(1)
   const [made] = await calls('LocalNotifications.schedule')
   const [notification] = (made!.options as { notifications: object[] }).notifications
-  await tell('LocalNotifications.localNotificationActionPerformed', { notification })
+  await emit('LocalNotifications.localNotificationActionPerformed', { notification })
   await waitForScreen(page, '已售管理')
   await page.getByText('订单编号').first().waitFor()
 
-  await tell('App.backButton', {})
+  await emit('App.backButton', {})
   await waitForScreen(page, '个人资料')
   expect(await calls('App.exitApp')).toHaveLength(0)
-  await tell('App.backButton', {})
+  await emit('App.backButton', {})
   await expect.poll(() => calls('App.exitApp')).toHaveLength(1)
 
   await page.reload()
@@ -126,7 +126,7 @@ test("in Android's shell somebody signs in, is reached by messages, and leaves b
   expect(await asked.count()).toBe(0)
 })
 
-/** Makes a shell around an empty page, and lays the page into it once more. Reads from it. */
+/** Creates the native project for an empty page, updates it once, and returns a function that reads its files. */
 async function makeShell(shell: 'android' | 'ios') {
   const folder = mkdtempSync(join(tmpdir(), 'kalvo-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -142,7 +142,7 @@ async function makeShell(shell: 'android' | 'ios') {
 const times = (text: string, piece: string | RegExp) => text.split(piece).length - 1
 const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
 
-test("Android's shell is one that its store takes", async () => {
+test('the Android project meets the rules of the app stores', async () => {
   const read = await makeShell('android')
   const gradle = read('app/build.gradle')
   expect(gradle).toContain(`versionName "${version}"`)
@@ -163,7 +163,7 @@ test("Android's shell is one that its store takes", async () => {
     'android:name="android.permission.WRITE_EXTERNAL_STORAGE" android:maxSdkVersion="29"',
   ]
   for (const piece of once) expect(times(manifest, piece), piece).toBe(1)
-  // The session lies with the page's storage in the root, and with the shell's settings.
+  // A transfer to a new phone must leave out the session: the web view's storage (`root`) and the app's preferences.
   const [, kept] = read('app/src/main/res/xml/data_extraction_rules.xml').split('<device-transfer>')
   for (const place of ['root', 'sharedpref']) expect(kept).toContain(`<exclude domain="${place}" path="." />`)
   expect(JSON.parse(read('app/src/main/assets/capacitor.config.json')).plugins).toEqual({
@@ -173,7 +173,7 @@ test("Android's shell is one that its store takes", async () => {
   })
 }, 180_000)
 
-test("iOS' shell is one that its store takes", async () => {
+test('the iOS project meets the rules of the App Store', async () => {
   const read = await makeShell('ios')
   const project = read('App/App.xcodeproj/project.pbxproj')
   expect(times(project, `MARKETING_VERSION = ${version};`)).toBe(2)

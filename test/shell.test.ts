@@ -6,7 +6,7 @@ import { press, topScreen, usePhone, waitForApp, waitForScreen, waitForText } fr
 const phone = usePhone()
 const ORDERS = '/moduleIC/pages/list/seller_order_list'
 
-/** Titles of the screens that lie on each other, the one on top last. */
+/** Returns the titles of the open screens, the top one last. */
 const stack = (page: Page) =>
   page.locator('.screen').evaluateAll((screens) => screens.map((screen) => (screen as HTMLElement).dataset.title))
 const goTo = (page: Page, address: string) => page.evaluate((hash) => void (location.hash = hash), address)
@@ -14,7 +14,7 @@ const goTo = (page: Page, address: string) => page.evaluate((hash) => void (loca
 test.each([
   ['buyer', { cookie: /^zolmek_zolmek=.+/, userkey: 'key-5101' }],
   ['', { cookie: /^$/, userkey: undefined }],
-])('the first request of "%s" carries what the device has kept', async (as, { cookie, userkey }) => {
+])('the first request has the stored session and user key: "%s"', async (as, { cookie, userkey }) => {
   const page = await phone.open(as)
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
   await expect.poll(() => phone.requestsTo('/get/user')).not.toHaveLength(0)
@@ -24,7 +24,7 @@ test.each([
   expect(first!.header.userkey).toBe(userkey)
 })
 
-test('a lost session is renewed in silence, unless the user has turned to the sign-in meanwhile', async () => {
+test('a lost session is renewed without asking the user, unless he has gone to the sign-in screen meanwhile', async () => {
   const kept = (page: Page) => page.evaluate(() => localStorage.getItem('buyer/Cookie'))
   await phone.mockResponse('/get/user', { body: { res: 's' }, times: 0 })
   const page = await phone.open('buyer')
@@ -40,7 +40,7 @@ test('a lost session is renewed in silence, unless the user has turned to the si
   expect(await kept(page)).toBe('zolmek_zolmek=')
 })
 
-test('a launch with a lost session asks for a sign-in only when it can not be renewed, and keeps the key for it', async () => {
+test("at the start, a lost session leads to the sign-in only if it can't be renewed, and the user key stays stored", async () => {
   const page = await phone.open()
   const kept = { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101', userId: '5101' }
   await page.evaluate((kept) => void Object.assign(localStorage, kept), kept)
@@ -58,20 +58,20 @@ test('a launch with a lost session asks for a sign-in only when it can not be re
   await expect.poll(() => page.evaluate(() => history.state.screens)).toHaveLength(2)
   phone.world().sessions.clear()
   await page.reload()
-  await waitForText(page, 'STM32F103C8T6') // it has asked before the launch did
+  await waitForText(page, 'STM32F103C8T6') // the list loads, although its first request had the lost session
 })
 
-test('coming back with a lost session asks for no sign-in when it can be renewed', async () => {
+test("on return to the app, a lost session doesn't open the sign-in screen if it can be renewed", async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.getByText('128640.50').waitFor()
-  await page.waitForLoadState('networkidle') // the launch has asked for the session, too
+  await page.waitForLoadState('networkidle') // the start renews the session too
   phone.world().sessions.clear()
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(() => phone.requestsTo('/user/uk/login')).toHaveLength(1)
   await page.waitForTimeout(500)
   expect(await stack(page)).toEqual(['个人资料'])
 
-  // Nor does who goes on at once.
+  // Nor does the sign-in screen open if the user sends a question before the session is renewed.
   await press(page, 'KalvoAI')
   phone.world().sessions.clear()
   const pass = await phone.holdResponse('/user/uk/login')
@@ -82,7 +82,7 @@ test('coming back with a lost session asks for no sign-in when it can be renewed
   await expect.poll(() => phone.requestsTo('/api/agent/app/ask')).toHaveLength(1)
 })
 
-test('what is written and tapped before the app is alive is not lost', async () => {
+test("what the user types and taps before the app has started isn't lost", async () => {
   const page = await phone.open('buyer')
   await page.route('**/assets/*.js', async (route) => {
     await new Promise((done) => setTimeout(done, 400))
@@ -100,7 +100,7 @@ test('what is written and tapped before the app is alive is not lost', async () 
   await page.getByText('10/3000').waitFor()
 })
 
-test('what the network loses at the start is fetched again, and an address that came meanwhile is opened', async () => {
+test('scripts that get lost at the start are loaded again, and an address that was entered meanwhile opens', async () => {
   const page = await phone.open('buyer')
   const lose = async (file: RegExp, times: number) => {
     let lost = 0
@@ -121,18 +121,18 @@ test('what the network loses at the start is fetched again, and an address that 
   await waitForScreen(page, '已售管理')
 })
 
-test('a screen that the network has lost comes by itself once that is back', async () => {
+test('a screen whose code got lost opens by itself once the network is back', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.route('**/assets/about_we-*.js', (route) => route.abort())
   await goTo(page, '/subPages/views/personal/about_we')
   await topScreen(page).getByText('重新加载').waitFor()
   await page.evaluate(() => dispatchEvent(new Event('online')))
-  await page.waitForTimeout(300) // it is back, but its first requests get lost, too
+  await page.waitForTimeout(300) // the network is back, but its first requests still get lost
   await page.unrouteAll()
   await page.getByText('客服：').waitFor()
 })
 
-test('a screen of a build that the servers no longer have opens with the next one', async () => {
+test('a screen whose code is gone from the server, because there is a newer build, opens after a page reload', async () => {
   const page = await phone.open('buyer', TABS.personal)
   let renewed = false
   page.on('request', (request) => (renewed ||= request.isNavigationRequest()))
@@ -143,7 +143,7 @@ test('a screen of a build that the servers no longer have opens with the next on
   expect(await stack(page)).toEqual(['个人资料', '关于我们'])
 })
 
-test('what the launch has to say waits in line, and nothing of it is lost', async () => {
+test('the dialogs of the start appear one after another, and none is lost', async () => {
   await phone.mockResponse('/wandoujia/check/version', { body: '99.1', times: 0 })
   await phone.mockResponse('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })
   const page = await phone.open('buyer', '', { userAgent: 'Mozilla/5.0 (Linux; Android 13) Chrome/120 Mobile' })
@@ -155,12 +155,12 @@ test('what the launch has to say waits in line, and nothing of it is lost', asyn
   await page.getByRole('button', { name: '确定' }).click()
   await page.waitForURL('about:blank')
 
-  // The question about notifications is asked once, the other two at every start.
+  // The dialog about notifications appears only once, the other two at every start.
   await page.goBack()
   await page.getByText('检测到当前版本有更新，是否前往更新!').waitFor()
 })
 
-test('an entry that is switched off says why', async () => {
+test('a menu entry that the remote configuration has disabled shows the reason', async () => {
   const config = { app_btn_data: { gwc: '0', wddd: 1, str: '功能升级中' } }
   await phone.mockResponse('/static/js/libs/app.js', { body: `var config = ${JSON.stringify(config)}` })
   const page = await phone.open('buyer', TABS.personal)
@@ -172,7 +172,7 @@ test('an entry that is switched off says why', async () => {
   await expect.poll(() => stack(page)).toContain('我的订单')
 })
 
-test('a configuration that did not come closes nothing: the next tap asks for it again', async () => {
+test('a remote configuration that failed to load disables nothing: the next tap loads it again', async () => {
   await phone.mockResponse('/static/js/libs/app.js', { drop: true, times: 2 })
   const page = await phone.open('buyer', TABS.personal)
   await expect.poll(() => phone.requestsTo('/static/js/libs/app.js')).toHaveLength(1)
@@ -183,7 +183,7 @@ test('a configuration that did not come closes nothing: the next tap asks for it
   await waitForScreen(page, '我的订单')
 })
 
-test('a push message becomes a notice, which leads to its screen', async () => {
+test('a push message shows a notice, and a tap on it opens the right screen', async () => {
   const page = await phone.open('seller')
   const push = (type: string) => phone.ask('/sandbox/push', { title: '新消息', content: type, payload: { type } })
   await expect.poll(() => push('ORDER')).toEqual({ received: 1 })
@@ -200,7 +200,7 @@ test('a push message becomes a notice, which leads to its screen', async () => {
   }
   await expect.poll(async () => (await stack(page)).slice(3)).toEqual(['收到询价', '我的询价'])
 
-  // What he is being asked there doesn't follow him.
+  // A tap on the notice also closes a dialog that is open on the old screen.
   await page.goBack()
   await topScreen(page).getByRole('button', { name: '忽略' }).first().click()
   await page.getByText('是否忽略此询价单?').waitFor()
@@ -210,7 +210,7 @@ test('a push message becomes a notice, which leads to its screen', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('a request that hangs keeps no list grey once the network is back, also where another screen lies over it', async () => {
+test('a list whose request hangs loads again once the network is back, even if another screen covers it', async () => {
   const page = await phone.open('buyer')
   await page.route('**/enquiry/list?*', () => {}, { times: 1 })
   const asked = page.waitForRequest('**/enquiry/list?*')
@@ -223,17 +223,17 @@ test('a request that hangs keeps no list grey once the network is back, also whe
   await topScreen(page).getByText('个已报价').first().waitFor()
 })
 
-test('the start screen stands in the page before any script has run', async () => {
+test('the start screen is visible before any script has run', async () => {
   const page = await phone.open('buyer')
   await page.route('**/assets/**', (route) => route.abort())
   await page.reload({ waitUntil: 'commit' })
   await page.getByPlaceholder('给KalvoAI发送消息').waitFor()
   const tabs = await page.getByRole('button', { name: '元器件商城' }).boundingBox()
-  expect(tabs!.y).toBeGreaterThan(700) // its styles are there too
+  expect(tabs!.y).toBeGreaterThan(700) // the styles are there too
   await page.unroute('**/assets/**')
 })
 
-test('who stays in the app is asked for again every 25 minutes', async () => {
+test('while the app is open, it loads the signed-in user again every 25 minutes', async () => {
   const page = await phone.open()
   await page.clock.install()
   await page.reload()
@@ -245,7 +245,7 @@ test('who stays in the app is asked for again every 25 minutes', async () => {
   await expect.poll(async () => (await phone.requestsTo('/get/user')).length).toBeGreaterThanOrEqual(before + 3)
 })
 
-test('an address opens its screen and leaves the bar, and the browser goes back screen by screen', async () => {
+test('an address opens its screen and disappears from the address bar, and the browser goes back screen by screen', async () => {
   const page = await phone.open('seller', `${ORDERS}?phone=13900002218`)
   await expect.poll(() => stack(page)).toEqual(['个人资料', '已售管理'])
   await goTo(page, '/subPages/views/personal/about_we')
@@ -262,7 +262,7 @@ test('an address opens its screen and leaves the bar, and the browser goes back 
   await page.getByRole('button', { name: '元器件商城' }).and(page.locator('[aria-current]')).waitFor()
 })
 
-test('a page that is loaded again shows the screens that lay there, and goes back through them', async () => {
+test('after a page reload the same screens are open, and the user can go back through them', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await press(page, '设置')
   await press(page, '关于我们')
@@ -273,7 +273,7 @@ test('a page that is loaded again shows the screens that lay there, and goes bac
   await expect.poll(() => stack(page)).toEqual(['个人资料', '设置'])
 })
 
-test('a page that is loaded again keeps its place after the way back has closed what lay over it', async () => {
+test('a page reload keeps the screen on which the back button has closed a menu', async () => {
   const page = await phone.open('buyer', '/subPages/views/category/category')
   await press(page, '更多')
   await page.goBack()
@@ -283,7 +283,7 @@ test('a page that is loaded again keeps its place after the way back has closed 
   await waitForScreen(page, '商品分类')
 })
 
-test("what opened last is closed first by the system's back, and the app stays", async () => {
+test("the system's back button closes the menu or drawer that opened last, and the app stays open", async () => {
   const page = await phone.open('buyer')
   const menu = page.getByRole('menu')
   const drawer = page.getByRole('dialog', { name: '历史记录' })
@@ -303,14 +303,14 @@ test("what opened last is closed first by the system's back, and the app stays",
   expect(await stack(page)).toEqual(['KalvoAI'])
 })
 
-test('the second of two quick taps reaches nothing that has come to lie under the finger', async () => {
+test("the second of two quick taps doesn't hit what has just appeared under the finger", async () => {
   const page = await phone.open('', '/pages/personal/login')
   const register = page.locator('.screen[data-title="登录"]').getByRole('button', { name: '免费注册' })
   const finger = await page.context().newCDPSession(page)
   for (const pause of [0.05, 0.33]) {
     await waitForScreen(page, '登录')
     const { x, y } = (await register.boundingBox())!
-    // Dated, so that the pause is this long on a busy machine too.
+    // The taps carry their own times, so that the pause between them is right even on a busy machine.
     const first = Date.now() / 1_000
     for (const timestamp of [first, first + pause]) {
       const touchPoints = [{ x: x + 20, y: y + 20 }]
@@ -324,7 +324,7 @@ test('the second of two quick taps reaches nothing that has come to lie under th
   }
 })
 
-test('in a desktop window Tab stays within what is open, and Escape closes it', async () => {
+test('in a desktop window, Tab stays within the open sheet, and Escape closes it', async () => {
   const desk = { viewport: { width: 1_280, height: 800 }, hasTouch: false, isMobile: false }
   const page = await phone.open('buyer', '/moduleIC/pages/seek/seek_publish', desk)
   await page.getByRole('button', { name: '购物有效期' }).click()
@@ -336,14 +336,15 @@ test('in a desktop window Tab stays within what is open, and Escape closes it', 
   await sheet.waitFor({ state: 'hidden' })
   const field = topScreen(page).getByRole('textbox').first()
   await field.fill('LM358')
-  for (const key of ['down', 'down', 'up'] as const) await page.keyboard[key]('Escape') // held, it leaves the field alone
+  // While the key is held, it repeats. That must only leave the field, not close the screen.
+  for (const key of ['down', 'down', 'up'] as const) await page.keyboard[key]('Escape')
   await page.waitForTimeout(300)
   expect(await field.inputValue()).toBe('LM358')
   await page.keyboard.press('Escape')
   await waitForScreen(page, 'IC元器件商城')
 })
 
-test('the way back adds nothing to the history: Chrome would pass over it, and out of the app', async () => {
+test("going back adds nothing to the browser's history: Chrome would skip such an entry and leave the app", async () => {
   const page = await phone.open('buyer', TABS.personal)
   await press(page, '设置')
   await press(page, '关于我们')
@@ -358,7 +359,7 @@ test('the way back adds nothing to the history: Chrome would pass over it, and o
   }
 })
 
-test('a message stays ten seconds and gives way to a newer one', async () => {
+test('a message stays for ten seconds, or until a newer one replaces it', async () => {
   const page = await phone.open('', '/pages/personal/login')
   const enter = page.getByRole('button', { name: '登录', exact: true })
   const banner = page.locator('.banner')
@@ -383,7 +384,7 @@ test('a message stays ten seconds and gives way to a newer one', async () => {
   expect(await banner.count()).toBe(0)
 })
 
-test('a long screen keeps its place under another one, and offers the way up', async () => {
+test('a long screen keeps its scroll position while another one covers it, and has a button to the top', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/protocol')
   const scroller = page.locator('.screen:not(.under) .page')
   const more = page.getByRole('button', { name: '更多' })
@@ -408,7 +409,7 @@ test('a long screen keeps its place under another one, and offers the way up', a
   await page.getByRole('button', { name: '回到顶部' }).click()
   await more.waitFor()
 
-  // A finger may still push it while it slides away.
+  // Scrolling while the screen slides away must not cause an error.
   await scroller.evaluate((element) => {
     history.back()
     setTimeout(() => (element.scrollTop = 100), 50)
@@ -416,7 +417,7 @@ test('a long screen keeps its place under another one, and offers the way up', a
   await expect.poll(() => stack(page)).toHaveLength(1)
 })
 
-test('the search bar remembers what was searched, and forgets what is held down and removed', async () => {
+test('the search bar remembers searches, and a long press offers to delete one', async () => {
   const page = await phone.open('buyer')
   const kept = () => page.evaluate(() => localStorage.getItem('buyer/search_history_ic'))
   await page.evaluate(() => localStorage.setItem('buyer/search_history_ic', '[{"t":"LM358DR"},{"t":"SS34"}]'))
@@ -434,7 +435,7 @@ test('the search bar remembers what was searched, and forgets what is held down 
   await past.waitFor({ state: 'detached' })
 
   await box.click()
-  // It slides in, and away from under the finger.
+  // Waits until the list has slid in. Before that, it would move away from under the finger.
   await past.evaluate((list) =>
     Promise.all(
       list

@@ -3,37 +3,42 @@ import { usePhone } from './phone'
 
 const phone = usePhone()
 
-/** In the page: another button lies under this one, which takes half a second to go, as its classes say. */
+/** In the page: puts another button under this one, which then fades or slides away for half a second. */
 function uncover(it: HTMLElement, how: string): void {
   it.className = `van-popup ${how}-leave-active`
   it.insertAdjacentHTML('beforebegin', '<button>下一步</button>')
   setTimeout(() => it.remove(), 500)
 }
 
-/** What becomes of the button that was tapped, how long that stands when the next tap comes, and whether this one counts. */
+/** What happens to the tapped button, how many ms later the second tap follows, and whether that tap counts. */
 const SECOND_TAPS: [
   situation: string,
-  becomes: (it: HTMLElement, how: string) => void,
+  replace: (it: HTMLElement, how: string) => void,
   ms: number,
   counts: boolean,
   how?: string,
 ][] = [
   ['on the same button', () => {}, 50, true],
-  ['on another one', (it) => (it.outerHTML = '<button>删除</button>'), 600, false],
-  ['on another one that could be read', (it) => (it.outerHTML = '<button>删除</button>'), 750, true],
-  ['on other words', (it) => (it.textContent = '取消订单'), 600, false],
-  ['on another figure', (it) => (it.textContent = '提交 2'), 50, true],
-  ['on what works', (it) => it.setAttribute('aria-disabled', 'true'), 600, false],
-  ['on a field', (it) => (it.outerHTML = '<input />'), 300, false],
-  ['on a field that could be seen', (it) => (it.outerHTML = '<input />'), 450, true],
-  ['on a row of choices that could be seen', (it) => (it.outerHTML = '<button class="field">分类</button>'), 450, true],
-  ['on a tick, which can be taken back', (it) => (it.outerHTML = '<button role="checkbox">全选</button>'), 50, true],
-  ['on what a dialog uncovers while it fades', uncover, 750, true, 'van-fade'],
-  ['on what a sheet has just uncovered', uncover, 750, false, 'van-popup-slide-bottom'],
-  ['on a screen that slides away', (it) => it.parentElement!.classList.add('screen-leave-active'), 900, false],
+  ['on another button', (it) => (it.outerHTML = '<button>删除</button>'), 600, false],
+  ['on another button, after time to read it', (it) => (it.outerHTML = '<button>删除</button>'), 750, true],
+  ['on the same button with a new text', (it) => (it.textContent = '取消订单'), 600, false],
+  ['on the same button with a new number', (it) => (it.textContent = '提交 2'), 50, true],
+  ['on the same button, which has just been disabled', (it) => it.setAttribute('aria-disabled', 'true'), 600, false],
+  ['on a new field', (it) => (it.outerHTML = '<input />'), 300, false],
+  ['on a new field, after time to see it', (it) => (it.outerHTML = '<input />'), 450, true],
+  [
+    'on a choice field, after time to see it',
+    (it) => (it.outerHTML = '<button class="field">分类</button>'),
+    450,
+    true,
+  ],
+  ['on a checkbox, which a tap can undo', (it) => (it.outerHTML = '<button role="checkbox">全选</button>'), 50, true],
+  ['on a button under a fading dialog', uncover, 750, true, 'van-fade'],
+  ['on a button under a sliding sheet', uncover, 750, false, 'van-popup-slide-bottom'],
+  ['on a screen that is closing', (it) => it.parentElement!.classList.add('screen-leave-active'), 900, false],
 ]
 
-test('a second tap in the same place counts only for what could have been seen there', async () => {
+test('a second tap in the same place counts only if the user had time to see what is there now', async () => {
   const page = await phone.open('')
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
@@ -56,19 +61,19 @@ test('a second tap in the same place counts only for what could have been seen t
   const tap = (dx = 0) => page.touchscreen.tap(180 + dx, 250)
 
   const counted: Record<string, boolean> = {}
-  for (const [situation, becomes, ms, , how] of SECOND_TAPS) {
+  for (const [situation, replace, ms, , how] of SECOND_TAPS) {
     await begin()
-    await page.clock.runFor(11_000) // nobody remembers the last one
+    await page.clock.runFor(11_000) // until the last tap no longer matters
     await tap()
-    await page.clock.runFor(2_000) // a slow answer
-    await page.locator('#stage > *').evaluate(becomes as (it: Element, how?: string) => void, how)
+    await page.clock.runFor(2_000) // as if a response took two seconds
+    await page.locator('#stage > *').evaluate(replace as (it: Element, how?: string) => void, how)
     await page.clock.runFor(ms)
     await tap(29)
     counted[situation] = (await taps()) === 2
   }
   expect(counted).toEqual(Object.fromEntries(SECOND_TAPS.map(([situation, , , counts]) => [situation, counts])))
 
-  // A finger that drums hits nothing new before it has paused.
+  // While the user taps the same place quickly, a new button ignores the taps. After a pause it accepts one.
   await begin()
   await page.clock.runFor(11_000)
   await tap()
@@ -80,23 +85,23 @@ test('a second tap in the same place counts only for what could have been seen t
   }
   expect(await taps()).toBe(2)
 
-  // At once it counts elsewhere, by key, and for what the user has moved there himself.
-  const ways: (() => Promise<unknown>)[] = [
+  // A new button accepts a tap at once if the tap is elsewhere, comes from the keyboard, or follows a scroll.
+  const attempts: (() => Promise<unknown>)[] = [
     () => tap(31),
     () => page.locator('#stage > *').press('Enter'),
     () => page.mouse.wheel(0, 10).then(() => tap()),
   ]
-  for (const way of ways) {
+  for (const attempt of attempts) {
     await begin()
     await page.clock.runFor(11_000)
     await tap()
     await page.locator('#stage > *').evaluate((it) => (it.outerHTML = '<button>删除</button>'))
-    await way()
+    await attempt()
     await expect.poll(taps).toBe(2)
   }
 })
 
-/** What the finger is on its way to, what has come there by itself, how long ago, and whether the tap counts. */
+/** The control that the user aims at, what has replaced it, how many ms ago, and whether the tap counts. */
 const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean][] = [
   ['<button>确定</button>', '<button>同意退货</button>', 600, false],
   ['<button>确定</button>', '<button>同意退货</button>', 800, true],
@@ -105,9 +110,10 @@ const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean]
   ['<button disabled>缴纳保证金</button>', '<button>点击报价</button>', 50, true],
 ]
 
-test('a tap that is on its way hits nothing that has come by itself', async () => {
+test("a tap doesn't hit a button that has just replaced another one by itself", async () => {
   const page = await phone.open('')
-  await page.waitForLoadState('networkidle') // what the start has asked for counts as its user's doing when it comes
+  // Waits for the responses to the start's requests: their changes of the page would count as made by the user.
+  await page.waitForLoadState('networkidle')
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
   await page.evaluate(() => {
@@ -127,12 +133,12 @@ test('a tap that is on its way hits nothing that has come by itself', async () =
     await page.clock.runFor(ms)
     await page.touchscreen.tap(180, 200)
     expect([after, ms, await stage.getAttribute('data-taps')]).toEqual([after, ms, counts ? '+' : ''])
-    // What has stood still beside it always counts.
+    // The button below has not changed, so it accepts every tap.
     await page.touchscreen.tap(180, 600)
     expect(await stage.getAttribute('data-taps')).toBe(counts ? '++' : '+')
   }
 
-  // What has rolled there is no news, though a clock runs beside it.
+  // A button that has come there by scrolling accepts taps at once, although a countdown changes the page meanwhile.
   await stage.evaluate((it) => (it.innerHTML = '<button>确定</button><p>59秒</p>'))
   await page.clock.runFor(11_000)
   await stage.evaluate((it) => {
