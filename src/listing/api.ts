@@ -9,12 +9,11 @@ import { askRefreshPayments } from '../wallet/api'
 import { isDraft, isInReview, isOnSale, isWithdrawn, stateCode } from './own/states'
 import type { TopListEntry, Winner } from './places/top_list'
 
-// What a company asks about its own listings, and about what puts them and its store forward. `ask…` only reads;
-// everything else changes something.
+// Requests about a company's own listings, their paid promotion, and stores. Functions named `ask…` only read data.
 
 type Id = number | string
 
-/** Which page of a list, from 1 on. */
+/** Page of a list to request. `page_no` starts at 1. */
 export interface Page {
   page_no: number
   page_size: number
@@ -24,52 +23,62 @@ export interface PagedResponse<Row> {
   totalPage?: number
 }
 
-/** For `verifyIfLost`: whether the listing itself shows that a change has happened. */
-const listingSays = (id: Id, has: (listing: Listing) => boolean) => async () => {
+/** Makes a check for `verifyIfLost`: after a lost response, `isApplied` looks for the change in the reloaded listing. */
+const makeListingCheck = (id: Id, isApplied: (listing: Listing) => boolean) => async () => {
   const { data } = (await askListing(id)) ?? {}
-  return !!data && has(data) && data
+  return !!data && isApplied(data) && data
 }
 
-// ---- Writing one ----
+// ---- Creating and editing a listing ----
 
-/** By the code of their state as text; "0": all. */
+/** Loads a page of the company's listings. `state_goods`: the code of their state, or "0" for all. */
 export const askListings = (state_goods: string, page: Page) =>
   server.post<PagedResponse<Listing>>('/ic/page/query', { code: '', state_goods, flag_refresh: 0, ...page })
 
-/** One that is there already, and that nobody has written in yet, is as good as a new one. */
+/** Creates a draft. After a lost response, an unedited draft with this part number and brand counts as the new one. */
 export const createListing = (named: Pick<Listing, 'code_goods' | 'brand_goods'>) =>
   verifyIfLost(server.post<Pick<Listing, 'id'>>('/ic/create', { ...named, min_buy: 1 }), async () => {
     const drafts = await askListings(String(stateCode('draft')), { page_no: 1, page_size: 10 })
-    const isNew = (one: Listing) => !one.package_goods && !one.batch_no && !Number(one.stock) && !one.desc_goods
-    const made = listOf(drafts?.data?.list).find(
-      (one) => one.code_goods === named.code_goods && one.brand_goods === named.brand_goods && isNew(one),
+    const isUnedited = (draft: Listing) =>
+      !draft.package_goods && !draft.batch_no && !Number(draft.stock) && !draft.desc_goods
+    const created = listOf(drafts?.data?.list).find(
+      (draft) => draft.code_goods === named.code_goods && draft.brand_goods === named.brand_goods && isUnedited(draft),
     )
-    return made ?? (drafts?.data?.list && NOT_APPLIED)
+    return created ?? (drafts?.data?.list && NOT_APPLIED)
   })
 
-/** Whether the servers have what was sent: 0 and an empty text are nothing, and a number can come as text. */
-const same = <Row extends object>(there: Row, sent: { [Name in keyof Row]?: unknown }, names: (keyof Row)[]) =>
-  names.every((name) => String(there[name] || '') === String(sent[name] || ''))
-const sameRows = <Row extends object>(there: Row[] | undefined, sent: Row[], names: (keyof Row)[]) =>
-  there?.length === sent.length && there.every((row, n) => same(row, sent[n]!, names))
+/**
+ * Returns whether a stored record has the sent values in these fields. A number equals its text; 0, an empty text and a
+ * missing value are equal too.
+ */
+const haveSameFields = <Row extends object>(
+  stored: Row,
+  sent: { [Name in keyof Row]?: unknown },
+  names: (keyof Row)[],
+) => names.every((name) => String(stored[name] || '') === String(sent[name] || ''))
+const haveSameRows = <Row extends object>(stored: Row[] | undefined, sent: Row[], names: (keyof Row)[]) =>
+  stored?.length === sent.length && stored.every((row, n) => haveSameFields(row, sent[n]!, names))
 
 const TEXTS = ['code_goods', 'brand_goods', 'package_goods', 'batch_no', 'desc_goods', 'name_attachment'] as const
 
-/** The whole record goes back. A change of what a reviewer has read takes the listing out of its review. */
+/**
+ * Saves a listing. The server expects the whole record. If data that a reviewer checks have changed, a listing in review
+ * or approved becomes a draft again.
+ */
 export const updateListing = (record: { id: Listing['id'] } & { [Name in keyof Listing]?: unknown }) =>
   verifyIfLost(
     server.post<Pick<Listing, 'state_goods'>>('/ic/update', record),
-    listingSays(record.id, (there) => same(there, record, [...TEXTS, 'stock', 'min_buy'])),
+    makeListingCheck(record.id, (stored) => haveSameFields(stored, record, [...TEXTS, 'stock', 'min_buy'])),
   )
 export const updateDelivery = (id: Id, entries: DeliveryTime[]) =>
   verifyIfLost(server.post(uri`/ic/update/delivery/${id}`, entries), async () =>
-    sameRows((await askDeliveryTimes(id))?.data, entries, ['type_delivery', 'day_delivery']),
+    haveSameRows((await askDeliveryTimes(id))?.data, entries, ['type_delivery', 'day_delivery']),
   )
 export const updatePrices = (id: Id, tiers: PriceTier[]) =>
   verifyIfLost(server.post(uri`/ic/update/prices/${id}`, tiers), async () =>
-    sameRows((await askPriceTiers(id))?.data, tiers, ['quantity', 'price_cn', 'price_hk']),
+    haveSameRows((await askPriceTiers(id))?.data, tiers, ['quantity', 'price_cn', 'price_hk']),
   )
-/** It takes the place of the former one, and is stored under another address. */
+/** Replaces a listing's picture. The new one gets another URL, which proves the upload if its response is lost. */
 export async function uploadListingPicture(id: Id, picture: File) {
   const before = await retryOnce(() => askListing(id))
   if (!before) return NOT_SENT
@@ -85,48 +94,54 @@ export async function uploadListingPicture(id: Id, picture: File) {
 export const deleteListingPicture = (id: Id) =>
   verifyIfLost(
     server.post(uri`/ic/delpic/${id}`),
-    listingSays(id, ({ url_pic }) => !url_pic),
+    makeListingCheck(id, ({ url_pic }) => !url_pic),
   )
 export const deleteDatasheet = (id: Id) =>
   verifyIfLost(
     server.post(uri`/ic/delattachment/${id}`),
-    listingSays(id, ({ name_attachment }) => !name_attachment),
+    makeListingCheck(id, ({ name_attachment }) => !name_attachment),
   )
 
-// ---- From state to state ----
+// ---- Changing the state of a listing ----
 
-type Moved = Promise<ApiResponse<Listing> | undefined>
+type ListingResponse = Promise<ApiResponse<Listing> | undefined>
 
-/** The review can have ended before anybody asks: a listing that no longer stands as `before` has been in it. */
-export const submitListing = (id: Id, before: Listing['state_goods'] | undefined): Moved =>
+/**
+ * Submits a listing for review. `before`: its state until now. After a lost response, any other state means that the
+ * listing was submitted, because the review may have ended already.
+ */
+export const submitListing = (id: Id, before: Listing['state_goods'] | undefined): ListingResponse =>
   verifyIfLost(server.post<Listing>(uri`/ic/submit/audit/${id}`), async () => {
     const listing = (await askListing(id))?.data
-    const moved = !!listing && (isInReview(listing) || (!!before && listing.state_goods !== before))
-    return moved ? listing : listing && before && NOT_APPLIED
+    const isSubmitted = !!listing && (isInReview(listing) || (!!before && listing.state_goods !== before))
+    return isSubmitted ? listing : listing && before && NOT_APPLIED
   })
-export const withdrawFromReview = (id: Id): Moved =>
-  verifyIfLost(server.post<Listing>(uri`/ic/remoke/audit/${id}`), listingSays(id, isDraft))
-export const putOnSale = (id: Id): Moved =>
-  verifyIfLost(server.post<Listing>(uri`/ic/puton/${id}`), listingSays(id, isOnSale))
-export const withdrawListing = (id: Id): Moved =>
-  verifyIfLost(server.post<Listing>(uri`/ic/withdraw/${id}`), listingSays(id, isWithdrawn))
-export const deleteListing = (id: Id): Moved =>
+export const withdrawFromReview = (id: Id): ListingResponse =>
+  verifyIfLost(server.post<Listing>(uri`/ic/remoke/audit/${id}`), makeListingCheck(id, isDraft))
+export const putOnSale = (id: Id): ListingResponse =>
+  verifyIfLost(server.post<Listing>(uri`/ic/puton/${id}`), makeListingCheck(id, isOnSale))
+export const withdrawListing = (id: Id): ListingResponse =>
+  verifyIfLost(server.post<Listing>(uri`/ic/withdraw/${id}`), makeListingCheck(id, isWithdrawn))
+export const deleteListing = (id: Id): ListingResponse =>
   verifyIfLost(server.post<Listing>(uri`/ic/delete/draft/${id}`), async () => {
     const response = await askListing(id)
     return !!response && !response.data && ({ id } as Listing)
   })
 
-// ---- Coming first in the search, for coins ----
+// ---- Refreshes: paid with coins, they move listings up in the search results ----
 
-/** Own listings on sale: with 1 those on the refresh list, with 0 the others, and all without it. */
+/** Loads the company's listings on sale. `flag_refresh` 1: only those on the refresh list. 0: only the others. */
 export const askOnSale = (query: { flag_refresh?: 0 | 1; code: string; state_goods?: 4 }, page: Page) =>
   server.post<PagedResponse<Listing>>('/ic/refresh/page', { ...query, ...page })
 
 type Named = Pick<Listing, 'id' | 'code_goods'>
-const ALIKE: Page = { page_no: 1, page_size: 100 }
+const FIRST_100: Page = { page_no: 1, page_size: 100 }
 
-/** They come and go together: the first tells for all. */
-const isOn =
+/**
+ * Makes a check for `verifyIfLost`: after a lost response, it finds out whether listings are on a list, or off it if `wanted`
+ * is false. They are added and removed together, so only the first one is looked up.
+ */
+const makeOnListCheck =
   (
     [first]: Named[],
     wanted: boolean,
@@ -136,14 +151,17 @@ const isOn =
     const response = first && (await ask(first.code_goods))
     return response?.res === 's' && listOf(response.data?.list).some(({ id }) => id === first!.id) === wanted
   }
-const refreshed = (code: string) => askOnSale({ flag_refresh: 1, code }, ALIKE)
+const searchRefreshList = (code: string) => askOnSale({ flag_refresh: 1, code }, FIRST_100)
 const idsOf = (listings: Named[]) => listings.map(({ id }) => id)
 
 export const addToRefreshList = (listings: Named[]) =>
-  verifyIfLost(server.post('/ic/refresh/add', idsOf(listings)), isOn(listings, true, refreshed))
+  verifyIfLost(server.post('/ic/refresh/add', idsOf(listings)), makeOnListCheck(listings, true, searchRefreshList))
 export const removeFromRefreshList = (listings: Named[]) =>
-  verifyIfLost(server.post('/ic/refresh/del', idsOf(listings)), isOn(listings, false, refreshed))
-/** For so many coins, in 1/1,000 yuan. `confirmResend`: see `verifyIfLost`. */
+  verifyIfLost(server.post('/ic/refresh/del', idsOf(listings)), makeOnListCheck(listings, false, searchRefreshList))
+/**
+ * Refreshes listings. `sum`: the price in 1/1,000 yuan. `confirmResend` asks the user whether to pay again if the result of
+ * an earlier payment is unknown.
+ */
 export const payForRefresh = (listings: Named[], sum: number, confirmResend: () => Promise<boolean>) =>
   verifyAddedIfLost(
     server.post('/ic/refresh/pay/fresh?is_all=0', idsOf(listings)),
@@ -151,12 +169,12 @@ export const payForRefresh = (listings: Named[], sum: number, confirmResend: () 
     { confirmResend },
   )
 
-// ---- The five places at the top ----
+// ---- Top list: daily bids for the five places above the search results of a part number ----
 
-/** A part number of the top list under the id of its listing. */
+/** An entry of the top list, with the id of its listing as `id`: list components identify rows by `id`. */
 export type TopListRecord = TopListEntry & { id: Listing['id'] }
 
-/** Those that a company wants at the top. */
+/** Loads the listings that the company has put on its top list, with today's bids. */
 export async function askTopList(
   code: string,
   page: Page,
@@ -165,29 +183,29 @@ export async function askTopList(
   const list = listOf(response?.data?.list).map((entry) => ({ ...entry, id: entry.id_goods }))
   return response && { ...response, data: response.data && { ...response.data, list } }
 }
-const placed = (code: string) => askTopList(code, ALIKE)
+const searchTopList = (code: string) => askTopList(code, FIRST_100)
 
 export const addToTopList = (listings: Named[]) =>
-  verifyIfLost(server.post('/topic/addtolist', idsOf(listings)), isOn(listings, true, placed))
+  verifyIfLost(server.post('/topic/addtolist', idsOf(listings)), makeOnListCheck(listings, true, searchTopList))
 export const removeFromTopList = (listings: Named[]) =>
-  verifyIfLost(server.post('/topic/delfromlist', idsOf(listings)), isOn(listings, false, placed))
+  verifyIfLost(server.post('/topic/delfromlist', idsOf(listings)), makeOnListCheck(listings, false, searchTopList))
 
-/** In 1/1,000 yuan. */
+/** Bids for a place at the top of the search results. `price_offer`: in 1/1,000 yuan. */
 export const placeBid = ({ id_goods, code_goods }: TopListEntry, price_offer: number) =>
   verifyIfLost(server.post('/topic/offer', { id_goods, price_offer }), async () => {
-    const own = (await placed(code_goods))?.data?.list?.find(({ id }) => id === id_goods)?.selfOffer
+    const own = (await searchTopList(code_goods))?.data?.list?.find(({ id }) => id === id_goods)?.selfOffer
     return Number(own?.price_offer) === price_offer
   })
 
-/** Who holds the places today, by the offers of yesterday. */
+/** Loads yesterday's winning bids: their listings are at the top of the search results today. */
 export const askWinners = () => server.list<Winner>('/topic/top/today')
 
-// ---- Labels: for a year, a category shows the store among the first ----
+// ---- Store labels: the search by category shows the stores that have bought the category's label ----
 
-/** In 1/1,000 yuan. */
+/** Loads the price of a category's label for one year, in 1/1,000 yuan. */
 export const askLabelPrice = (id_category: string) => server.get<number>(uri`/shoplabel/price/${id_category}`)
 
-/** Whether the company has the label of a category already; the answer says why when that can't be had. */
+/** Loads whether the company already has a category's label. If the request is refused, returns the refusal. */
 export async function askHasLabel(id_category: string): Promise<ApiResponse<boolean> | undefined> {
   const company = await askOwnCompany()
   if (company === NOT_KNOWN) return undefined
@@ -198,7 +216,7 @@ export async function askHasLabel(id_category: string): Promise<ApiResponse<bool
   )
 }
 
-/** A label is ordered in two steps; one that is never paid for does no harm. */
+/** Orders a label, with two requests. An order that is never paid has no effect. */
 export async function orderStoreLabel(id_category: string): Promise<ApiResponse<{ id: number }> | undefined> {
   const added = await server.post<{ id_label: number }>('/shoplabel/add', { id_category })
   if (added?.res !== 's') return added && { ...added, data: undefined }
@@ -212,14 +230,14 @@ export const payStoreLabel = (order: number, id_category: string, confirmResend:
     { changeKey: `label ${id_category}`, confirmResend },
   )
 
-// ---- What a store shows ----
+// ---- Goods in a store ----
 
 export interface StoreGoods {
   rows: Listing[]
   totalPage: number
   totalCount: number
 }
-/** Its goods come in groups, which mean nothing here. */
+/** Loads a page of a store's goods. The server sends the goods in groups, which this function flattens. */
 export async function askStoreGoods(
   id_company: Id,
   code: string,
@@ -232,13 +250,13 @@ export async function askStoreGoods(
   return response && { ...response, data: response.res === 's' ? data : undefined }
 }
 
-// ---- Stores that the platform recommends ----
+// ---- Stores recommended by the marketplace ----
 
 export interface StoreToVisit {
   id: number
   name: string
 }
-/** They lie in a file, in groups. */
+/** Loads the recommended stores from a static file. The file has them in groups, which this function flattens. */
 export async function askStoresToVisit(): Promise<ApiResponse<StoreToVisit[]> | undefined> {
   const file = await createClient(fileHost).get<StoreToVisit[][]>(settings.storesToVisit, {}, NO_SESSION)
   return file && { ...file, res: file.res ?? 's', data: listOf(file.data).flatMap(listOf) }

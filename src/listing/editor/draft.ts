@@ -1,12 +1,12 @@
 import { isUrl, type Listing } from '../../trade/listing/listing'
 
-/** What a seller writes of a listing. */
+/** Values of the editor's input fields for a listing. */
 export interface ListingDraft {
   code_goods: string
   brand_goods: string
   package_goods: string
   batch_no: string
-  /** `null` once something without a digit was typed. */
+  /** Number of pieces as text. Null after the seller typed a text without any digit; the same holds for `min_buy`. */
   stock: string | null
   min_buy: string | null
   desc_goods: string
@@ -39,11 +39,11 @@ export function draftOf(listing: Listing): ListingDraft {
   }
 }
 
-/** The datasheet that was uploaded as a file. It stays while no link is given. */
+/** Returns the name of the listing's uploaded datasheet file, or an empty text. A link to a datasheet replaces the file. */
 export const datasheetOf = ({ name_attachment }: Listing): string =>
   name_attachment && !isUrl(name_attachment) ? name_attachment : ''
 
-/** The whole record, as the server wants it back. */
+/** Returns the record that is sent to save a listing: the loaded record with the values of the input fields. */
 export function recordOf(listing: Listing, { link, stock, min_buy, ...texts }: ListingDraft) {
   const file = datasheetOf(listing)
   const count = (text: string | null) => (text ? Number(text) : text)
@@ -60,6 +60,6 @@ export type ListingRecord = ReturnType<typeof recordOf>
 
 const REVIEWED = ['code_goods', 'brand_goods', 'package_goods', 'batch_no', 'desc_goods', 'name_attachment'] as const
 
-/** Whether a reviewer would read something else. */
+/** Returns whether two versions of a listing differ in texts that a reviewer checks. */
 export const differsForReviewer = (one: ListingRecord, other: ListingRecord): boolean =>
   REVIEWED.some((name) => (one[name] ?? '') !== (other[name] ?? ''))

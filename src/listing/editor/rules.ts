@@ -1,19 +1,24 @@
 import type { Rule } from '../../common/form'
 
-/** A text that can't be blank, and how long it may be. */
-const text = (hint: string, missing: string, [least, most]: [number, number], wrong: string): Rule => ({
+/** Makes the rule for a required text. `wrong`: the error if the text is shorter than `least` or longer than `most`. */
+const requiredText = (hint: string, missing: string, [least, most]: [number, number], wrong: string): Rule => ({
   hint,
   missing,
   also: (given) => (/\S/.test(given) ? (given.length < least || given.length > most) && wrong : missing),
 })
 
-export const CODE_RULE = text(
+export const CODE_RULE = requiredText(
   '请输入型号',
   '型号不能为空，请填写精准的型号',
   [2, 40],
   '请输入正确的型号，型号必须为2-40位字符组合',
 )
-export const BRAND_RULE = text('请输入品牌名称', '品牌不能为空', [1, 35], '请输入正确的品牌，品牌必须为1-35位字符组合')
+export const BRAND_RULE = requiredText(
+  '请输入品牌名称',
+  '品牌不能为空',
+  [1, 35],
+  '请输入正确的品牌，品牌必须为1-35位字符组合',
+)
 
 const MOST = 200_000_000
 export const countRule = (wrong: string): Rule<string | null> => ({

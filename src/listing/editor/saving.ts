@@ -13,25 +13,26 @@ import { deliveriesOf, type Terms } from './terms'
 
 interface Parts {
   record: ListingRecord
-  /** Nothing where they could not be read: then they are not saved over. */
+  /** Delivery times and price tiers. Undefined if they couldn't be loaded; the stored ones then stay unchanged. */
   terms?: Terms
-  /** Where it is stored, a file that isn't yet, or nothing. */
+  /** URL of the stored picture, a new file to upload, or "" for no picture. */
   picture: string | File
-  /** Whether there may be one to take away. */
+  /** Whether the server may have a picture, which must be deleted if `picture` is empty. */
   pictured: boolean
 }
 
 /**
- * Sends a listing part by part. When its record is refused, nothing else goes out; after a lost answer nothing more. Gives
- * the state in which it stands then, once all of it has arrived; `took` tells what has not.
+ * Saves a listing with several requests. Sends nothing more after a lost response, a missing permission, or a refusal of the
+ * main record. Returns the listing's new state, or undefined if anything wasn't saved. `isSuccess` checks each response and
+ * shows its error to the user.
  */
 export async function saveListing(
   { record, terms, picture, pictured }: Parts,
-  took: (response: ApiResponse | undefined) => boolean,
+  isSuccess: (response: ApiResponse | undefined) => boolean,
 ): Promise<Partial<Pick<Listing, 'state_goods'>> | undefined> {
   const { id } = record
   const updated = await updateListing(record)
-  if (!took(updated)) return undefined
+  if (!isSuccess(updated)) return undefined
 
   const steps: (() => Promise<ApiResponse | undefined>)[] = []
   const deliveries = terms ? deliveriesOf(terms.days, id) : []
@@ -44,7 +45,7 @@ export async function saveListing(
   let saved = true
   for (const step of steps) {
     const response = await step()
-    saved = took(response) && saved
+    saved = isSuccess(response) && saved
     if (!response || response.response_status) return undefined
   }
   return saved ? (updated?.data ?? {}) : undefined

@@ -2,20 +2,26 @@ import type { ApiResponse } from '../../shell/server'
 import { askDeliveryTimes, askPriceTiers } from '../../trade/listing/api'
 import type { DeliveryTime, PriceTier } from '../../trade/listing/listing'
 
-/** Days of delivery to the mainland (1) and to Hong Kong (2); 0: not delivered there. */
+/** Delivery times in days, keyed by place: 1 mainland, 2 Hong Kong. 0 days means no delivery to that place. */
 export type DeliveryDays = Record<DeliveryTime['type_delivery'], number>
 
-/** When a listing is delivered, and what it costs. */
+/** Delivery times and price tiers of a listing. */
 export interface Terms {
   days: DeliveryDays
   tiers: PriceTier[]
-  /** The seller has deleted the last tier himself. A table that a change of delivery has emptied says nothing. */
+  /**
+   * Whether the seller has deleted the last price tier himself. Only then are empty `tiers` saved: a change of the delivery
+   * times also empties them, but the stored prices stay.
+   */
   cleared: boolean
 }
 
 const NEW_LISTING: DeliveryDays = { 1: 7, 2: 0 }
 
-/** As they are stored, and as the screen begins with them. */
+/**
+ * Loads a listing's delivery times and price tiers. `stored`: the delivery times on the server. `terms`: initial values for
+ * the editor, with default delivery times for a new listing.
+ */
 export async function askTerms(id: string): Promise<ApiResponse<{ stored: DeliveryDays; terms: Terms }> | undefined> {
   const [delivery, prices] = await Promise.all([askDeliveryTimes(id), askPriceTiers(id)])
   if (delivery?.res !== 's') return delivery && { ...delivery, data: undefined }

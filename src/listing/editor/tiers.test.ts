@@ -2,25 +2,27 @@ import { expect, test } from 'vitest'
 import { tierError, tierOf, wholeNumber } from './tiers'
 
 const typed = (quantity: string, price_cn = '', price_hk = '') => ({ quantity, price_cn, price_hk })
-const ladder = [{ quantity: 100, price_cn: 73_600, price_hk: 0 }]
+const oneTier = [{ quantity: 100, price_cn: 73_600, price_hk: 0 }]
 
 test.each([
-  [ladder, typed('100', '7'), '输入的数量不能少于100'],
-  [ladder, typed('1000'), '您上一条输入了大陆价格，请保持一致'],
-  [ladder, typed('1000', '7', '1'), '您上一条未输入香港价格，请保持一致'],
-  [ladder, typed('1000', '7.36'), '输入的单价必须小于7.36'],
-  [ladder, typed('1000', '7.35996'), '输入的单价必须小于7.36'], // as it would be kept
-  [ladder, typed('', '7'), '请填写购买量'],
+  [oneTier, typed('100', '7'), '输入的数量不能少于100'],
+  [oneTier, typed('1000'), '您上一条输入了大陆价格，请保持一致'],
+  [oneTier, typed('1000', '7', '1'), '您上一条未输入香港价格，请保持一致'],
+  [oneTier, typed('1000', '7.36'), '输入的单价必须小于7.36'],
+  [oneTier, typed('1000', '7.35996'), '输入的单价必须小于7.36'], // rounds to 7.36
+  [oneTier, typed('', '7'), '请填写购买量'],
   [[{ quantity: 100, price_cn: 0, price_hk: 0 }], typed('1000', '1'), '您上一条未输入大陆价格，请保持一致'],
   [[{ quantity: 100, price_cn: 0, price_hk: 0 }], typed('1000', '0', '-1'), undefined],
-  [ladder, typed('1000', '6.98'), undefined],
+  [oneTier, typed('1000', '6.98'), undefined],
   [[], typed(''), '请填写购买量'],
   [[], typed('0', '1'), '购买量必须大于0'],
-  [[], typed('10', '7.36元左右'), '请输入正确的单价'], // and not for nothing
-  [[], typed('10'), undefined], // a price can be agreed on later
-])('beside %j, %j is answered by %s', (tiers, next, words) => expect(tierError(tiers, next)?.words).toBe(words))
+  [[], typed('10', '7.36元左右'), '请输入正确的单价'], // must not count as a price of 0
+  [[], typed('10'), undefined], // sellers may leave the price open
+])('with the tiers %j, adding %j gives the error %s', (tiers, next, words) =>
+  expect(tierError(tiers, next)?.words).toBe(words),
+)
 
-test('prices are kept to four decimals', () =>
+test('prices are rounded to four decimals', () =>
   expect(tierOf(typed('10', '1.23456', '0.1'))).toEqual({ quantity: 10, price_cn: 12_346, price_hk: 1_000 }))
 
 test.each([
@@ -30,4 +32,4 @@ test.each([
   ['007', '007'],
   ['.', null],
   ['', ''],
-])('a quantity typed as %j is %j', (text, whole) => expect(wholeNumber(text)).toBe(whole))
+])('a quantity typed as %j becomes %j', (text, whole) => expect(wholeNumber(text)).toBe(whole))

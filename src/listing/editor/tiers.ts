@@ -3,7 +3,7 @@ import type { PriceTier } from '../../trade/listing/listing'
 
 export const MOST_TIERS = 3
 
-/** The next tier, as it is being typed. */
+/** Texts in the input fields for a new price tier. */
 export interface NewTier {
   quantity: string
   price_cn: string
@@ -15,7 +15,7 @@ const PLACES = [
   { name: 'price_hk', place: '香港' },
 ] as const
 
-/** In 1/10,000, rounded. What isn't above 0 is no price. */
+/** Converts a typed price to 1/10,000 yuan or dollars. Negative prices become 0, which means no price. */
 const priceOf = (typed: string): number =>
   Math.max(0, $counter.numPrecision($counter.numToFixed(normalizeAmount(typed), 1, 4), 10_000))
 
@@ -28,11 +28,14 @@ export const tierOf = ({ quantity, price_cn, price_hk }: NewTier): PriceTier => 
 export interface TierFault {
   field: keyof NewTier
   words: string
-  /** What was typed there makes no sense beside the tiers above. */
+  /** Set if the field must be emptied: for this place of delivery, only the new tier or only the one above has a price. */
   clearsField?: true
 }
 
-/** Why a tier can't stand below the others; nothing when it can. Each has more pieces for less, at the same places. */
+/**
+ * Returns why a new price tier can't be added below `tiers`, or undefined if it can. Each tier needs a larger quantity and
+ * lower prices than the one above, and prices for the same places of delivery.
+ */
 export function tierError(tiers: PriceTier[], typed: NewTier): TierFault | undefined {
   const last = tiers.at(-1)
   const tier = tierOf(typed)
@@ -55,7 +58,7 @@ export function tierError(tiers: PriceTier[], typed: NewTier): TierFault | undef
   if (!(tier.quantity > 0)) return { field: 'quantity', words: '购买量必须大于0' }
 }
 
-/** What a number field makes of a text: the whole number that its digits spell; without any digit it holds none. */
+/** Removes everything but digits from a typed number: "12.5" becomes "125". Returns null if the text has no digits. */
 export function wholeNumber(text: string | null): string | null {
   if (!text || /^\d*[1-9]\d*$/.test(text)) return text
   const digits = text.replace(/\D/g, '')

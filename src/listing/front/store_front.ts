@@ -9,8 +9,10 @@ import { askStoreGoods } from '../api'
 type Id = number | string
 
 /**
- * What a storefront shows beside the goods. What has not come yet, or could not be had, is undefined. `read` gives the
- * store; its pictures are known by its company alone, which `company` names. `opened` and `expired` go on with it.
+ * Loads what the screen of a store shows besides the goods. Data that aren't loaded are undefined.
+ *
+ * `read` loads the store. `company` returns the id of its company, which the request for the pictures needs. `opened` runs
+ * if the store is open, `expired` if its paid term has ended.
  */
 export function useStoreFront(
   read: () => Promise<ApiResponse<Store | null> | undefined>,
@@ -30,17 +32,17 @@ export function useStoreFront(
   const dependsOn = () => store.value?.id_company
   return reactive({
     store,
-    /** Where there is no store, or it isn't open, there is nothing. */
+    /** Shown while `store` is undefined. If the store isn't open, the text is the same as if there were none. */
     placeholder: computed(() => record.placeholder),
     labels: useLoad(() => askStoreLabels(dependsOn()!), { dependsOn, reportErrorTo: 'banner' }),
-    /** How many stores it follows. */
+    /** Number of stores that this store's company follows. */
     follows: useLoad(() => askFollowedCount(dependsOn()!), { dependsOn, reportErrorTo: 'banner' }),
     pictures: useLoad(() => askStorePictures(company()!), { dependsOn: company, reportErrorTo: 'banner' }),
   })
 }
 export type StoreFront = ReturnType<typeof useStoreFront>
 
-/** A store's goods, one page at a time: the next one takes the place of the one that is shown. */
+/** Loads a store's goods that match `code`. Only one page is shown at a time: a change of `page` replaces the rows. */
 export function useStoreGoods(size: number, company: () => Id | undefined, code: Ref<string>) {
   const page = ref(1)
   const wares = useLoad(() => askStoreGoods(company()!, code.value, { page_no: page.value, page_size: size }), {

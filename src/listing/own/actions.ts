@@ -10,7 +10,7 @@ interface Step {
   send: (id: Listing['id']) => Promise<ApiResponse<Listing> | undefined>
 }
 
-/** What is done with a listing in the list itself, once its owner has said yes. */
+/** Actions on a listing that need no screen of their own. `question` is asked first; `done` confirms the success. */
 export const ACTIONS: Record<Exclude<Action, 'edit'>, Step> = {
   delete: { name: '删除', question: '是否要删除该列?', done: '删除成功!', send: deleteListing },
   revoke: {

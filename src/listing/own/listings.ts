@@ -7,21 +7,21 @@ import type { Page, PagedResponse } from '../api'
 
 type Changed = Pick<Listing, 'id'> & { [Name in 'code_goods' | 'stock' | 'state_goods']?: Listing[Name] }
 /**
- * What has just been changed by a screen above the lists. Its answer can come when its user is back in one already, which
- * then takes it over.
+ * Listings that another screen has just changed. Lists watch this and update their rows, because the response to a change may
+ * arrive when the user is already back in the list.
  */
 export const listingsJustChanged = shallowRef<Changed[]>([])
 
-interface Asked<Row> extends Pick<PagedListOptions<Row>, 'atBottom'> {
+interface Options<Row> extends Pick<PagedListOptions<Row>, 'atBottom'> {
   size?: number
   /** Whether a shown row is still in the server's list. */
   isListed?: (row: Row) => boolean
 }
 
-/** What a company has listed, page by page. */
+/** Loads a list of the company's own listings page by page. `ask` requests one page. */
 export const useListings = <Row extends { id: number }>(
   ask: (page: Page) => Promise<ApiResponse<PagedResponse<Row>> | undefined>,
-  { size = 10, ...options }: Asked<Row> = {},
+  { size = 10, ...options }: Options<Row> = {},
 ) =>
   usePagesWithRemoval(
     size,

@@ -1,18 +1,18 @@
 import type { Listing } from '../../trade/listing/listing'
 
-/** What an owner can do with a listing where it stands. */
+/** Actions of a company on its own listings. The state of a listing decides which are possible. */
 export type Action = 'edit' | 'delete' | 'revoke' | 'putOn' | 'withdraw'
 
 interface State {
-  /** The servers' number for it, `state_goods`. */
+  /** The servers' number for this state. */
   code: Listing['state_goods']
   name: string
   tone?: 'good' | 'warn' | 'bad'
-  /** The last one leads on. */
+  /** Possible actions, in the order of their buttons. The last one is the usual next step. */
   actions: Action[]
 }
 
-/** In the order of a listing's life. No screen knows a code: it asks the functions below. */
+/** States of a listing, in their usual order. Screens use the functions below instead of the codes. */
 const STATES = {
   draft: { code: 1, name: '草稿', actions: ['delete', 'edit'] },
   inReview: { code: 2, name: '待审核', tone: 'warn', actions: ['revoke'] },
@@ -25,29 +25,29 @@ export type StateName = keyof typeof STATES
 
 const BY_CODE = new Map(Object.values(STATES).map((state: State) => [state.code, state]))
 
-type Stands = Pick<Listing, 'state_goods'>
+type WithState = Pick<Listing, 'state_goods'>
 
-/** What the card of a listing shows of it. */
-export const stateOf = ({ state_goods }: Stands): Omit<State, 'code'> =>
+/** Returns the name, colour and possible actions of a listing's state. Listings in an unknown state can only be edited. */
+export const stateOf = ({ state_goods }: WithState): Omit<State, 'code'> =>
   BY_CODE.get(state_goods) ?? { name: '', actions: ['edit'] }
 
-/** For requests that name a state. */
+/** Returns the servers' number for a state. */
 export const stateCode = (name: StateName): Listing['state_goods'] => STATES[name].code
 
-/** The editor has the record as it came, and its code perhaps as a text. */
+/** Makes a function that checks a listing's state. In the editor `state_goods` may be text, because it loads raw records. */
 const is =
   (name: StateName) =>
-  (listing: Stands | null | undefined): boolean =>
+  (listing: WithState | null | undefined): boolean =>
     Number(listing?.state_goods) === STATES[name].code
 export const isDraft = is('draft')
 export const isInReview = is('inReview')
 const isApproved = is('approved')
 export const isOnSale = is('onSale')
 export const isWithdrawn = is('withdrawn')
-/** A reviewer has it before him, or has read it last: what he reads is not changed without a word. */
-export const isReviewed = (listing: Stands): boolean => isInReview(listing) || isApproved(listing)
+/** Returns whether a listing is in review or approved. A change of the reviewed data then requires a new review. */
+export const isReviewed = (listing: WithState): boolean => isInReview(listing) || isApproved(listing)
 
-/** By which the list is filtered, with the code that the server wants; "0" is all. */
+/** Filters of the screen with the company's listings. `state` is the server's number for the state, or "0" for all. */
 export const STATE_FILTERS = [
   { name: '全部', state: '0' },
   ...(['rejected', 'draft', 'inReview', 'onSale'] as const).map((state) => ({

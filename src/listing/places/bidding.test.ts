@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { bidError, bidForPlace, parseBid } from './bidding'
 import type { TopListEntry } from './top_list'
 
-/** Offers in 1/1,000 yuan, of which one may be one's own. */
+/** Makes an entry of the top list. `offers`: all bids in 1/1,000 yuan. `own`: the bid of the user's company. */
 const entry = (offers: number[], own?: number): TopListEntry => ({
   id_goods: 1,
   code_goods: 'LM358DR',
@@ -17,26 +17,31 @@ test.each([
   ['', 0],
   ['abc', 0],
   ['1e999', 0],
-])('typed "%s" is a bid of %i', (text, bid) => expect(parseBid(text)).toBe(bid))
+])('the text "%s" becomes a bid of %i', (text, bid) => expect(parseBid(text)).toBe(bid))
 
 const FIVE = [1900, 1800, 1700, 1600, 1500]
 test.each([
-  ['below the least', 980, entry([]), '最低出价不可小于0.99元'],
-  ['the least where nobody bids', 990, entry([]), undefined],
-  ['as much as the fifth', 1500, entry(FIVE), '这个价格已经有人出过了'],
-  ['less than the fifth', 1400, entry(FIVE), '您的出价过低'],
-  ['just above the fifth', 1510, entry(FIVE), undefined],
-  ['as much as the third', 1700, entry(FIVE), '这个价格已经有人出过了'],
-  ['above the own offer, which is out of the five', 1300, entry(FIVE, 1200), undefined],
-  ['below the own offer', 1100, entry(FIVE, 1200), '您已经出过更高的价格了'],
-  ['below the own offer, as much as another', 1400, entry([1500, 1400], 1500), '这个价格已经有人出过了'],
+  ['a bid below the minimum is refused', 980, entry([]), '最低出价不可小于0.99元'],
+  ['the minimum is accepted if there are no bids', 990, entry([]), undefined],
+  ['a bid equal to the fifth is refused', 1500, entry(FIVE), '这个价格已经有人出过了'],
+  ['a bid below the fifth is refused', 1400, entry(FIVE), '您的出价过低'],
+  ['a bid just above the fifth is accepted', 1510, entry(FIVE), undefined],
+  ['a bid equal to the third is refused', 1700, entry(FIVE), '这个价格已经有人出过了'],
+  ['an own bid below the fifth may be raised a little', 1300, entry(FIVE, 1200), undefined],
+  ['a bid below the own one is refused', 1100, entry(FIVE, 1200), '您已经出过更高的价格了'],
+  ["another company's bid can't be repeated", 1400, entry([1500, 1400], 1500), '这个价格已经有人出过了'],
 ])('%s', (_, bid, of, refusal) => expect(bidError(bid, of)).toBe(refusal))
 
 test.each([
-  ['the third, with those above close by', 2, entry([1020, 1010, 1000]), { bid: 1030 }],
-  ['the third, with room below the first', 2, entry([1050, 1010, 1000]), { bid: 1020 }],
-  ['a free place below an offer of the least', 3, entry([990]), { bid: 1000 }],
-  ['a place where nobody bids', 0, entry([]), { bid: 990 }],
-  ['a place that one stands above', 1, entry([1500, 1400], 1500), { bid: 1500, high: true }],
-  ['one whose offer comes as text', 0, JSON.parse('{"offers":[{"price_offer":"1020"}]}'), { bid: 1030 }],
-])('to beat %s', (_, place, of, bid) => expect(bidForPlace(place, of)).toEqual(bid))
+  ['the third place costs more than the first if no bid between is free', 2, entry([1020, 1010, 1000]), { bid: 1030 }],
+  ['the third place costs less than the first if a bid between is free', 2, entry([1050, 1010, 1000]), { bid: 1020 }],
+  ['a free place costs more than the minimum if that is taken', 3, entry([990]), { bid: 1000 }],
+  ['a free place costs the minimum if nobody has bid', 0, entry([]), { bid: 990 }],
+  ['the own bid stays if it already holds a higher place', 1, entry([1500, 1400], 1500), { bid: 1500, high: true }],
+  [
+    'bids that the server sends as text are numbers',
+    0,
+    JSON.parse('{"offers":[{"price_offer":"1020"}]}'),
+    { bid: 1030 },
+  ],
+])('%s', (_, place, of, bid) => expect(bidForPlace(place, of)).toEqual(bid))

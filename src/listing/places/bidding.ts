@@ -1,17 +1,17 @@
 import { $counter, moneyText, normalizeAmount } from '../../common/money'
 import { bidsOf, ownBid, RANK_NAMES, type TopListEntry } from './top_list'
 
-// All amounts in 1/1,000 yuan.
+// All amounts in this file are in 1/1,000 yuan.
 export const MIN_BID = 990
 export const BID_STEP = 10
 
-/** What was typed, to the fen; what can't be read is 0, which no bid can be. */
+/** Converts a typed bid, rounded to the fen. Returns 0, which is no valid bid, if the text isn't a number. */
 export function parseBid(text: string): number {
   const yuan = $counter.numToFixed(normalizeAmount(text), 1, 2)
   return Number.isFinite(yuan) ? $counter.numPrecision(yuan, 1_000) : 0
 }
 
-/** Why a bid can't be made; nothing when it can. */
+/** Returns why a bid would be refused, or undefined if it is valid. */
 export function bidError(bid: number, entry: TopListEntry): string | undefined {
   if (bid < MIN_BID) return '最低出价不可小于0.99元'
   const offers = bidsOf(entry)
@@ -22,42 +22,45 @@ export function bidError(bid: number, entry: TopListEntry): string | undefined {
   return last && bid <= last.price_offer ? '您的出价过低' : undefined
 }
 
-/** The least that takes a place, counted from 0. `high`: the company stands there or above already, with this offer. */
+/**
+ * Returns the lowest bid that takes a place. Places are counted from 0. `high`: the company already holds this place or a
+ * higher one, and `bid` is its current bid.
+ */
 export function bidForPlace(place: number, entry: TopListEntry): { bid: number; high?: true } {
   const offers = bidsOf(entry)
   const there = offers[place]
   let bid = there ? there.price_offer + BID_STEP : MIN_BID
-  // Nobody may offer the same: those above are passed from below.
+  // Two companies can't bid the same amount, so amounts that are taken by higher places are skipped.
   for (const { price_offer } of offers.slice(0, place).reverse()) if (price_offer === bid) bid += BID_STEP
   const own = ownBid(entry)
   return offers.length && own >= bid ? { bid: own, high: true } : { bid }
 }
 
-/** A part number with the bid that is being made for it. */
+/** A part number of the top list, with the bid that the user is entering for it. */
 export interface BidRow {
   entry: TopListEntry
-  /** As it is typed; only the bid itself counts. */
+  /** Text of the input field. `bid` is the amount that is sent. */
   my_price: string
   bid: number
-  /** It was not refused when it was last tested. */
+  /** Whether `bid` was valid when it was last checked. */
   right: boolean
 }
 
-const written = (bid: number) => moneyText(bid, { unit: 'milli', decimals: 2 })
+const formatBid = (bid: number) => moneyText(bid, { unit: 'milli', decimals: 2 })
 
 export const newRow = (entry: TopListEntry): BidRow => ({
   entry,
-  my_price: written(MIN_BID),
+  my_price: formatBid(MIN_BID),
   bid: MIN_BID,
   right: true,
 })
 
-/** Brings a bid into its form and tests it. Gives why it can't be made. */
+/** Enters a bid into a row, formatted, and checks it. Returns why it would be refused, or undefined if it is valid. */
 export function check_price(row: BidRow, bid = parseBid(row.my_price)): string | undefined {
   const why = bidError(bid, row.entry)
-  Object.assign(row, { bid, my_price: written(bid), right: !why })
+  Object.assign(row, { bid, my_price: formatBid(bid), right: !why })
   return why
 }
 
-/** Whether what stands in the field has not been tested yet. */
-export const isTyping = ({ my_price, bid }: BidRow): boolean => my_price !== written(bid)
+/** Returns whether the text of the input field was changed since the last check. */
+export const isTyping = ({ my_price, bid }: BidRow): boolean => my_price !== formatBid(bid)

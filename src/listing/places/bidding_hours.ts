@@ -1,7 +1,7 @@
 const HOUR = 3_600_000
 const [FROM, TO] = [8 * HOUR, 18 * HOUR]
 
-/** Whether bids are taken now, and how long that lasts: by the local time of the device. */
+/** Returns a text with the time until bidding starts or ends, by the clock of the device. */
 export function biddingHoursText(now: Date): string {
   const clock = (now.getHours() * 3_600 + now.getMinutes() * 60 + now.getSeconds()) * 1_000
   if (clock > TO) return '今日竞价已结束，竞价时间为每天8:00-18:00'

@@ -1,22 +1,23 @@
 import { listOf } from '../../shell/server'
 import type { Listing } from '../../trade/listing/listing'
 
-/** What a company offers for a part number today, in 1/1,000 yuan. */
+/** A company's bid of today for a part number. */
 export interface Bid {
+  /** In 1/1,000 yuan. */
   price_offer: number
   id_company: number
 }
 
-/** A listing that its company wants to see on top of the search. */
+/** A listing that its company wants at the top of the search results, with today's bids for its part number. */
 export interface TopListEntry {
   id_goods: Listing['id']
   code_goods: string
   selfOffer?: Bid | null
-  /** The highest first. */
+  /** Bids of all companies, the highest first. */
   offers?: Bid[] | null
 }
 
-/** Who came first yesterday. */
+/** A bid of yesterday that won one of the five places. */
 export interface Winner {
   code_goods: string
   /** In 1/1,000 yuan. */
@@ -26,14 +27,14 @@ export interface Winner {
 
 export const RANK_NAMES = ['第一名', '第二名', '第三名', '第四名', '第五名']
 
-/** An amount that comes as text is a number here: it is raised, and compared with bids. */
+/** Returns the bids for a part number. Converts amounts that the server sends as text, because bids are calculated from them. */
 export const bidsOf = ({ offers }: TopListEntry): Bid[] =>
   listOf(offers).map((offer) => ({ ...offer, price_offer: Number(offer.price_offer) }))
 
-/** What the company itself offers; 0 is no offer. */
+/** Returns the bid of the user's company, or 0 if it hasn't bid. */
 export const ownBid = ({ selfOffer }: TopListEntry): number => Number(selfOffer?.price_offer) || 0
 
-/** Which of the five places it holds; 0 is none. */
+/** Returns which of the five places the user's company holds, or 0 for none. */
 export function ownRank(entry: TopListEntry): number {
   if (!ownBid(entry)) return 0
   const own = entry.selfOffer!.id_company

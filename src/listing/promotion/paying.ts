@@ -1,11 +1,17 @@
-let running = false
+let isPaying = false
 
-/** Pays unless another payment is still under way, perhaps that of a screen that has been left. */
-export async function payOneAtATime(pay: () => Promise<boolean>, say: (text: string) => unknown): Promise<boolean> {
-  if (running) {
-    say('上次支付还在进行中，请稍候')
+/**
+ * Runs `pay` and returns its result. If another promotion payment is still running, perhaps from a closed screen, shows a
+ * message instead and returns false.
+ */
+export async function payOneAtATime(
+  pay: () => Promise<boolean>,
+  showText: (text: string) => unknown,
+): Promise<boolean> {
+  if (isPaying) {
+    showText('上次支付还在进行中，请稍候')
     return false
   }
-  running = true
-  return pay().finally(() => (running = false))
+  isPaying = true
+  return pay().finally(() => (isPaying = false))
 }
