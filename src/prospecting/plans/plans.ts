@@ -1,7 +1,7 @@
 import { createPriceIndexOrder, createProspectingOrder } from '../../trade/payment/api'
 import { askPriceIndexPlans, askProspectingPlans } from '../api'
 
-/** A yearly plan. Amounts are in 1/1,000 yuan: what is shown, and what WeChat is asked for. */
+/** A yearly plan. The app shows `money`, and WeChat charges `price`. Both are in 1/1,000 yuan. */
 export interface Plan {
   id: number | string
   money: number
@@ -9,7 +9,7 @@ export interface Plan {
   memo: string
 }
 
-/** The two kinds of plan, by the name of their payment. */
+/** The two kinds of plan, keyed by payment kind. */
 export const PLANS = {
   priceIndex: { per: '/年/人', ask: askPriceIndexPlans, order: createPriceIndexOrder },
   prospecting: { per: '/年', ask: askProspectingPlans, order: createProspectingOrder },

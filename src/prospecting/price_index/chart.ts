@@ -10,19 +10,19 @@ export type ChartShape = 'line' | 'curve' | 'columns'
 
 export interface DrawnChart {
   trend: Trend
-  /** Where a value of a day stands, in pixels from the top left. */
+  /** Returns the position of a value in pixels, from the top left corner of the chart. */
   at: (day: number, value: number) => [x: number, y: number]
-  /** Which day lies nearest to a place. */
+  /** Returns the index of the day that is nearest to the horizontal position `x`. */
   dayAt: (x: number) => number
-  /** How wide it is, and each of its columns. */
+  /** Width of the chart and of one column, in pixels. */
   width: number
   column: number
-  /** Where the days' names begin. */
+  /** Vertical position, in pixels, where the date labels begin. */
   bottom: number
   end: () => void
 }
 
-/** Draws a trend once and for all: what a finger reads on it lies over the drawing. */
+/** Draws a chart that never changes. `chart_values.vue` lies on top and shows the values that the user touches. */
 export function drawChart(element: HTMLElement, trend: Trend, shape: ChartShape, average: boolean): DrawnChart {
   const { days, lines } = trend
   const { fontFamily } = getComputedStyle(element)
@@ -57,11 +57,11 @@ export function drawChart(element: HTMLElement, trend: Trend, shape: ChartShape,
       type: 'value',
       scale: shape === 'line',
       splitNumber: 3,
-      minInterval: shape === 'line' ? calm(averageOf(lines[0]!.values)) : 1,
+      minInterval: shape === 'line' ? minPriceStep(averageOf(lines[0]!.values)) : 1,
       axisLine: { show: false },
       axisTick: { show: false },
       splitLine: { lineStyle: { color: '#dfe3e9', type: [3, 3] } },
-      axisLabel: { ...label, formatter: most < 1_000_000 ? String : inTenThousands },
+      axisLabel: { ...label, formatter: most < 1_000_000 ? String : formatTenThousands },
     },
     series: [
       ...lines.map(({ color, values }) => ({
@@ -88,7 +88,7 @@ export function drawChart(element: HTMLElement, trend: Trend, shape: ChartShape,
     ].filter(Boolean),
   })
 
-  // Both scales are even, so two places tell all others.
+  // Both axes are linear, so the positions of two points are enough to calculate all others.
   const [[left, bottom], [right, top]] = [
     [0, 0],
     [1, 1],
@@ -104,17 +104,17 @@ export function drawChart(element: HTMLElement, trend: Trend, shape: ChartShape,
   }
 }
 
-/** A stock of millions would push the chart aside. */
-const inTenThousands = (value: number): string => (value ? `${value / 10_000}万` : '0')
+/** Formats axis labels in units of 10,000 ("150万"). Longer labels would leave too little room for the chart. */
+const formatTenThousands = (value: number): string => (value ? `${value / 10_000}万` : '0')
 
-/** The least between two marks: the last cent of a price that hardly moves would look like a leap. */
-const calm = (price: number): number => 10 ** Math.floor(Math.log10(price / 10))
+/** Returns the smallest step of the price axis. Without it, a change of one cent would look like a big jump. */
+const minPriceStep = (price: number): number => 10 ** Math.floor(Math.log10(price / 10))
 
-// The first chart takes several times as long as the next ones. So one is drawn, unseen, while the figures are on their way.
-const unseen = document.createElement('div')
-unseen.style.cssText = 'position: fixed; width: 300px; height: 150px; visibility: hidden'
-document.body.append(unseen)
+// The first chart takes several times as long to draw as later ones. So hidden charts are drawn while the data load.
+const hiddenElement = document.createElement('div')
+hiddenElement.style.cssText = 'position: fixed; width: 300px; height: 150px; visibility: hidden'
+document.body.append(hiddenElement)
 const values = Array.from({ length: 100 }, (_, n) => n % 7)
 const trend = { days: values.map(String), lines: [{ name: '', color: '#fff', values }] }
-for (const shape of ['line', 'columns'] as const) drawChart(unseen, trend, shape, true).end()
-unseen.remove()
+for (const shape of ['line', 'columns'] as const) drawChart(hiddenElement, trend, shape, true).end()
+hiddenElement.remove()

@@ -1,7 +1,7 @@
 import { $counter } from '../../common/money'
 import type { Trend } from './trend'
 
-/** How often a part number was searched on a day, and by how many. */
+/** Searches for a part number on one day: `pv` is the number of searches, `uv` the number of people who searched. */
 export interface SearchCount {
   code: string
   ltm_date: number
@@ -9,7 +9,7 @@ export interface SearchCount {
   uv: number
 }
 
-/** What a part number cost on a day, in 1/10,000 yuan, and how many there were in the country. */
+/** Price of a part number on one day, in 1/10,000 yuan, and the stock in the whole country. */
 export interface PricePoint {
   code: string
   date_p: number
@@ -20,14 +20,14 @@ export interface PricePoint {
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-/** 2026-03-9: the day has no leading zero. It is one of the marketplace's, wherever the phone is. */
+/** Formats a date as 2026-03-9, with no leading zero in the day. Always uses the time zone of China (UTC+8). */
 export function dayOf(time: number | string | null | undefined): string {
   const date = new Date(Number(time) + 8 * HOUR)
   if (!time || isNaN(date.getTime())) return ''
   return `${date.toISOString().slice(0, 8)}${date.getUTCDate()}`
 }
 
-/** "最近7天 2026-03-3 ~2026-03-9": as many days as end with yesterday. */
+/** Returns the text for a period of `days` days that ended yesterday: "最近7天 2026-03-3 ~2026-03-9". */
 export const periodOf = (days: number, now: number): string =>
   `最近${days}天 ${dayOf(now - days * DAY)} ~${dayOf(now - DAY)}`
 
@@ -42,7 +42,7 @@ export const searchTrend = (counts: SearchCount[]): Trend => ({
   ],
 })
 
-/** A day without a price would stand as a fall to nothing: it is left out. */
+/** Returns the price line. Days without a price are left out, because the line would drop to zero there. */
 export function priceTrend(points: PricePoint[]): Trend {
   const known = points.filter(({ price }) => Number(price) > 0)
   return {
@@ -51,11 +51,14 @@ export function priceTrend(points: PricePoint[]): Trend {
   }
 }
 
-const MOST_COLUMNS = 24
+const MAX_COLUMNS = 24
 
-/** As many columns as can be told apart; each is a day itself, and the last one is the latest. */
+/**
+ * Returns the stock on up to 24 days, as more columns couldn't be told apart. Longer periods are thinned out evenly,
+ * and the latest day is always shown.
+ */
 export function stockTrend(points: PricePoint[]): Trend {
-  const step = Math.ceil(points.length / MOST_COLUMNS)
+  const step = Math.ceil(points.length / MAX_COLUMNS)
   const shown = points.filter((_, n) => (points.length - 1 - n) % step === 0)
   return {
     days: shown.map(({ date_p }) => dayOf(date_p)),

@@ -1,6 +1,6 @@
 import { s_time } from '../../common/time'
 
-/** What one supplier asked for a part number. */
+/** The price that a supplier asks for a part number. */
 export interface PriceRecord {
   id: number | string
   code: string
@@ -11,23 +11,23 @@ export interface PriceRecord {
   batch_no?: string
   name_cp: string
   date_p: number
-  /** Told of a single record only. */
+  /** Phone numbers of the supplier, known only if the record is loaded by its id. */
   mobile?: string
   tel?: string
 }
 
-/** "ST | LQFP-48 | 2438+" */
+/** Returns the brand, package and batch of a part as one text: "ST | LQFP-48 | 2438+". */
 export const partText = ({ brand, packag, batch_no }: PriceRecord): string =>
   [brand, packag, batch_no].filter(Boolean).join(' | ')
 
 const DAY = 86_400_000
-/** Times before it stand for none. */
-const FIRST = 1_262_306_692_000
+/** Timestamps up to this one, in January 2010, mean that the date is unknown. */
+const UNKNOWN_UNTIL = 1_262_306_692_000
 
-/** How old an offer is: in words within a week, then by its day. */
+/** Returns the age of a price: "今天", "2天内" or "7天内", then the date. Empty if the date is unknown. */
 export function offerAge(date_p: number | string | null | undefined, now = s_time()): string {
   const time = Number(date_p)
-  if (!(time > FIRST)) return ''
+  if (!(time > UNKNOWN_UNTIL)) return ''
   const age = now - time
   if (age < DAY) return '今天'
   if (age < 2 * DAY) return '2天内'

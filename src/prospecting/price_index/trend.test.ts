@@ -14,25 +14,25 @@ test.each([
   [NOW - 7 * DAY, '2026-3-3'],
   [1_262_306_692_000, ''],
   [undefined, ''],
-])('an offer given at %s is as old as "%s"', (date_p, age) => {
+])('the age of a price from %s is shown as "%s"', (date_p, age) => {
   expect(offerAge(date_p, NOW)).toBe(age)
 })
 
-test('a period ends with yesterday, and its days have no leading zero', () => {
+test('a period ends yesterday, and its days have no leading zero', () => {
   expect(periodOf(7, NOW)).toBe('最近7天 2026-03-3 ~2026-03-9')
   expect(dayOf(null)).toBe('')
 })
 
-test("a day is one of the marketplace's, also when it begins there", () => {
+test('dates are in the time zone of China, even at midnight there', () => {
   expect(dayOf(Date.parse('2026-03-09T00:00+08:00'))).toBe('2026-03-9')
   expect(dayOf(Date.parse('2026-03-09T23:59+08:00'))).toBe('2026-03-9')
 })
 
-test('a price that never moved is its own average', () => {
+test('the average of a constant price is exactly that price', () => {
   expect(averageOf(Array(30).fill(5.86))).toBe(5.86)
 })
 
-test('a long line keeps its ends and every peak, in the order of days', () => {
+test('a long line is reduced to fewer points, but keeps its ends and all peaks, in order', () => {
   const values = Array.from({ length: 730 }, (_, n) => 5 + Math.sin(n / 40))
   values[301] = 99
   values[302] = 1
@@ -54,7 +54,7 @@ test('a long line keeps its ends and every peak, in the order of days', () => {
   ])
 })
 
-test('columns are days themselves, the last one the latest; a day without a price is no fall to nothing', () => {
+test('the stock chart includes the latest day, and the price chart leaves out days without a price', () => {
   const points = Array.from({ length: 730 }, (_, n) => ({ code: '', date_p: NOW + n * DAY, price: n % 2, quantity: n }))
   const { values } = stockTrend(points).lines[0]!
   expect(values.length).toBeLessThanOrEqual(24)
@@ -68,10 +68,10 @@ test.each([
   [[5, 5], '与均价持平'],
   [[5], undefined],
   [[], undefined],
-])('of %j the last price is %s', (values, words) => {
+])('the last price of %j gets the label %s', (values, words) => {
   expect(priceVerdict(values)?.words).toBe(words)
 })
 
-test('up to four days are named, both ends among them', () => {
+test('up to four days are labelled, including the first and the last', () => {
   expect([1, 2, 7, 730].map(axisDays)).toEqual([[0], [0, 1], [0, 2, 4, 6], [0, 243, 486, 729]])
 })
