@@ -1,10 +1,10 @@
 import type { Hono } from 'hono'
 import meta from '../package.json' with { type: 'json' }
 
-const SWITCHES =
+const FEATURE_SWITCHES =
   'yhk wdxx wdyhq lsmx gwc wdxj wddd shdz smrz wdgz tjcy wdxb sz sdxj spgl ysgl sxlb dpxq yqjfb xjxjxj'.split(' ')
 
-/** Stands in for the app's page in the app store. */
+/** The page that opens in place of the app store. */
 const STORE = `<!doctype html>
 <html lang="zh-CN">
   <meta name="viewport" content="width=device-width" />
@@ -16,14 +16,14 @@ const STORE = `<!doctype html>
   </body>
 </html>`
 
-/** Text files of the web host, and the app store with its word on the newest version. */
+/** Serves the app's configuration files, its newest version number, and a page in place of the app store. */
 export function configRoutes(app: Hono): void {
   app.get('/wandoujia/check/version', (c) => c.text(meta.version))
   app.get('/store', (c) => c.html(STORE))
   app.get('/static/js/libs/app.js', (c) => {
     const record = {
       app_ver_data: { version: meta.version },
-      app_btn_data: { ...Object.fromEntries(SWITCHES.map((key) => [key, '1'])), str: '功能升级中，敬请期待' },
+      app_btn_data: { ...Object.fromEntries(FEATURE_SWITCHES.map((key) => [key, '1'])), str: '功能升级中，敬请期待' },
       tk_email_yj: '0.5',
       tk_email_xj: '0.05',
       hideSearchChart: '0',

@@ -42,8 +42,8 @@ import { walletRoutes } from './wallet/wallet'
 import type { World } from './world/world'
 
 /**
- * Each room answers the paths that its screens ask for; a new one joins by a line here. They start in this order, and some
- * bring what was there before today: the later ones tell of it and count its money.
+ * The sandbox's modules: each adds routes for the requests of some screens. Their order matters, because many also create
+ * test data: `personalRoutes` creates messages about the orders of `orderRoutes`, and `walletRoutes` books their payments.
  */
 export const routeModules: ((app: Hono, world: World) => void)[] = [
   configRoutes,

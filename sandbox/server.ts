@@ -11,69 +11,97 @@ import { guidePage } from './guide/guide'
 import { routeModules } from './routes'
 import { cookieLine, World } from './world/world'
 
-/** The next answers of a path, in place of the real ones. */
-interface Next {
+/** A response that a test has set with POST `/sandbox/next`. The sandbox sends it instead of the real one. */
+interface PresetResponse {
   method?: string
+  /** Path of the request, with or without its query. A "*" at the end stands for any text. */
   path: string
+  /** Without `status` and `body`, the real response is sent. */
   status?: number
   body?: unknown
+  /** Time to wait before the response is sent, in ms. */
   delay?: number
-  /** It waits until `/sandbox/pass` lets its path go on. */
+  /** Holds the response back until POST `/sandbox/pass` is called with the same `path`. */
   held?: boolean
-  /** No answer at all: the connection breaks. */
+  /** Breaks the connection instead of sending a response. */
   drop?: boolean
-  /** How often; 0 until the reset. */
+  /** Number of requests that get this response, by default 1. 0: all requests until the next reset. */
   times?: number
 }
 
 export interface Sandbox {
   address: string
   world: () => World
-  /** What the app has asked for and no room answers. */
+  /** Requests of the app for which the sandbox has no route, such as "GET /some/path". */
   unknownRequests: string[]
   close: () => Promise<void>
 }
 
 type Env = { Bindings: HttpBindings }
 
-function build(world: World, missing: string[], aloud: boolean): Hono {
+function build(world: World, unknownRequests: string[], printsCodes: boolean): Hono {
   const app = new Hono()
-  if (aloud)
+  if (printsCodes)
     world.showCode = ({ to, type, code }) =>
       console.log(`  ${type === 'amount' ? 'Test transfer of' : 'Verification code'} ${code} to ${to}`)
-  for (const room of routeModules) room(app, world)
-  refuseHidden(app)
-  app.onError(refuse)
+  for (const addRoutes of routeModules) addRoutes(app, world)
+  rejectHiddenRoutes(app)
+  app.onError(handleError)
   app.notFound((c) => {
     const request = `${c.req.method} ${c.req.path}`
-    missing.push(request)
+    unknownRequests.push(request)
     console.warn(`The sandbox doesn't know the request ${request}`)
     return c.json({ res: 'f', msg: '沙箱没有这个接口' }, 404)
   })
   return app
 }
 
-/** A control that makes no sense is refused, and changes nothing. Anything else is a fault of the sandbox's own. */
-const refuse: ErrorHandler = (error, c) => {
+/** Answers a wrong call of a `/sandbox/…` control with status 400 and the reason. Any other error is a bug in the sandbox. */
+const handleError: ErrorHandler = (error, c) => {
   if (c.req.path.startsWith('/sandbox/')) return c.json({ res: 'f', msg: error.message }, 400)
   console.error(error)
   return c.text('Internal Server Error', 500)
 }
 
-/** Two rooms that answer the same path would each believe that it is theirs; the second one is never asked. */
-function refuseHidden({ routes }: Hono): void {
-  const own = routes.filter(({ path }) => !path.includes('*'))
+/** Throws if two routes match the same path. The second one would never run, as Hono uses the first match. */
+function rejectHiddenRoutes({ routes }: Hono): void {
+  const exactRoutes = routes.filter(({ path }) => !path.includes('*'))
   const covers = (one: string[], other: string[]) =>
     one.length === other.length && one.every((part, n) => part === other[n] || /^:\w+$/.test(part))
-  for (const [n, { method, path }] of own.entries()) {
-    const first = own.slice(0, n).find((one) => one.method === method && covers(one.path.split('/'), path.split('/')))
+  for (const [n, { method, path }] of exactRoutes.entries()) {
+    const first = exactRoutes
+      .slice(0, n)
+      .find((route) => route.method === method && covers(route.path.split('/'), path.split('/')))
     if (first) throw new Error(`${method} ${path} is never asked: ${first.path} stands before it`)
   }
 }
 
 /**
- * Starts the servers on one port of this machine. `dev` serves the app's sources in place of the built app; `pushes` lets
- * what happens reach the running apps at once, and shows codes in the terminal.
+ * Starts the sandbox on a port of this machine. `dev` serves the app's sources instead of the build in `dist`. `pushes` sends
+ * push messages to the open apps when something happens in the sandbox, and prints verification codes in the terminal.
+ *
+ * Tests and people control the sandbox over HTTP. `GET /sandbox` is a web page with links that open the app as each test user.
+ * The other controls take and return JSON. `?` marks optional fields, `as` names a test user ("buyer"), times are in ms.
+ *
+ * - `GET /sandbox/people`: lists the test users, with their phone numbers and passwords.
+ * - `GET /sandbox/journal`: lists the requests that the app has sent. `DELETE` clears the list.
+ * - `GET /sandbox/codes`: lists verification codes and amounts of test transfers, the newest first.
+ * - `POST /sandbox/next {path, method?, status?, body?, delay?, held?, drop?, times?}`: sets the response to the next request
+ *   for `path`. `PresetResponse` explains the fields.
+ * - `POST /sandbox/pass {path}`: releases the responses for `path` that were set with `held`.
+ * - `POST /sandbox/clock {now?, advance?}`: sets the servers' clock, or moves it by `advance`. Events that are now due happen.
+ * - `POST /sandbox/push {title?, content?, payload?}`: sends a push message to all open apps.
+ * - `POST /sandbox/wechat {outcome?}`: sets the result of WeChat requests: "ok", "cancel" or "fail".
+ *   Without it, the app shows a dialog in which the user chooses the result.
+ * - `POST /sandbox/bank {lead}`: sets the time from the payment of an order until the order's state changes.
+ * - `POST /sandbox/reset`: restores the initial data, and discards everything that was set here.
+ * - `POST /sandbox/sign {as}`: signs the contract of the user's company with the partner bank.
+ * - `POST /sandbox/paid/:id_payment`: confirms a payment through WeChat. The app calls this itself.
+ * - `GET /sandbox/auctions`: lists the lots, with state, times and price.
+ * - `POST /sandbox/auctions/deposit {as, id}`: registers a deposit of the user's company for a lot.
+ * - `POST /sandbox/auctions/qualification {as, id_bank_member}`: sets whether the user's company may buy
+ *   at auctions. 0 or more: yes, -1: no, -2: its application is in review.
+ * - `POST /sandbox/auctions/withdraw {id}`: takes a lot out of its auction.
  */
 export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushes = false } = {}): Promise<Sandbox> {
   const newWorld = () => {
@@ -84,17 +112,17 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
   let world = newWorld()
   const unknownRequests: string[] = []
   let inner = build(world, unknownRequests, pushes)
-  let nexts: (Next & { passed?: Promise<void> })[] = []
+  let presets: (PresetResponse & { passed?: Promise<void> })[] = []
   let held: { path: string; pass: () => void }[] = []
   let journal: object[] = []
   let wechat: string | undefined
   const reset = () => {
-    for (const line of [...world.sockets.values()].flatMap((here) => [...here])) line.terminate()
+    for (const socket of [...world.sockets.values()].flatMap((sockets) => [...sockets])) socket.terminate()
     world.end()
     world = newWorld()
     unknownRequests.length = 0
     inner = build(world, unknownRequests, pushes)
-    nexts = []
+    presets = []
     held = []
     journal = []
     wechat = undefined
@@ -102,7 +130,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
 
   const app = new Hono<Env>()
   app.use(compress())
-  app.onError(refuse)
+  app.onError(handleError)
 
   app.get('/sandbox', async (c) => c.html(await guidePage(world)))
   app.get('/sandbox/people', (c) =>
@@ -113,20 +141,20 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     ),
   )
   app.post('/sandbox/next', async (c) => {
-    const next = await c.req.json<Next>()
-    if (typeof next.path !== 'string') throw new Error('path is missing')
-    if (typeof (next.method ?? '') !== 'string') throw new Error('method is a word, such as POST')
+    const preset = await c.req.json<PresetResponse>()
+    if (typeof preset.path !== 'string') throw new Error('path is missing')
+    if (typeof (preset.method ?? '') !== 'string') throw new Error('method is a word, such as POST')
     const within = (least: number, value: number, most = Infinity) => value >= least && value <= most
-    if (!within(200, next.status ?? 200, 599)) throw new Error('status is a number from 200 to 599')
-    if (!within(0, next.delay ?? 0)) throw new Error('delay is a number of milliseconds')
-    if (!within(0, next.times ?? 1)) throw new Error('times is a number')
-    const passed = next.held ? new Promise<void>((pass) => held.push({ path: next.path, pass })) : undefined
-    nexts.push({ ...next, passed })
+    if (!within(200, preset.status ?? 200, 599)) throw new Error('status is a number from 200 to 599')
+    if (!within(0, preset.delay ?? 0)) throw new Error('delay is a number of milliseconds')
+    if (!within(0, preset.times ?? 1)) throw new Error('times is a number')
+    const passed = preset.held ? new Promise<void>((pass) => held.push({ path: preset.path, pass })) : undefined
+    presets.push({ ...preset, passed })
     return c.json({})
   })
   app.post('/sandbox/pass', async (c) => {
     const { path } = await c.req.json<{ path: string }>()
-    for (const one of held) if (one.path === path) one.pass()
+    for (const response of held) if (response.path === path) response.pass()
     return c.json({})
   })
   app.get('/sandbox/journal', (c) => c.json(journal))
@@ -171,7 +199,7 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
       ).createServer({ appType: 'custom', server: { middlewareMode: { server }, hmr: { server } } })
     : undefined
   app.get('/', (c) => serveAppPage(c, world, dist, vite))
-  if (!dev) app.use('/assets/*', forGood, serveStatic({ root: dist, precompressed: true }))
+  if (!dev) app.use('/assets/*', cacheForever, serveStatic({ root: dist, precompressed: true }))
   app.get('/kalvo.svg', serveStatic({ root: dev ? 'public' : dist }))
 
   app.all('*', async (c) => {
@@ -185,48 +213,51 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
       body: c.req.method === 'GET' ? undefined : await bodyOf(c.req.raw.clone()),
     })
 
-    const fits = ({ method, path }: Next) =>
+    const matches = ({ method, path }: PresetResponse) =>
       (!method || method.toUpperCase() === c.req.method) &&
       (path.endsWith('*') ? pathname.startsWith(path.slice(0, -1)) : path === pathname || path === pathname + search)
-    // Those that are counted come in their order, and before the last one that stays.
-    const counted = nexts.find((next) => next.times !== 0 && fits(next))
-    const next = counted ?? nexts.findLast(fits)
-    if (counted) {
-      counted.times = (counted.times ?? 1) - 1
-      if (counted.times <= 0) nexts = nexts.filter((other) => other !== counted)
+    // Preset responses for a limited number of requests come first, in their order. Of the others, the latest applies.
+    const limited = presets.find((preset) => preset.times !== 0 && matches(preset))
+    const preset = limited ?? presets.findLast(matches)
+    if (limited) {
+      limited.times = (limited.times ?? 1) - 1
+      if (limited.times <= 0) presets = presets.filter((other) => other !== limited)
     }
-    const servers = inner // what comes late changes nothing in the next world
-    if (next?.delay) await new Promise((done) => setTimeout(done, next.delay))
-    await next?.passed
-    if (next?.drop) return brokenOff()
-    if (next?.body !== undefined || next?.status) {
-      const text = typeof next.body === 'string' ? next.body : JSON.stringify(next.body)
-      return new Response(text || null, { status: next.status ?? 200, headers: { 'content-type': 'application/json' } })
+    const servers = inner // after a reset, a delayed request must not change the new data
+    if (preset?.delay) await new Promise((done) => setTimeout(done, preset.delay))
+    await preset?.passed
+    if (preset?.drop) return brokenResponse()
+    if (preset?.body !== undefined || preset?.status) {
+      const text = typeof preset.body === 'string' ? preset.body : JSON.stringify(preset.body)
+      return new Response(text || null, {
+        status: preset.status ?? 200,
+        headers: { 'content-type': 'application/json' },
+      })
     }
     return servers.fetch(c.req.raw)
   })
 
-  const answer = getRequestListener(app.fetch)
+  const handleRequest = getRequestListener(app.fetch)
   server.on('request', (request, response) =>
     vite && request.url !== '/' && !request.url!.startsWith('/?')
-      ? vite.middlewares(request, response, () => void answer(request, response))
-      : void answer(request, response),
+      ? vite.middlewares(request, response, () => void handleRequest(request, response))
+      : void handleRequest(request, response),
   )
   const events = new WebSocketServer({ noServer: true })
-  /** To every running app; one of somebody else than `to` passes it over. */
+  /** Sends a push message to all open apps. With `to`, only the apps of the user with this id show it. */
   const send = (message: PushMessage & { to?: number }) => {
     for (const client of events.clients) client.send(JSON.stringify(message))
   }
-  const lines = new WebSocketServer({ noServer: true })
+  const liveChannels = new WebSocketServer({ noServer: true })
   server.on('upgrade', (request, socket, head) => {
     const path = request.url!
     if (path === '/sandbox/events')
       events.handleUpgrade(request, socket, head, (client) => events.emit('connection', client, request))
     if (!path.startsWith('/websocket/')) return
-    lines.handleUpgrade(request, socket, head, (client) => {
-      const here = world.sockets.get(path) ?? new Set()
-      world.sockets.set(path, here.add(client))
-      client.on('close', () => here.delete(client))
+    liveChannels.handleUpgrade(request, socket, head, (client) => {
+      const sockets = world.sockets.get(path) ?? new Set()
+      world.sockets.set(path, sockets.add(client))
+      client.on('close', () => sockets.delete(client))
     })
   })
   await listen(server, port)
@@ -236,17 +267,17 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     unknownRequests,
     close: async () => {
       await vite?.close()
-      for (const client of [...events.clients, ...lines.clients]) client.terminate()
+      for (const client of [...events.clients, ...liveChannels.clients]) client.terminate()
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
     },
   }
 }
 
-/** Ends before its end. When a connection breaks without any answer, a browser asks again by itself. */
-const brokenOff = () => new Response('{', { headers: { 'content-length': '2', connection: 'close' } })
+/** Returns a response that breaks off after one byte. Without any response, browsers would repeat the request by themselves. */
+const brokenResponse = () => new Response('{', { headers: { 'content-length': '2', connection: 'close' } })
 
-const forGood: MiddlewareHandler = async (c, next) => {
+const cacheForever: MiddlewareHandler = async (c, next) => {
   await next()
   c.header('Cache-Control', 'public, max-age=31536000, immutable')
 }
@@ -258,7 +289,7 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
-/** A body as it reads best: a record where it is one, the names and sizes of files. */
+/** Returns the body of a request for the journal: JSON and forms as objects, files as name, size and type. */
 async function bodyOf(request: Request): Promise<unknown> {
   const type = request.headers.get('content-type') ?? ''
   try {

@@ -26,8 +26,8 @@ const LOOK = `
   .new b { color: var(--accent-ink); }
 `
 
-/** Everybody keeps a tab of his own, so that both sides of a trade can be there at once. */
-const open = (as: string, route: string, name: string, aside: string, about: string) => html`
+/** Renders a link that opens the app as a test user. Each user has his own browser tab, so buyer and seller can be open. */
+const appLink = (as: string, route: string, name: string, aside: string, about: string) => html`
   <li>
     <a href="/?as=${as}${route && `#${route}`}" target="kalvo-${as}">
       <b>${name}</b>
@@ -37,13 +37,14 @@ const open = (as: string, route: string, name: string, aside: string, about: str
   </li>
 `
 
-/** Where somebody begins who tries the app: the people to be, and the screens that nothing leads to. */
+/** Returns the web page at `/sandbox`. It links to the app as each test user, and to the screens without a link in the app. */
 export async function guidePage(world: World) {
   const tokens = await readFile('src/look/tokens.css', 'utf8')
   const { password, pay_password } = world.person('buyer')
   const names = new Map(world.people.map(({ as, user }) => [as, user.uname || '新用户'])).set('', '未登录')
-  const known = ({ as, user, good }: Person) => as && open(as, '', names.get(as)!, user.uphone!, good!)
-  const led = ({ as, name, about, address }: GuideLink) => open(as, address, name, names.get(as) ?? '已注销', about)
+  const personItem = ({ as, user, good }: Person) => as && appLink(as, '', names.get(as)!, user.uphone!, good!)
+  const screenItem = ({ as, name, about, address }: GuideLink) =>
+    appLink(as, address, name, names.get(as) ?? '已注销', about)
 
   return html`
     <!doctype html>
@@ -75,13 +76,13 @@ export async function guidePage(world: World) {
               <span>从零开始经营一家公司。验证码和验证金显示在终端里</span>
             </a>
           </li>
-          ${world.people.map(known)}
+          ${world.people.map(personItem)}
         </ul>
         ${Object.entries(guideLinksOf(world)).map(
-          ([title, ways]) => html`
+          ([title, links]) => html`
             <h2>${title}</h2>
             <ul>
-              ${ways.map(led)}
+              ${links.map(screenItem)}
             </ul>
           `,
         )}

@@ -5,11 +5,11 @@ import type { World } from '../world/world'
 
 export interface GuideLink {
   name: string
-  /** What there is to see. */
+  /** What the screen shows or is for. */
   about: string
-  /** Who finds something there; '' is signed out. */
+  /** The test user for whom the screen has data. '' opens the app signed out. */
   as: string
-  /** With its query. */
+  /** Route of the screen, with its query. */
   address: string
 }
 
@@ -20,15 +20,17 @@ function guideLink<P extends Path>(
   path: P,
   ...[query]: QueryOf<P>
 ): GuideLink {
-  const texts = Object.entries(query ?? {}).map(([key, value]) => [key, String(value)])
-  return { as, name, about, address: texts.length ? `${path}?${new URLSearchParams(texts)}` : path }
+  const parameters = Object.entries(query ?? {}).map(([key, value]) => [key, String(value)])
+  return { as, name, about, address: parameters.length ? `${path}?${new URLSearchParams(parameters)}` : path }
 }
 
-/** The screens that no control and no message leads to. A new one is missed by the tests until it stands here. */
+/** Returns links to the screens that no button or message in the app leads to. A test fails if one of them is missing. */
 export function guideLinksOf(world: World): Record<string, GuideLink[]> {
   const buyer = world.person('buyer')
-  const flow = world.data(deposits).flows.find(({ deposit }) => deposit.company === buyer.company!.company_id)
-  const quoted = world
+  const depositMovement = world
+    .data(deposits)
+    .flows.find(({ deposit }) => deposit.company === buyer.company!.company_id)
+  const quotedEnquiry = world
     .data(enquiries)
     .enquiries.find(
       ({ id, uid }) =>
@@ -50,7 +52,7 @@ export function guideLinksOf(world: World): Record<string, GuideLink[]> {
       guideLink('buyer', '已缴保证金', '每一笔保证金现在在哪里', '/moduleAuction/pages/list/margin'),
       guideLink('buyer', '竞买交易流水', '保证金和其他费用的账单', '/moduleAuction/pages/list/paylist'),
       guideLink('buyer', '资金流水详情', '一笔保证金的进度', '/moduleAuction/pages/list/orderdetail', {
-        id: flow?.id_ref ?? '',
+        id: depositMovement?.id_ref ?? '',
       }),
       guideLink('seller', '竞买发布', '新建一件竞品', '/moduleAuction/pages/publish/publish_goods'),
       guideLink('seller', '我的发布', '从草稿到竞买结束的竞品', '/moduleAuction/pages/list/publish'),
@@ -59,7 +61,7 @@ export function guideLinksOf(world: World): Record<string, GuideLink[]> {
     元器件买卖: [
       guideLink('seller', '我的待办', '等着处理的事情', '/subPages/views/personal/not_do_page'),
       guideLink('buyer', '发起议价订单', '对收到的报价还价', '/moduleIC/pages/goods/bargaining', {
-        id: quoted?.id ?? '',
+        id: quotedEnquiry?.id ?? '',
       }),
       guideLink('buyer', '求购大厅', '别人在求购什么，也可以自己发布', '/moduleIC/pages/seek/seek_list'),
       guideLink('buyer', '店铺推荐', '平台推荐的店铺', '/moduleIC/pages/list/shop_tj'),

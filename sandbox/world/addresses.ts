@@ -2,7 +2,7 @@ import type { Address } from '../../src/trade/order/address'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
 
-/** Where each buyer's goods can go, by `holderOf` him. One of them is the default. */
+/** The delivery addresses of all buyers, by `holderOf(buyer)`. */
 export function addresses(world: World) {
   const at = (uname: string, phone: string, id_division: string, address_text: string, address: string) => ({
     id: world.newId(),

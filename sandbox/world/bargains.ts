@@ -7,7 +7,7 @@ import { changeState, priceOrder } from './order_transitions'
 import { HOUR, type Trade } from './orders'
 import type { World } from './world'
 
-/** The record of what a buyer proposes: what of it the quotation already offers is not marked as his own. */
+/** Returns the record of a buyer's counter-offer. `b_price` and `b_qty` stay 0 if the quotation already offers that value. */
 export const proposalOf = ({ list }: KeptQuotation, price: number, qty: number): Bargain => ({
   price,
   qty,
@@ -20,7 +20,7 @@ export const proposalOf = ({ list }: KeptQuotation, price: number, qty: number):
 const quotationOf = (world: World, { order }: Trade) =>
   world.data(enquiries).quotations.find(({ id }) => id === order.details[0]!.id_quotation)
 
-/** The seller agrees to a proposal, as it stands or with figures of his own. A text says why he can't. */
+/** Accepts a counter-offer for the seller, as it is or with another price or quantity. Returns an error text if that fails. */
 export function agree(world: World, trade: Trade, price: number, quantity: number): string {
   const { order, bargain } = trade
   const line = order.details[0]!
@@ -40,7 +40,10 @@ export function agree(world: World, trade: Trade, price: number, quantity: numbe
   return ''
 }
 
-/** The seller whom nobody plays: he takes a fair price, meets a low one half way, and leaves a very low one waiting. */
+/**
+ * Answers a counter-offer for an inactive seller. From 95 % of the quoted price on, he accepts it. From 80 % on, he sets the
+ * average of both prices. Lower counter-offers get no answer.
+ */
 export function answerProposal(world: World, trade: Trade): void {
   const { price, quantity } = trade.order.details[0]!
   const { list = [], price: headline = price } = quotationOf(world, trade) ?? {}

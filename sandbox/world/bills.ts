@@ -1,39 +1,39 @@
 import type { PaymentRecord } from '../../src/trade/payment/api'
 import type { Person, World } from './world'
 
-/** Something that the platform sells to somebody, and that he pays through WeChat. */
+/** Something that the platform sells to a user, and that he pays for through WeChat. */
 export interface Bill {
   buyer: Person
-  /** The path word of its payments: "recharge", "icshop", "serv" … */
+  /** Kind of sale, which is part of the paths of its payment requests: "recharge", "icshop", "serv" … */
   kind: string
-  /** What it costs, in 1/1,000 yuan. */
+  /** Price in 1/1,000 yuan. */
   money: number
-  /** What else its payment record tells, such as `id_use`. */
+  /** Further fields of the payment record, such as `id_use`. */
   also?: Partial<PaymentRecord>
-  /** Whether it can still be paid, where that ends. */
+  /** Returns whether the bill can still be paid. Without this function it always can. */
   open?: () => boolean
-  /** Books what was bought. May set `ltm_expire`. */
+  /** Delivers what was paid for. May set `ltm_expire` in the payment record. */
   paid: (payment: PaymentRecord) => void
 }
 
 interface KnownPayment {
   bill: Bill
   payment: PaymentRecord
-  /** Somebody has seen its receipt. */
+  /** The app has loaded the payment after it was paid. */
   read?: true
 }
 
 const bills = () => new Map<string, Bill>()
-/** By `id_payment`. */
+/** All payments through WeChat, by `id_payment`. */
 export const wechatPayments = () => new Map<string, KnownPayment>()
 
-/** Puts something up for payment, and gives the `id_ref` by which the app pays it. */
+/** Adds a bill. Returns its `id_ref`, with which the app starts the payment. */
 export function addBill(world: World, bill: Bill, id_ref: number | string = world.newId()): number | string {
   world.data(bills).set(`${bill.kind} ${id_ref}`, bill)
   return id_ref
 }
 
-/** An attempt to pay a bill. */
+/** Starts a payment of a bill. Returns undefined if the user has no such bill or can't pay it any more. */
 export function addPayment(world: World, buyer: Person, kind: string, id_ref: unknown): PaymentRecord | undefined {
   const bill = world.data(bills).get(`${kind} ${id_ref}`)
   if (bill?.buyer !== buyer || bill.open?.() === false) return undefined
@@ -48,7 +48,7 @@ export function addPayment(world: World, buyer: Person, kind: string, id_ref: un
   return payment
 }
 
-/** WeChat has taken the money. */
+/** Marks a payment as paid, as WeChat has the money, and delivers what was bought. */
 export function settlePayment(world: World, id_payment: string): void {
   const known = world.data(wechatPayments).get(id_payment)
   if (!known || known.payment.state_pay === 2) return

@@ -8,10 +8,10 @@ import { parseTable } from './sellers'
 import type { World } from './world'
 
 /**
- * What is in the carts from the beginning: whose, seller, part number, how many pieces were asked for, the manner in which
- * the seller answered, and what has become of that. Two sellers have the same name.
+ * Initial content of the carts: buyer, seller, part number, pieces, style of the quotation (see `answerEnquiry`), and what is
+ * special about the quotation. The sellers 2136 and 2140 have the same name, to test that the cart keeps them apart.
  */
-const FIRST = parseTable(`
+const INITIAL_CARTS = parseTable(`
 2101 | 2102 | STM32F103C8T6      | 3000   | 0 |
 2101 | 2102 | LM358DR            | 5000   | 1 |
 2101 | 2111 | TPS5430DDAR        | 2500   | 0 | expired
@@ -24,25 +24,18 @@ const FIRST = parseTable(`
 2112 | 2111 | TPS5430DDAR        | 2000   | 1 |
 `)
 
-/** What each buyer has put aside, by `holderOf` him, the newest first. */
+/** All carts, by `holderOf(buyer)`. The newest items come first. */
 export function carts(world: World) {
   const all = new Map<number, CartRecord[]>()
-  for (const [buyer, seller, code = '', pieces, manner, mark] of FIRST) {
-    const own = all.get(Number(buyer)) ?? []
-    all.set(Number(buyer), [...own, putBefore(world, Number(seller), code, Number(pieces), Number(manner), mark)])
+  for (const [buyer, seller, code = '', pieces, style, mark] of INITIAL_CARTS) {
+    const cart = all.get(Number(buyer)) ?? []
+    all.set(Number(buyer), [...cart, pastItem(world, Number(seller), code, Number(pieces), Number(style), mark)])
   }
   return all
 }
 
-/** A line on an answer to an enquiry that stands in nobody's list. */
-function putBefore(
-  world: World,
-  seller: number,
-  code: string,
-  count: number,
-  manner: number,
-  mark?: string,
-): CartRecord {
+/** Returns a cart item, and creates the enquiry and quotation behind it. The enquiry has no buyer, so no list shows it. */
+function pastItem(world: World, seller: number, code: string, count: number, style: number, mark?: string): CartRecord {
   const at = world.now() - (mark === 'expired' ? 30 * DAY : 3_600_000)
   const { brand = '', pack = '' } = world.data(market).parts.find((part) => part.code === code) ?? {}
   const line = {
@@ -62,7 +55,7 @@ function putBefore(
     is_showip: 0,
     hour_expired: 72,
   }
-  answerEnquiry(world, addEnquiry(world, { ...written, details: [line] }, [], at), seller, manner, at)
+  answerEnquiry(world, addEnquiry(world, { ...written, details: [line] }, [], at), seller, style, at)
 
   const quotation = world.data(enquiries).quotations.find((one) => one.id_company === seller && one.code === code)!
   if (mark === 'recalled') quotation.flag_recall = 1
@@ -75,7 +68,7 @@ function putBefore(
   }
 }
 
-/** Puts a quotation into a cart, or changes its quantity there. A text says why not. */
+/** Puts a quotation into a cart, or changes its quantity there. Returns an error text if that fails. */
 export function putIntoCart(world: World, buyer: number, id: number, quantity: number): string {
   const quotation = world.data(enquiries).quotations.find((one) => one.id === id)
   if (!quotation) return '报价单不存在'
@@ -86,9 +79,9 @@ export function putIntoCart(world: World, buyer: number, id: number, quantity: n
   if (quantity * piecesPerUnit(quotation.qty_unit) > stock) return `库存不足，当前库存为${stock}`
 
   const { id_goods, id_company: id_company_saller } = quotation
-  const line = { id, id_goods, id_company_saller, quantity }
-  const own = world.data(carts).get(buyer) ?? []
-  const known = own.some((one) => one.id === id)
-  world.data(carts).set(buyer, known ? own.map((one) => (one.id === id ? line : one)) : [line, ...own])
+  const item = { id, id_goods, id_company_saller, quantity }
+  const cart = world.data(carts).get(buyer) ?? []
+  const isInCart = cart.some((one) => one.id === id)
+  world.data(carts).set(buyer, isInCart ? cart.map((one) => (one.id === id ? item : one)) : [item, ...cart])
   return ''
 }

@@ -1,10 +1,10 @@
 import type { CoinEntry } from '../../src/wallet/coins/coins'
 import type { World } from './world'
 
-/** The platform's own coins, in 1/1,000 yuan. */
+/** A balance of coins, with which companies and users buy services of the platform. Amounts are in 1/1,000 yuan. */
 export interface Coins {
   money: number
-  /** 1 while somebody works on a withdrawal. */
+  /** 1: the platform's staff are handling a withdrawal of these coins. */
   state: 0 | 1
   /** Newest first. */
   logs: CoinEntry[]
@@ -12,12 +12,12 @@ export interface Coins {
 
 export const newCoins = (money: number): Coins => ({ money, state: 0, logs: [] })
 
-/** Adds coins, or spends them with a negative amount. False when there aren't enough; then nothing has changed. */
+/** Adds coins, or spends them if `change` is negative. Returns false, and changes nothing, if there aren't enough. */
 export function changeCoins(
   world: World,
   coins: Coins,
   change: number,
-  /** What for: `val_desc` is the kind of movement that the log shows by a badge. */
+  /** Purpose of the change. `val_desc` is its kind; the app shows some kinds as a badge. */
   { desc, val_desc }: Pick<CoinEntry, 'desc' | 'val_desc'>,
   ltm_create = world.now(),
 ): boolean {

@@ -6,27 +6,27 @@ import { payOutSeller, refundOrder } from './payments'
 import { photosOf } from './photos'
 import type { World } from './world'
 
-/** Who finds for whom next: once the buyer, once the seller. */
-const bench = () => ({ next: 'buyer' as Side })
+/** The side that the platform supports in the next dispute. It alternates, so that testers see both results. */
+const nextDecision = () => ({ next: 'buyer' as Side })
 
-/** How an order goes on once nothing is held against it any more, by the dispute's type. */
-type GoesOn = Record<Dispute['type'], (world: World, trade: Trade) => void>
-const WITHDRAWN: GoesOn = {
+/** How an order continues after the end of a dispute, by the dispute's type. */
+type Continuation = Record<Dispute['type'], (world: World, trade: Trade) => void>
+const WITHDRAWN: Continuation = {
   1: (world, trade) => changeState(world, trade, 'received'),
   2: (world, trade) => changeState(world, trade, 'returnAgreed'),
   3: finishReturn,
 }
-/** Who complained without reason has neither received nor taken back anything: his order stands where it stood. */
-const DISMISSED: GoesOn = {
+/** How orders continue after a dismissed dispute. The goods may not have arrived yet, so the order waits for them again. */
+const DISMISSED: Continuation = {
   1: (world, trade) => {
-    trade.order.flag_dispute = 0 // its time runs again
+    trade.order.flag_dispute = 0 // the app hides the receipt deadline while this flag is set
     changeState(world, trade, 'shipped')
   },
   2: WITHDRAWN[2],
   3: (world, trade) => changeState(world, trade, 'returnSent'),
 }
 
-/** One side has something against the other, and the platform looks into it. */
+/** Opens a dispute about an order. The platform then examines the dispute. */
 export function complain(world: World, trade: Trade, type: Dispute['type'], detail: string): void {
   trade.disputes.push({ type, detail, result: '', state: 1 })
   trade.order.flag_dispute = 1
@@ -34,37 +34,37 @@ export function complain(world: World, trade: Trade, type: Dispute['type'], deta
   examine(world, trade)
 }
 
-/** Ends the latest dispute with these words, of which both sides hear, and lets the order go on. */
-function end(world: World, trade: Trade, result: string, title: string, goesOn: GoesOn): void {
+/** Ends the latest dispute with a result, sends both sides a message, and lets the order continue. */
+function endDispute(world: World, trade: Trade, result: string, title: string, continuation: Continuation): void {
   const dispute = trade.disputes.at(-1)!
   dispute.result = result
   notifySides(world, trade, 'both', title)
-  goesOn[dispute.type](world, trade)
+  continuation[dispute.type](world, trade)
 }
 
 export const withdraw = (world: World, trade: Trade, result: string) =>
-  end(world, trade, result, '争议已撤销', WITHDRAWN)
+  endDispute(world, trade, result, '争议已撤销', WITHDRAWN)
 
 /**
- * The platform looks into a dispute. Whoever complained without reason sees his order go on; with reason, it goes to
- * arbitration. Nothing happens when the order has moved meanwhile.
+ * Lets the platform examine an order's latest dispute after `ms` milliseconds: it either dismisses the dispute, or starts an
+ * arbitration. Nothing happens if the order's state has changed in the meantime.
  */
 export function examine(world: World, trade: Trade, ms = 20_000): void {
-  whileHere(world, trade, ms, () => {
+  runIfStateUnchanged(world, trade, ms, () => {
     const dispute = trade.disputes.at(-1)!
-    if (dispute.result) return // withdrawn, while the money of a transfer is still on its way back
-    const by: Side = dispute.type === 1 ? 'buyer' : 'seller'
-    if (turn(world) !== by)
-      return end(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行', DISMISSED)
+    if (dispute.result) return // withdrawn; the order only keeps its state until the buyer's bank transfer is refunded
+    const complainant: Side = dispute.type === 1 ? 'buyer' : 'seller'
+    if (decide(world) !== complainant)
+      return endDispute(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行', DISMISSED)
     dispute.result = '双方协商未果，转入仲裁。'
     changeState(world, trade, 'arbitrating')
-    arbitrate(world, trade, by)
+    arbitrate(world, trade, complainant)
   })
 }
 
-/** The ruling, and the money that follows it. */
+/** Decides an arbitration in favour of `winner` after `ms` milliseconds, and moves the order's money accordingly. */
 export function arbitrate(world: World, trade: Trade, winner: Side, ms = 20_000): void {
-  whileHere(world, trade, ms, () => {
+  runIfStateUnchanged(world, trade, ms, () => {
     if (winner === 'buyer') {
       penalizeSeller(world, trade, 3)
       refundOrder(world, trade.order.id_order)
@@ -80,14 +80,15 @@ export const RULINGS = {
   seller: { result: '经第三方检测，货物与订单相符，支持卖家。', has_forfeit: 0, refund_to: 2 },
 }
 
-function turn(world: World): Side {
-  const judges = world.data(bench)
-  const now = judges.next
-  judges.next = now === 'buyer' ? 'seller' : 'buyer'
-  return now
+/** Returns the side that the platform supports in a dispute. */
+function decide(world: World): Side {
+  const decision = world.data(nextDecision)
+  const supported = decision.next
+  decision.next = supported === 'buyer' ? 'seller' : 'buyer'
+  return supported
 }
 
-function whileHere(world: World, trade: Trade, ms: number, run: () => void): void {
-  const here = trade.log.at(-1)
-  world.after(ms, () => trade.log.at(-1) === here && run())
+function runIfStateUnchanged(world: World, trade: Trade, ms: number, run: () => void): void {
+  const entry = trade.log.at(-1)
+  world.after(ms, () => trade.log.at(-1) === entry && run())
 }

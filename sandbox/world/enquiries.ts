@@ -5,9 +5,9 @@ import { notify } from './notices'
 import { holderOf } from './purses'
 import type { World } from './world'
 
-/** An enquiry with what the servers alone know about it. */
+/** An enquiry with further data that the servers store. */
 export interface KeptEnquiry extends Enquiry {
-  /** Each company asked, and what became of the enquiry there. */
+  /** The companies that got the enquiry, and whether each has read or ignored it. */
   asked: { id_company: number; read: boolean; ignored: boolean }[]
   specifications: { name: string }[]
   hour_expired: number
@@ -16,22 +16,23 @@ export interface KeptEnquiry extends Enquiry {
 
 export interface KeptQuotation extends Quotation {
   id_enquiry: number
-  /** What the buyer did with it. */
+  /** Whether the buyer has seen the quotation. */
   seen: boolean
+  /** Whether the buyer has removed the quotation from his lists. */
   ignored: boolean
 }
 
-/** Enquiries and what stores have answered, the newest first: `world.data(enquiries)`. */
+/** All enquiries and quotations, the newest first. Get them with `world.data(enquiries)`. */
 export const enquiries = () => ({
   enquiries: [] as KeptEnquiry[],
   quotations: [] as KeptQuotation[],
-  /** Quotations begun by binding a listing to a line, by their id. */
+  /** Quotations that sellers have begun but not sent, by id. Each connects a line of an enquiry to a listing. */
   drafts: new Map<number, { line: number; goods: number }>(),
 })
 
 const HOUR = 3_600_000
 
-/** What a buyer writes. The servers add the rest. */
+/** The fields of an enquiry that the buyer fills in. */
 export interface NewEnquiry extends Pick<
   KeptEnquiry,
   'uid' | 'desc_goods' | 'id_division' | 'has_tax' | 'is_showip' | 'hour_expired'
@@ -60,7 +61,7 @@ export function addEnquiry(world: World, written: NewEnquiry, companies: number[
   return enquiry
 }
 
-/** What a store quotes. The servers add the rest. */
+/** The fields of a quotation that the store fills in. */
 export type NewQuotation = Pick<
   Quotation,
   | 'id'
@@ -108,19 +109,19 @@ export function quote(
 const partsOf = ({ details }: KeptEnquiry) => `<b>${details.map(({ code }) => code).join('、')}</b>`
 
 export function tellStores(world: World, enquiry: KeptEnquiry): void {
-  const told = { type_msg: 80, id_ref: enquiry.id, content_msg: '收到新询价', text: partsOf(enquiry) }
-  for (const { id_company } of enquiry.asked) notify(world, id_company, { ...told, push: 'ENQUIRY' })
+  const notice = { type_msg: 80, id_ref: enquiry.id, content_msg: '收到新询价', text: partsOf(enquiry) }
+  for (const { id_company } of enquiry.asked) notify(world, id_company, { ...notice, push: 'ENQUIRY' })
 }
 
 export function tellBuyer(world: World, enquiry: KeptEnquiry): void {
   const buyer = world.people.find(({ user }) => user.id === enquiry.uid)
-  const told = { type_msg: 81, id_ref: enquiry.id, content_msg: '收到新报价', text: partsOf(enquiry) }
-  if (buyer) notify(world, holderOf(buyer), { ...told, push: 'QUOTATION' })
+  const notice = { type_msg: 81, id_ref: enquiry.id, content_msg: '收到新报价', text: partsOf(enquiry) }
+  if (buyer) notify(world, holderOf(buyer), { ...notice, push: 'QUOTATION' })
 }
 
 type Stock = Pick<EnquiryLine, 'code' | 'brand' | 'goods_package' | 'batch_no'> & { stock: number }
 
-/** A listing that a seller adds while he quotes. It stays a draft, which no search finds. */
+/** Adds a listing that a seller creates while he writes a quotation. It stays a draft, so searches don't find it. */
 export function addDraftListing(
   world: World,
   id_company: number,

@@ -13,7 +13,7 @@ import { market } from './market'
 import { holderOf } from './purses'
 import type { World } from './world'
 
-/** Sends an enquiry. The stores that nobody plays answer after some seconds, each in a manner of its own. */
+/** Sends an enquiry to stores. After some seconds, the sandbox sends quotations for the stores that are inactive. */
 export function sendEnquiry(world: World, written: NewEnquiry, companies: number[]): KeptEnquiry {
   const enquiry = addEnquiry(world, written, companies)
   tellStores(world, enquiry)
@@ -31,8 +31,11 @@ export function sendEnquiry(world: World, written: NewEnquiry, companies: number
   return enquiry
 }
 
-/** How the stores that nobody plays answer, in turn: every sixth not at all. */
-const MANNERS = [
+/**
+ * Terms of the quotations that the sandbox sends, used in turn; with `undefined` there is no quotation. `percent`: of the usual
+ * price. `short`: the stock is too small. `thousands`: large quantities are counted in thousands.
+ */
+const QUOTATION_STYLES = [
   { percent: 100, days: 3, hours: 72, freepost: 500 },
   { percent: 104, days: 1, hours: 24, freepost: 0 },
   { percent: 96, days: 5, hours: 120, freepost: 1_000, short: true },
@@ -40,9 +43,9 @@ const MANNERS = [
   { percent: 98, days: 2, hours: 48, freepost: 0, thousands: true },
   undefined,
 ]
-const WORDS = ['', '原装正品，整盘未拆封', '现货，今天下单明天发货', '可提供原厂标签照片与出货证明']
+const DESCRIPTIONS = ['', '原装正品，整盘未拆封', '现货，今天下单明天发货', '可提供原厂标签照片与出货证明']
 
-/** What the n-th store says. */
+/** Adds a store's quotation for an enquiry. `n` selects the terms from `QUOTATION_STYLES`. */
 export function answerEnquiry(
   world: World,
   enquiry: KeptEnquiry,
@@ -50,8 +53,8 @@ export function answerEnquiry(
   n: number,
   at = world.now(),
 ): void {
-  const manner = MANNERS[n % MANNERS.length]
-  if (!manner) return
+  const style = QUOTATION_STYLES[n % QUOTATION_STYLES.length]
+  if (!style) return
   const { goods, parts } = world.data(market)
   const uid = world.people.find(({ company }) => company?.company_id === id_company)?.user.id ?? id_company * 10
   for (const line of enquiry.details) {
@@ -59,15 +62,15 @@ export function answerEnquiry(
     const own = goods.find((one) => one.id_company === id_company && one.code_goods.toUpperCase() === code)
     if (!own && line.flag_replace) continue
     const wanted = Number(line.count)
-    const stock = Math.ceil(wanted * (manner.short ? 0.6 : 2 + n * 1.5))
-    const enough = own && own.stock >= wanted && !manner.short
+    const stock = Math.ceil(wanted * (style.short ? 0.6 : 2 + n * 1.5))
+    const enough = own && own.stock >= wanted && !style.short
     const listing = enough
       ? own
       : Object.assign(addDraftListing(world, id_company, { ...line, stock }), { ltm_create: at })
 
-    const pieces = manner.thousands && wanted >= 100_000 ? 1_000 : 1
+    const pieces = style.thousands && wanted >= 100_000 ? 1_000 : 1
     const price = parts.find((part) => part.code.toUpperCase() === code)?.price ?? 20_000
-    const list = ladderFor(wanted / pieces, (price * pieces * manner.percent) / 100, listing.stock / pieces)
+    const list = quotationTiersFor(wanted / pieces, (price * pieces * style.percent) / 100, listing.stock / pieces)
     const min_buy = Number(list[0]!.min_qty)
     quote(
       world,
@@ -80,30 +83,30 @@ export function answerEnquiry(
         code: line.code,
         brand: line.brand,
         goods_package: line.goods_package,
-        batch_no: manner.batch ?? line.batch_no,
-        day_delivery: manner.days,
+        batch_no: style.batch ?? line.batch_no,
+        day_delivery: style.days,
         qty_unit: pieces === 1 ? 1 : 2,
         min_unit: 10 ** Math.floor(Math.log10(min_buy)),
         min_buy,
         list,
-        limit_freepost: manner.freepost,
-        desc_goods: WORDS[n % WORDS.length] || enquiry.desc_goods,
-        hour_expired: manner.hours,
+        limit_freepost: style.freepost,
+        desc_goods: DESCRIPTIONS[n % DESCRIPTIONS.length] || enquiry.desc_goods,
+        hour_expired: style.hours,
       },
       at,
     )
   }
 }
 
-/** Up to three tiers around the quantity that was asked for, as far as the stock goes. */
-function ladderFor(wanted: number, price: number, stock: number): QuotationTier[] {
+/** Returns up to three price tiers around the wanted quantity. They end at the stock. */
+function quotationTiersFor(wanted: number, price: number, stock: number): QuotationTier[] {
   const rounded = (value: number, digits: number) => Math.max(1, Number(value.toPrecision(digits)))
   const starts = [...new Set([wanted / 5, wanted / 2, wanted * 1.6].map((from) => rounded(from, 1)))]
-  const least = Math.max(starts[0]!, Math.floor(stock))
-  const steps = starts.filter((from) => from <= least)
+  const last = Math.max(starts[0]!, Math.floor(stock))
+  const steps = starts.filter((from) => from <= last)
   return steps.map((min_qty, n) => ({
     min_qty,
-    max_qty: (steps[n + 1] ?? least + 1) - 1,
+    max_qty: (steps[n + 1] ?? last + 1) - 1,
     price: Math.round(rounded(price * [1.08, 1, 0.94][n]!, 3)),
   }))
 }

@@ -18,10 +18,11 @@ export interface Goods extends Listing {
   prices: PriceTier[]
   deliveries: DeliveryTime[]
   is_top: boolean
-  /** When it was last handed in for review. */
+  /** When the seller last submitted the listing for review. */
   ltm_submit?: number
-  /** Its seller means to refresh it, and when he last did: then it comes before the others. */
+  /** Whether the listing is on the seller's list of listings to refresh. */
   in_refresh?: boolean
+  /** When the seller last paid to refresh the listing. Searches show recently refreshed listings first. */
   ltm_refresh?: number
 }
 
@@ -31,7 +32,7 @@ export interface KeptPurchaseRequest extends PurchaseRequest {
 
 const DAY = 86_400_000
 
-/** The marketplace's goods, stores and purchase requests, the same at every start: `world.data(market)`. */
+/** Data of the marketplace: stores, their listings, and purchase requests. Get it with `world.data(market)`. */
 export function market(world: World) {
   const { categories, parts } = readCatalogue(CATALOGUE)
   const now = world.now()
@@ -47,17 +48,17 @@ export function market(world: World) {
     categories,
     auctionCategories: readCatalogue(AUCTION_CATALOGUE).categories,
     stores,
-    /** Of stores, by the company's id. */
+    /** Pictures of the stores, by company id. */
     pictures: new Map(SELLERS.map((seller) => [seller.company_id, picturesOf(seller)])),
-    /** Categories whose label a store has bought, by the company's id. */
+    /** Categories for which a store has bought a label (a paid tag of the store), by company id. */
     labels: new Map(SELLERS.map((seller) => [seller.company_id, labelsOf(seller, categories)])),
     goods,
-    /** Listings that a user has marked, by his id. */
+    /** Ids of the listings that a user has added to his favourites, by user id. */
     favourites: new Map<number, Set<number>>(),
     seeks,
-    /** By the request's id. */
+    /** Messages that stores have written about purchase requests, by the request's id. */
     messages,
-    /** What buyers have left word of when a search found nothing. */
+    /** Forms with which buyers ask the platform for help, for example after a search without results. */
     needs: [] as Record<string, unknown>[],
   }
 }
@@ -68,13 +69,14 @@ interface Part {
   code: string
   brand: string
   pack: string
-  /** In 1/10,000 yuan, for ten thousand pieces. */
+  /** Price of one piece in large orders, in 1/10,000 yuan. */
   price: number
+  /** Whether most stores have the part number in stock. */
   everywhere: boolean
   path: Category[]
 }
 
-/** Two blanks deeper is one level lower; below the third level stand the parts. */
+/** Parses a catalogue such as `CATALOGUE`: three levels of categories, each indented by two more spaces, then part numbers. */
 function readCatalogue(text: string): { categories: Category[]; parts: Part[] } {
   const categories: Category[] = []
   const parts: Part[] = []
@@ -108,7 +110,7 @@ function readCatalogue(text: string): { categories: Category[]; parts: Part[] } 
   return { categories, parts }
 }
 
-/** Chance that falls the same way every time. */
+/** Returns a generator of random numbers from 0 to `below` - 1. The same seed always gives the same numbers. */
 export function seededRandom(seed: number) {
   return (below: number): number => {
     seed = (seed + 0x6d2b79f5) | 0
@@ -140,7 +142,7 @@ function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller
   }
 }
 
-/** A better store also shows what it keeps, and its licence. */
+/** Returns a store's pictures: its logo and, from level 30 on, photos of its goods and its business licence. */
 const picturesOf = ({ company_id, logo, level }: Seller): StorePicture[] => [
   ...(logo ? [{ index_pic: 1, url_pic: `/app/shops/${company_id}.png` }] : []),
   ...(logo && level >= 30 ? ALBUM : []),
@@ -153,21 +155,21 @@ const ALBUM: StorePicture[] = [
 const labelsOf = ({ at_home, level }: Seller, categories: Category[]): Category[] =>
   level < 30 ? [] : categories.filter((category) => at_home.split(',').includes(category.name_catelog))
 
-/** What a store has on offer: above all from the categories in which it is at home. */
+/** Returns the listings of a store, chosen pseudo-randomly. Most are from the categories in which the store specialises. */
 function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
   const roll = seededRandom(seller.company_id * 7)
-  const homes = seller.at_home.split(',')
+  const specialities = seller.at_home.split(',')
   return parts.flatMap((part) => {
     const first = FIRST_GOODS[seller.company_id]?.[0] === part.code ? FIRST_GOODS[seller.company_id] : undefined
-    const chance = part.everywhere ? 70 : homes.includes(part.path[1]!.name_catelog) ? 55 : 3
+    const chance = part.everywhere ? 70 : specialities.includes(part.path[1]!.name_catelog) ? 55 : 3
     if (roll(100) >= chance && !first) return []
 
     const price = Math.max(20, Math.round((part.price * (first ? 100 : 94 + roll(16))) / 100))
     const cheap = part.price < 2_000
-    const lot = cheap ? 1_000 : part.price < 50_000 ? 10 : 1
-    const stock = first?.[1] ?? lot * (5 + roll(60)) * [10, 40, 100][roll(3)]!
+    const minBuy = cheap ? 1_000 : part.price < 50_000 ? 10 : 1
+    const stock = first?.[1] ?? minBuy * (5 + roll(60)) * [10, 40, 100][roll(3)]!
     const created = now - (1 + roll(200)) * DAY
-    const manual = homes.includes(part.path[1]!.name_catelog) && part.path[0]!.name_catelog === '集成电路'
+    const hasDatasheet = specialities.includes(part.path[1]!.name_catelog) && part.path[0]!.name_catelog === '集成电路'
     return {
       id: 0,
       id_company: seller.company_id,
@@ -177,17 +179,17 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
       batch_no: first?.[2] ?? `2${1 + roll(4)}${String(1 + roll(52)).padStart(2, '0')}+`,
       stock,
       stock_withhold: roll(4) ? 0 : Math.floor(stock / 20),
-      min_buy: lot,
+      min_buy: minBuy,
       desc_goods: ['', '原装正品，可拆零', '原装正品，整盘发货，支持第三方检测', '整盘附原厂标签照片'][roll(4)]!,
       url_pic: first || (seller.logo && roll(4)) ? pictureOf(part, stock) : '',
-      name_attachment: manual ? `${part.code} 数据手册` : '',
-      url_file: manual ? `/resources/${encodeURIComponent(part.code)}.pdf` : '',
+      name_attachment: hasDatasheet ? `${part.code} 数据手册` : '',
+      url_file: hasDatasheet ? `/resources/${encodeURIComponent(part.code)}.pdf` : '',
       category_goods: part.path.map((category) => category.val_catelog).join(':'),
       state_goods: 4,
       ltm_create: created,
       ltm_puton: created + DAY / 2,
       days_expire: 365,
-      prices: priceTiersFor(price, lot, isGold(seller) || (seller.level === 30 && !roll(2)), !first && !roll(12)),
+      prices: priceTiersFor(price, minBuy, isGold(seller) || (seller.level === 30 && !roll(2)), !first && !roll(12)),
       deliveries: [
         { id_goods: 0, type_delivery: 1, day_delivery: 1 + roll(7) },
         ...(isGold(seller) ? [{ id_goods: 0, type_delivery: 2 as const, day_delivery: 3 + roll(8) }] : []),
@@ -197,33 +199,33 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
   })
 }
 
-/** One picture for all who sell the part, so that a long list shows few of them. */
+/** Returns the picture of a listing. All sellers of a part number share one, so long lists load only few pictures. */
 function pictureOf({ no, path, pack }: Part, stock: number): string {
   const onReel = /陶瓷电容|电阻/.test(path[2]!.name_catelog) || (stock >= 100_000 && /SOIC|QFP/.test(pack))
   return `/app/goods/${onReel ? 'reel' : no}.png`
 }
 
-/** Cheaper by quantity; some sellers also deliver from Hong Kong, some name no price before they are asked. */
-export function priceTiersFor(price: number, lot: number, abroad: boolean, none: boolean): PriceTier[] {
+/** Returns three price tiers around `price`. `abroad` adds prices for Hong Kong. With `none`, there are no tiers. */
+export function priceTiersFor(price: number, minBuy: number, abroad: boolean, none: boolean): PriceTier[] {
   if (none) return []
   return [
     [1, 1.18],
     [10, 1.06],
     [100, 1],
   ].map(([times, factor]) => ({
-    quantity: lot * times!,
+    quantity: minBuy * times!,
     price_cn: roundPrice(price * factor!),
     price_hk: abroad ? roundPrice((price * factor!) / 7.5) : 0,
   }))
 }
 
-/** As a seller writes a price: the dearer the part, the fewer decimals. */
+/** Rounds a price (in 1/10,000 yuan) as sellers do: the higher the price, the fewer decimals. */
 export function roundPrice(price: number): number {
   const step = price > 5_000 ? 100 : price > 500 ? 10 : 1
   return Math.max(1, Math.round(price / step)) * step
 }
 
-/** What stores write to who looks for something. */
+/** Messages that stores send to the publisher of a purchase request. */
 export const REQUEST_ANSWERS = [
   '有现货，原装未拆封，可先寄样。',
   '库存充足，含税价可谈，请留联系方式。',
@@ -238,13 +240,13 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
   const seeks = parseTable(PURCHASE_REQUESTS).map(
     ([code = '', brand = '', pack = '', batch_no = '', amount = '', days = '', desc = ''], n): KeptPurchaseRequest => {
       const id = 70_001 + n
-      const mine = n % 3 === 1
-      const state = mine ? ([2, 1, 2, -1, 2] as const)[(n - 1) / 3]! : 2
+      const isBuyers = n % 3 === 1
+      const state = isBuyers ? ([2, 1, 2, -1, 2] as const)[(n - 1) / 3]! : 2
       const sellers = [...new Set(goods.filter((one) => one.code_goods === code).map((one) => one.id_company))]
-      const told = state === 2 ? sellers.slice(0, n % 5) : []
+      const answeringStores = state === 2 ? sellers.slice(0, n % 5) : []
       messages.set(
         id,
-        told.map((id_company, m) => ({
+        answeringStores.map((id_company, m) => ({
           id: 80_001 + n * 10 + m,
           id_company,
           content: REQUEST_ANSWERS[(n + m) % REQUEST_ANSWERS.length]!,
@@ -255,8 +257,8 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
       const category = parts.find((part) => part.code === code)?.path[1] ?? categories[0]!
       return {
         id,
-        uid: mine ? buyer.user.id : 6_001 + n,
-        id_company: mine ? buyer.company!.company_id : n % 4 === 2 ? 0 : 2_301 + n,
+        uid: isBuyers ? buyer.user.id : 6_001 + n,
+        id_company: isBuyers ? buyer.company!.company_id : n % 4 === 2 ? 0 : 2_301 + n,
         code,
         id_category: desc || n % 4 === 3 ? category.id_catelog : 0,
         brand,
@@ -268,7 +270,7 @@ function readRequests(world: World, categories: Category[], parts: Part[], goods
         qq: '',
         wechat: '',
         day_valid: Number(days),
-        count_reply: told.length,
+        count_reply: answeringStores.length,
         state,
         ltm_create: now - (n + 1) * 5_400_000,
         hot: (n * 37) % 113,

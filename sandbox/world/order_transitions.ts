@@ -25,7 +25,7 @@ import { forfeitDeposit, paymentOf, payOutSeller, type Purchase, refundOrder } f
 import { holderOf, LEAST_DEPOSIT, payIn, purseOf } from './purses'
 import type { Person, World } from './world'
 
-/** How long each step may take: GET `/icorder/task/times`. */
+/** Time limits for the steps of a trade, in ms. The app loads them from `/icorder/task/times`. */
 export const STEP_TIME_LIMITS = {
   LTM_RCV_END: 3 * DAY,
   LTM_AGREE_RETURN: 3 * DAY,
@@ -33,26 +33,26 @@ export const STEP_TIME_LIMITS = {
   LTM_RECV_RETURN: 10 * DAY,
 }
 
-type Next = [at: number, state: StateName]
+type Timeout = [at: number, state: StateName]
 
-/** What time alone makes of an order: when, and which state then. `since` is when it came into its present one. */
-const BY_TIME: Partial<Record<StateName, (order: Order, since: number) => Next | undefined>> = {
+/** Time limit of each order state: when it ends, and which state follows. `since`: when the order entered its current state. */
+const TIMEOUTS: Partial<Record<StateName, (order: Order, since: number) => Timeout | undefined>> = {
   unpaid: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
   agreed: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
-  // A transfer is matched by hand.
+  // The platform's staff match bank transfers by hand, so these take hours.
   matching: ({ type_pay }, since) => [since + (type_pay === 1 ? 8 * HOUR : 2_000), 'paid'],
   paid: ({ ltm_receive }) => [ltm_receive, 'late'],
   cancelling: ({ ltm_receive }) => [ltm_receive, 'late'],
   shipped: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + STEP_TIME_LIMITS.LTM_RCV_END, 'received'],
-  // Who was paid by transfer has to ask for his money.
+  // After a bank transfer, the order waits until the seller asks for his money.
   received: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 'finished']),
   returnAsked: (_, since) => [since + STEP_TIME_LIMITS.LTM_AGREE_RETURN, 'returnAgreed'],
   returnAgreed: (_, since) => [since + STEP_TIME_LIMITS.LTM_RETURN_SEND, 'received'],
   returnSent: (_, since) => [since + STEP_TIME_LIMITS.LTM_RECV_RETURN, 'returned'],
 }
 
-/** Whom a new state concerns, and what he is told, as which kind of message. */
-const NEWS: Partial<Record<StateName, [to: Side | 'both', title: string, type_msg?: number]>> = {
+/** Messages about new order states: who gets them, their title, and their `type_msg` if it isn't 40. */
+const STATE_MESSAGES: Partial<Record<StateName, [to: Side | 'both', title: string, type_msg?: number]>> = {
   proposed: ['seller', '买家发起议价', 85],
   agreed: ['buyer', '卖家已确认议价单', 86],
   paid: ['seller', '买家已付款，请发货'],
@@ -75,14 +75,14 @@ const NEWS: Partial<Record<StateName, [to: Side | 'both', title: string, type_ms
 }
 
 /**
- * What the sandbox does some seconds after an order has come into a state, for the side that nobody plays:
- * `world.data(automaticActions).set('shipped', ['buyer', receive])`. Each room adds what it knows to do.
+ * What the sandbox does for an inactive side of a trade, by the order's state. The route modules add the actions, for example
+ * `world.data(automaticActions).set('shipped', ['buyer', receive])` to confirm the receipt for the buyer.
  */
 export const automaticActions = () =>
   new Map<StateName | undefined, [side: Side, act: (world: World, trade: Trade) => unknown]>()
 
-/** A paid order that ends so has its money back. Where a dispute is ruled on, the ruling decides. */
-const isPaidBack = isInState(
+/** Returns whether a paid order is refunded in its state. After an arbitration, the ruling decides on that instead. */
+const isRefunded = isInState(
   'late',
   'cancelledByBuyer',
   'cancelledBySeller',
@@ -91,7 +91,7 @@ const isPaidBack = isInState(
   'returned',
 )
 
-/** Brings an order into another state, with all that follows. Whether it may go there has been asked before. */
+/** Changes an order's state, and with it stock, money, messages and time limits. The caller must check if that is allowed. */
 export function changeState(world: World, trade: Trade, state: StateName): void {
   const { order, log } = trade
   order.state_order = stateCode(state)
@@ -99,28 +99,28 @@ export function changeState(world: World, trade: Trade, state: StateName): void 
   settleStock(world, trade)
   if (state === 'late') penalizeSeller(world, trade, 3)
   if (state === 'finished') payOutSeller(world, order.id_order)
-  if (isPaidBack(order)) refundOrder(world, order.id_order)
+  if (isRefunded(order)) refundOrder(world, order.id_order)
   order.state_main = order.forfeit ? 1 : state === 'terminated' ? 2 : 0
 
-  tell(world, trade)
+  announceState(world, trade)
   scheduleAutomaticAction(world, trade)
   scheduleTimeout(world, trade)
 }
 
-const isHere = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
+const isLatest = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
 
-/** Waits for what time makes of an order. Its deadline may come to lie later meanwhile. */
+/** Changes an order's state when its time limit ends. The buyer can extend a limit, so it is checked again at the end. */
 export function scheduleTimeout(world: World, trade: Trade): void {
   const { order, log } = trade
-  const here = log.at(-1)!
-  const next = () => BY_TIME[stateNameOf(order)!]?.(order, here.ltm_create)
-  const [at] = next() ?? []
+  const entry = log.at(-1)!
+  const timeout = () => TIMEOUTS[stateNameOf(order)!]?.(order, entry.ltm_create)
+  const [at] = timeout() ?? []
   if (!at) return
   world.after(at - world.now(), () => {
-    const [due, state] = (isHere(trade, here) && next()) || []
+    const [due, state] = (isLatest(trade, entry) && timeout()) || []
     if (!due) return
     if (due > world.now()) return scheduleTimeout(world, trade)
-    // While the bank works on a payment, its order can't expire.
+    // An order can't expire while the bank is processing its payment.
     if (state === 'lapsed' && isPaying(world, trade)) world.after(5_000, () => scheduleTimeout(world, trade))
     else if (state === 'returned') finishReturn(world, trade)
     else changeState(world, trade, state!)
@@ -128,49 +128,50 @@ export function scheduleTimeout(world: World, trade: Trade): void {
 }
 
 /**
- * The seller has his goods back, and the buyer gets his money. Where that had been transferred, the platform transfers it
- * by hand: the order stays in its state for another day.
+ * Ends a return: the seller has his goods back, and the buyer gets his money. If the buyer had paid by bank transfer, the
+ * platform's staff refund him by hand, and the order keeps its state for one more day.
  */
 export function finishReturn(world: World, trade: Trade): void {
   const { order, log } = trade
   if (order.type_pay !== 1) return changeState(world, trade, 'returned')
   if (order.state_payment) return
   order.state_payment = 2
-  const here = log.at(-1)
+  const entry = log.at(-1)
   world.after(DAY, () => {
-    if (!isHere(trade, here)) return
+    if (!isLatest(trade, entry)) return
     order.state_payment = 3
     changeState(world, trade, 'returned')
   })
 }
 
-/** Whoever is at work does it himself. Once he has gone, it is done for him. */
+/** Runs the action in `automaticActions` for the order's state, if the side that should act is inactive. */
 export function scheduleAutomaticAction(world: World, trade: Trade): void {
-  const here = trade.log.at(-1)
+  const entry = trade.log.at(-1)
   const [side, act] = world.data(automaticActions).get(stateNameOf(trade.order)) ?? []
   if (!act) return
   const { id_buyer, id_saler } = trade.order
   const [holder, other] = side === 'buyer' ? [id_buyer, id_saler] : [id_saler, id_buyer]
-  const open = () => isHere(trade, here)
+  const open = () => isLatest(trade, entry)
   world.actWhenInactive(holder, other, 8_000, open, () => act(world, trade))
 }
 
-function tell(world: World, trade: Trade): void {
+function announceState(world: World, trade: Trade): void {
   const { order, log } = trade
-  if (isDisputed(log.at(-2)) && log.at(-3)?.state_order === order.state_order) return // dismissed: it is only back there
-  const [to = ''] = NEWS[stateNameOf(order)!] ?? []
+  // After a dismissed dispute, the order returns to its former state. Both sides know that state already.
+  if (isDisputed(log.at(-2)) && log.at(-3)?.state_order === order.state_order) return
+  const [to = ''] = STATE_MESSAGES[stateNameOf(order)!] ?? []
   if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
   tellState(world, trade, order)
   if (isCancelledByBuyer(order) && isCancelling(log.at(-2))) notifySides(world, trade, 'buyer', '卖家已同意取消订单')
 }
 
-/** Tells whom it concerns that an order has come into a state, now or in the past. */
+/** Sends the message about an order's state to the sides that it concerns. `past`: when the order entered a former state. */
 export function tellState(world: World, trade: Trade, at: Pick<Order, 'state_order'>, past?: number): void {
-  const [to, title, type_msg] = NEWS[stateNameOf(at)!] ?? []
+  const [to, title, type_msg] = STATE_MESSAGES[stateNameOf(at)!] ?? []
   if (to && title) notifySides(world, trade, to, title, { type_msg, past })
 }
 
-/** Tells one side of an order, or both, that something has happened to it. */
+/** Sends a message about an order to one side or to both. */
 export function notifySides(
   world: World,
   { order }: Trade,
@@ -180,22 +181,22 @@ export function notifySides(
 ): void {
   const { id_order, id_saler, id_buyer } = order
   const text = `订单 ${id_order} <b>${quotationOf(world, order)?.code ?? ''}</b>`
-  const told = { type_msg, id_ref: id_order, content_msg, text }
-  if (to !== 'buyer') notify(world, id_saler, { ...told, push: 'ORDER' }, past)
-  if (to !== 'seller') notify(world, id_buyer, { ...told, push: 'PURCHASE' }, past)
+  const notice = { type_msg, id_ref: id_order, content_msg, text }
+  if (to !== 'buyer') notify(world, id_saler, { ...notice, push: 'ORDER' }, past)
+  if (to !== 'seller') notify(world, id_buyer, { ...notice, push: 'PURCHASE' }, past)
 }
 
 const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>
   world.data(enquiries).quotations.find(({ id }) => id === details[0]!.id_quotation)
 
-/** An order withholds its goods from the stock until they are shipped, or until it ends without. Some come back. */
+/** Updates the stock after an order has changed: its goods are reserved, leave the stock when shipped, or return to it. */
 export function settleStock(world: World, trade: Trade): void {
   const { order, log, ruling } = trade
   const { id_goods, quantity } = order.details[0]!
   const shipped = log.some(isShipped)
-  const back = isReturned(order) || (isRuled(order) && ruling?.refund_to === 1)
+  const cameBack = isReturned(order) || (isRuled(order) && ruling?.refund_to === 1)
   const holds = isInState('unpaid', 'agreed', 'matching', 'paid', 'cancelling')(order)
-  const [former, now] = [trade.goods, holds ? 'held' : shipped && !back ? 'gone' : 'free'] as const
+  const [former, now] = [trade.goods, holds ? 'held' : shipped && !cameBack ? 'gone' : 'free'] as const
   trade.goods = now
   const goods = world.data(market).goods.find(({ id }) => id === id_goods)
   if (!goods || former === now) return
@@ -206,7 +207,7 @@ export function settleStock(world: World, trade: Trade): void {
 
 // ---- Money ----
 
-/** An order as the bank sees it: `payOrder(world, purchaseOf(trade), way, () => paid(world, trade))`. */
+/** Returns the payment data of an order, for functions such as `payOrder`. */
 export const purchaseOf = ({ order }: Trade): Purchase => ({
   id_order: order.id_order,
   payer: order.id_buyer,
@@ -215,7 +216,7 @@ export const purchaseOf = ({ order }: Trade): Purchase => ({
   serv_fee: order.serv_fee,
 })
 
-/** The bank knows of a payment before the order does: its record says for some time that it waits to be paid. */
+/** Marks an order as paid, `world.bankLead` ms after the bank has the money. Until then, the order still waits for payment. */
 export function confirmPayment(world: World, trade: Trade): void {
   const days = Number(quotationOf(world, trade.order)?.day_delivery)
   const book = () => {
@@ -226,11 +227,11 @@ export function confirmPayment(world: World, trade: Trade): void {
   else book()
 }
 
-/** Whether a payment is on its way. Until the order knows how that ended, nothing pays, renews or cancels it. */
+/** Returns whether the bank has a payment that the order doesn't show yet. Such an order can't be paid, changed or cancelled. */
 export const isPaying = (world: World, { order }: Trade): boolean =>
   mayPay(order) && ['20', '30'].includes(String(paymentOf(world, order.id_order)?.entry.status))
 
-/** Takes so many hundredths of an order's amount from the seller's deposit, for the buyer, if he has an e-account. */
+/** Moves a penalty, `percent` % of an order's amount, from the seller's deposit to the buyer, if the buyer has an e-account. */
 export function penalizeSeller(world: World, trade: Trade, percent: number): void {
   const { amount, ...purchase } = purchaseOf(trade)
   if (!purseOf(world, purchase.payer).account) return
@@ -241,45 +242,45 @@ export function penalizeSeller(world: World, trade: Trade, percent: number): voi
 }
 
 /**
- * An enterprise can pay money in on the PC site alone: the sandbox does it there, up to what it needs. One company stays
- * short of its deposit, to show that road.
+ * Tops up an enterprise's balance or deposit to `needed` fen. Enterprises can do this only on the PC website, so the sandbox
+ * does it for them. The company of the test user "shopkeeper" keeps its low deposit, to show what the app does then.
  */
 export function ensureBalance(world: World, holder: number, pocket: 'balance' | 'deposit', needed: number): void {
   const { account } = purseOf(world, holder)
   const missing = needed - (account?.[pocket] ?? 0)
-  const stays = world.people.some(({ as, company }) => as === 'shopkeeper' && company?.company_id === holder)
-  if (account?.userType !== '12' || missing <= 0 || (stays && pocket === 'deposit')) return
+  const keepsLowDeposit = world.people.some(({ as, company }) => as === 'shopkeeper' && company?.company_id === holder)
+  if (account?.userType !== '12' || missing <= 0 || (keepsLowDeposit && pocket === 'deposit')) return
   payIn(world, holder, pocket, missing)
-  const [what, then] = pocket === 'deposit' ? ['保证金', '报价'] : ['账户余额', '付款']
-  const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续${then}`
-  notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: `${what}已补足`, text, push: 'PURCHASE' })
+  const [name, nextStep] = pocket === 'deposit' ? ['保证金', '报价'] : ['账户余额', '付款']
+  const text = `沙箱已替您在PC版充值 ¥${(missing / 100).toFixed(2)}，可以继续${nextStep}`
+  notify(world, holder, { type_msg: 83, id_ref: holder, content_msg: `${name}已补足`, text, push: 'PURCHASE' })
 }
 
 /**
- * What an order costs: its line's price by its quantity, cut to fen, the fee, which the best stores don't pay, and whether
- * its buyer pays for the freight too.
+ * Calculates an order's amount in fen (rounded down), its service fee, and whether the seller pays for shipping. Gold stores
+ * pay no fee.
  */
 export function priceOrder(world: World, { order }: Trade): void {
   const line = order.details[0]!
   order.money_order = Math.floor((line.price * line.quantity) / 100)
-  const free = isGold(world.data(market).stores.get(order.id_saler))
-  order.serv_fee = free ? 0 : Math.floor(order.money_order / 100)
+  const paysNoFee = isGold(world.data(market).stores.get(order.id_saler))
+  order.serv_fee = paysNoFee ? 0 : Math.floor(order.money_order / 100)
   order.flag_freepost = order.money_order >= Number(quotationOf(world, order)?.limit_freepost) * 100 ? 1 : 0
 }
 
-// ---- How an order begins ----
+// ---- New orders ----
 
 export interface NewOrder {
   buyer: Person
   quotation: KeptQuotation
-  /** In the quotation's unit. */
+  /** Quantity in the quotation's unit: pieces, or thousands of pieces. */
   quantity: number
   to: { uname: string; phone: string; address: string; id_division: string }
-  /** The buyer's proposal, of which `price` and `qty` count: the order begins in 21 then. */
+  /** The buyer's counter-offer, if he makes one. The order then begins in the state `proposed`. */
   bargain?: Bargain
 }
 
-/** A text says why there is no order. */
+/** Creates an order. Returns an error text if that fails. */
 export function createOrder(world: World, { buyer, quotation, quantity, to, bargain }: NewOrder): Trade | string {
   const listing = world.data(market).goods.find(({ id }) => id === quotation.id_goods)
   const unit = bargain ? bargain.price : orderableTier(quotation, quantity)?.price

@@ -6,43 +6,43 @@ import { enquiries, type KeptQuotation } from './enquiries'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
 
-/** An order with what the servers keep beside it. How it moves from state to state stands in `order_transitions.ts`. */
+/** An order with further data that the servers store. `order_transitions.ts` contains what changes its state. */
 export interface Trade {
   order: Order
-  /** Every state that it came into, the present one last. */
+  /** All states that the order has had. The current one is last. */
   log: StateLog[]
   pictures: OrderPicture[]
   bargain?: Bargain
   tax?: InvoiceDetails
-  /** The latest one last. */
+  /** All disputes about the order, the latest last. */
   disputes: Dispute[]
   ruling?: Ruling
-  /** The seller has not opened it since something happened. */
+  /** Whether the order has news that the seller hasn't seen yet. */
   unread: boolean
-  /** Who has taken it off his list. */
+  /** Sides that have deleted the order from their list. */
   deleted: Side[]
-  /** Where its goods are: free in the seller's stock, put aside there, or on their way and with the buyer. */
+  /** Where the goods are: "free" in the seller's stock, "held" there for this order, or "gone" (shipped). */
   goods: 'free' | 'held' | 'gone'
 }
 
-/** All orders, the newest first: `world.data(trades)`. */
+/** All orders, the newest first. Get them with `world.data(trades)`. */
 export const trades = (): Trade[] => []
 
 export const tradeOf = (world: World, id_order: unknown): Trade | undefined =>
   world.data(trades).find(({ order }) => order.id_order === String(id_order))
 
-/** On which side somebody stands in an order; none: it is not his business. */
+/** Returns whether a user is the buyer or the seller of an order; undefined if he is neither. */
 export function sideOf({ order }: Trade, person: Person): Side | undefined {
   const holder = holderOf(person)
   if (holder === order.id_buyer) return 'buyer'
   return holder === order.id_saler ? 'seller' : undefined
 }
 
-/** Whether the trade still goes on: who has one can neither close his account nor take back his deposit. */
+/** Returns whether a trade is still running. Until it ends, neither side can close its account or take back its deposit. */
 export const isOpen = ({ order }: Trade): boolean =>
   checkState(order.state_order) && !isInState('finished', 'done', 'returned')(order)
 
-/** What paid orders hold of a quotation, in its unit. What was sent back is free again. */
+/** Returns the quantity that paid orders have taken from a quotation, in the quotation's unit. Returned goods don't count. */
 export const heldQuantityOf = (world: World, id_quotation: number): number =>
   world
     .data(trades)
@@ -52,27 +52,28 @@ export const heldQuantityOf = (world: World, id_quotation: number): number =>
 
 export const HOUR = 3_600_000
 export const DAY = 24 * HOUR
-const PAY_TIME = 48 * HOUR
+const PAYMENT_PERIOD = 48 * HOUR
 
 export interface NewTrade {
   /** `holderOf(buyer)`. */
   buyer: number
   quotation: KeptQuotation
-  /** In the quotation's unit, and the price of one in 1/10,000 yuan. */
+  /** Quantity in the quotation's unit: pieces, or thousands of pieces. */
   quantity: number
+  /** Price of one unit, in 1/10,000 yuan. */
   price: number
   addr: string
   id_division: string
 }
 
-/** A new order, which is in no state yet: `move` puts it into its first one. */
-export function addTrade(world: World, bought: NewTrade, at = world.now()): Trade {
-  const { buyer, quotation, quantity, price, addr, id_division } = bought
+/** Adds an order that has no state yet. The caller then sets the first state, usually with `changeState`. */
+export function addTrade(world: World, newTrade: NewTrade, at = world.now()): Trade {
+  const { buyer, quotation, quantity, price, addr, id_division } = newTrade
   const lines = world.data(enquiries).enquiries.flatMap(({ details }) => details)
   const wanted = Number(lines.find(({ id }) => id === quotation.id_enquiry_detail)?.count)
-  const all = (heldQuantityOf(world, quotation.id) + quantity) * piecesPerUnit(quotation.qty_unit)
+  const pieces = (heldQuantityOf(world, quotation.id) + quantity) * piecesPerUnit(quotation.qty_unit)
   const order: Order = {
-    id_order: numberOf(world, at),
+    id_order: newOrderNumber(world, at),
     id_saler: quotation.id_company,
     id_company_saler: quotation.id_company,
     id_buyer: buyer,
@@ -86,11 +87,11 @@ export function addTrade(world: World, bought: NewTrade, at = world.now()): Trad
     serv_fee: 0,
     forfeit: 0,
     ltm_create: at,
-    ltm_pay_end: at + PAY_TIME,
+    ltm_pay_end: at + PAYMENT_PERIOD,
     ltm_receive: at + Number(quotation.day_delivery) * DAY,
     delay_days: 0,
     flag_dispute: 0,
-    flag_aboveq: all > wanted ? 1 : 0,
+    flag_aboveq: pieces > wanted ? 1 : 0,
     flag_freepost: 0,
     addr,
     id_division,
@@ -114,8 +115,8 @@ export function addTrade(world: World, bought: NewTrade, at = world.now()): Trad
   return trade
 }
 
-/** The moment of its creation, and two digits that tell orders of the same second apart. */
-function numberOf(world: World, at: number): string {
+/** Returns a new order number: the order's time to the second, and two digits that make it unique. */
+function newOrderNumber(world: World, at: number): string {
   const second = new Date(at + 8 * HOUR).toISOString().replace(/\D/g, '').slice(0, 14)
   const taken = world.data(trades).filter(({ order }) => order.id_order.startsWith(second)).length
   return second + String(taken + 16)

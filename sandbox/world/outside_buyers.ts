@@ -8,32 +8,32 @@ import { addPastPayment } from './payments'
 import { parseTable } from './sellers'
 import type { Person, World } from './world'
 
-/** Who asks the sellers from outside: name, phone, place in words and as a code, the kind of his company. */
+/** Buyers that only the sandbox plays: name, phone, region as text and as code, kind (1 factory, 2 trader, 0 unknown). */
 const BUYERS = parseTable(`
 沈予安 | 13800005168 | 江苏苏州 | 320505 | 1
 罗嘉禾 | 13900006271 | 浙江宁波 | 330212 | 2
 唐屿川 | 13700007382 | 广东东莞 | 441900 | 0
 白若溪 | 13600008493 | 四川成都 | 510104 | 1
 `)
-/** The user id of the first one. */
-const FIRST = 6_201
+/** User id of the first of these buyers. The others follow. */
+const FIRST_ID = 6_201
 
 export const outsideBuyers = (): Map<number, Person> =>
   new Map(
     BUYERS.map(([uname = '', uphone = ''], n) => [
-      FIRST + n,
-      { user: { id: FIRST + n, uname, uphone }, password: '', roles: [] },
+      FIRST_ID + n,
+      { user: { id: FIRST_ID + n, uname, uphone }, password: '', roles: [] },
     ]),
   )
 
-/** What the n-th one writes of himself into his enquiry. */
+/** Returns the fields about the buyer for an enquiry. `n` selects one of the `BUYERS`. */
 export function buyerFieldsOf(n: number): Pick<NewEnquiry, 'uid' | 'ip' | 'id_division' | 'type_buyer'> {
-  const who = n % BUYERS.length
-  const [, , ip, id_division = '', type_buyer] = BUYERS[who]!
-  return { uid: FIRST + who, ip, id_division, type_buyer: Number(type_buyer) }
+  const index = n % BUYERS.length
+  const [, , ip, id_division = '', type_buyer] = BUYERS[index]!
+  return { uid: FIRST_ID + index, ip, id_division, type_buyer: Number(type_buyer) }
 }
 
-/** Somebody has found what a store offers, and asks for a part of it. */
+/** Sends an enquiry about a listing to its store, as if a buyer had just found the listing. */
 export function enquireAbout(world: World, { id, id_company, ...listing }: Goods): void {
   const details = [
     {
@@ -46,26 +46,26 @@ export function enquireAbout(world: World, { id, id_company, ...listing }: Goods
       count: Math.max(listing.min_buy, Math.floor((listing.stock - listing.stock_withhold) / 10), 1),
     },
   ]
-  const written = { details, desc_goods: '全新原装正品', has_tax: 0, is_showip: 1, hour_expired: 72 }
-  tellStores(world, addEnquiry(world, { ...buyerFieldsOf(id), ...written }, [id_company]))
+  const fields = { details, desc_goods: '全新原装正品', has_tax: 0, is_showip: 1, hour_expired: 72 }
+  tellStores(world, addEnquiry(world, { ...buyerFieldsOf(id), ...fields }, [id_company]))
 }
 
-/** He takes what he is offered: some seconds later there is an order, and then its money. */
+/** Lets a buyer that the sandbox plays accept a quotation: he orders after ten seconds, and pays six seconds later. */
 export function acceptQuotation(world: World, enquiry: KeptEnquiry, quotation: KeptQuotation): void {
   const buyer = world.data(outsideBuyers).get(enquiry.uid)
   const { list, min_unit, qty_unit } = quotation
   const wanted = Number(enquiry.details.find(({ id }) => id === quotation.id_enquiry_detail)?.count)
   if (!buyer || !wanted) return
-  const within = Math.min(
+  const orderable = Math.min(
     Math.max(wanted / piecesPerUnit(qty_unit), Number(list[0]!.min_qty)),
     Number(list.at(-1)!.max_qty),
   )
-  const quantity = Math.ceil(within / Number(min_unit)) * Number(min_unit)
+  const quantity = Math.ceil(orderable / Number(min_unit)) * Number(min_unit)
   const { uname, uphone = '' } = buyer.user
   const to = { uname, phone: uphone, address: '科技园二路 8 号仓库', id_division: enquiry.id_division }
   world.after(10_000, () => {
     const trade = createOrder(world, { buyer, quotation, quantity, to })
-    if (typeof trade === 'string') return // taken back meanwhile, or out of stock
+    if (typeof trade === 'string') return // the quotation was withdrawn, or the goods are sold out
     world.after(6_000, () => {
       if (!isUnpaid(trade.order)) return
       addPastPayment(world, purchaseOf(trade), '10', world.now())
@@ -74,6 +74,6 @@ export function acceptQuotation(world: World, enquiry: KeptEnquiry, quotation: K
   })
 }
 
-/** The contact of a buyer, whether he is one of the people or asks from outside. */
+/** Returns the name and phone of a buyer: a test user, or one that only the sandbox plays. */
 export const contactOf = (world: World, uid: number): Person['user'] | undefined =>
   (world.people.find(({ user }) => user.id === uid) ?? world.data(outsideBuyers).get(uid))?.user

@@ -3,19 +3,21 @@ import { startTransaction, type Transaction } from './bank'
 import { accountOf, moneyOutsideAccounts, moveMoney, purseOf } from './purses'
 import type { World } from './world'
 
-/** An order as it is paid. */
+/** Payment data of an order. */
 export interface Purchase {
-  /** Digits only: statements tell by them whose side they show. */
+  /** Digits only. In the statement of received money, the app takes an entry with such a number for a sale. */
   id_order: number | string
-  /** `holderOf(buyer)`, and the seller's company. */
+  /** `holderOf(buyer)`. */
   payer: number
+  /** Company id of the seller. */
   payee: number
-  /** In fen: what the buyer pays, and the platform's share of it. */
+  /** Amount that the buyer pays, in fen. */
   amount: number
+  /** The platform's share of `amount`, in fen. */
   serv_fee: number
 }
 
-/** Money from one purse to another: for an order, or out of a deposit. Both sides' statements show its entry. */
+/** A payment for an order, or from a seller's deposit to the buyer. The statements of both companies show `entry`. */
 export interface Payment {
   payer: number
   payee: number
@@ -27,13 +29,14 @@ export interface Payment {
 /** Newest first. */
 export const payments = (): Payment[] => []
 
-/** The last payment of an order. */
+/** Returns the latest payment for an order. */
 export const paymentOf = (world: World, id_order: number | string): Payment | undefined =>
   world.data(payments).find(({ entry }) => entry.type === 1 && entry.orderNo === String(id_order))
 
 /**
- * Pays an order into the seller's `frozenAmount`: "00" from the buyer's balance, "10" from a card, once its code has
- * come to POST `/zjpay/pay/sms`. `paid` is called as soon as the money is there. A text says why nothing was started.
+ * Pays an order from the buyer's balance (`paymentWay` "00") or card ("10"). A card payment first waits for the SMS code, which
+ * the app sends to `/zjpay/pay/sms`. The money goes to the seller's `frozenAmount`, and `paid` is called.
+ * If the payment can't start, the function returns the reason as text.
  */
 export function payOrder(
   world: World,
@@ -43,26 +46,26 @@ export function payOrder(
 ): Transaction | string {
   const { payer, payee, amount } = purchase
   const purse = purseOf(world, payer)
-  const before = paymentOf(world, purchase.id_order)?.entry
-  if (before && !['21', '40', '50'].includes(String(before.status))) return '该订单正在付款或已付款，请勿重复支付'
+  const previous = paymentOf(world, purchase.id_order)?.entry
+  if (previous && !['21', '40', '50'].includes(String(previous.status))) return '该订单正在付款或已付款，请勿重复支付'
   const card = purse.cards.find((known) => known.bindingTxSN === bindingTxSN && known.status === '30')
-  const quick = paymentWay === '10'
-  if (quick && !card) return '请选择已绑定的银行卡'
-  if (!quick && (paymentWay !== '00' || !purse.account)) return '不支持该支付方式'
-  if (!quick && purse.account!.balance < amount) return '账户余额不足'
-  if (before?.status === '21') before.status = '50' // its code is good for nothing any more
+  const isByCard = paymentWay === '10'
+  if (isByCard && !card) return '请选择已绑定的银行卡'
+  if (!isByCard && (paymentWay !== '00' || !purse.account)) return '不支持该支付方式'
+  if (!isByCard && purse.account!.balance < amount) return '账户余额不足'
+  if (previous?.status === '21') previous.status = '50' // closed, so that its SMS code can't be used any more
 
-  const entry = { ...entryOf(world, purchase), paymentWay, bindingTxSN: quick ? bindingTxSN : undefined }
+  const entry = { ...entryOf(world, purchase), paymentWay, bindingTxSN: isByCard ? bindingTxSN : undefined }
   world.data(payments).unshift({ payer, payee, entry })
   const settle = () => {
     const seller = accountOf(world, payee)
-    const done = quick
+    const done = isByCard
       ? moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [seller, 'frozenAmount'])
       : moveMoney(world, amount, [purse.account!, 'balance'], [seller, 'frozenAmount'])
     if (done) paid()
     return done ? '' : '账户余额不足'
   }
-  return startTransaction(world, { entry, card: quick ? card : undefined, settle })
+  return startTransaction(world, { entry, card: isByCard ? card : undefined, settle })
 }
 
 const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Movement => ({
@@ -76,7 +79,7 @@ const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Moveme
   orderNo: String(id_order),
 })
 
-/** An order that had been paid before the sandbox began. Its buyer's purse is as it was left then. */
+/** Books a payment that was made before the sandbox started. The buyer's balance is already right, so it doesn't change. */
 export function addPastPayment(world: World, purchase: Purchase, paymentWay: string, createTime: number): Payment {
   const { payer, payee, amount } = purchase
   const payment = { payer, payee, entry: { ...entryOf(world, purchase), paymentWay, createTime, status: '30' } }
@@ -87,50 +90,50 @@ export function addPastPayment(world: World, purchase: Purchase, paymentWay: str
   return payment
 }
 
-/** Lets the seller have what he has earned, less the platform's share. False when there was nothing to release. */
+/** Releases an order's money to the seller, less the platform's fee. Returns false if there is nothing to release. */
 export function payOutSeller(world: World, id_order: number | string): boolean {
   const payment = paymentOf(world, id_order)
   if (!payment || payment.released || !isPaid(payment.entry)) return false
   payment.released = true
   const { amount, splitAmount = amount } = payment.entry
-  const left = amount - (payment.refund?.amount ?? 0)
-  const fee = Math.min(left, amount - splitAmount)
+  const remaining = amount - (payment.refund?.amount ?? 0)
+  const fee = Math.min(remaining, amount - splitAmount)
   const seller = accountOf(world, payment.payee)
   moveMoney(world, fee, [seller, 'frozenAmount'], [world.data(moneyOutsideAccounts), 'platform'])
-  return moveMoney(world, left - fee, [seller, 'frozenAmount'], [seller, 'balance'])
+  return moveMoney(world, remaining - fee, [seller, 'frozenAmount'], [seller, 'balance'])
 }
 
 const isPaid = ({ status }: Movement) => ['30', '60', '70'].includes(String(status))
 
 /**
- * Gives the buyer his money back the way it came, or a part of it, once for each order. The statements say "60" for some
- * seconds, then "70". False when there was nothing to give back.
+ * Refunds an order, fully or partly, to the balance or card from which it was paid. For five seconds, the statements show the
+ * status 60 (refund on its way), then 70 (refunded). Returns false if no refund is possible; an order has at most one.
  */
 export function refundOrder(world: World, id_order: number | string, amount?: number): boolean {
   const payment = paymentOf(world, id_order)
   if (!payment || payment.released || payment.entry.status !== '30') return false
   const { entry, payer } = payment
-  const back = amount ?? entry.amount
+  const refunded = amount ?? entry.amount
   const bank = world.data(moneyOutsideAccounts)
   if (
-    back > entry.amount ||
-    !moveMoney(world, back, [accountOf(world, payment.payee), 'frozenAmount'], [bank, 'cards'])
+    refunded > entry.amount ||
+    !moveMoney(world, refunded, [accountOf(world, payment.payee), 'frozenAmount'], [bank, 'cards'])
   )
     return false
-  const share = back === entry.amount ? entry.splitAmount! : back
-  payment.refund = { amount: back, splitAmount: share, createTime: world.now() }
+  const splitAmount = refunded === entry.amount ? entry.splitAmount! : refunded
+  payment.refund = { amount: refunded, splitAmount, createTime: world.now() }
   entry.status = '60'
   world.after(5_000, () => {
     entry.status = '70'
     payment.refund!.createTime = world.now()
-    if (entry.paymentWay === '00') moveMoney(world, back, [bank, 'cards'], [accountOf(world, payer), 'balance'])
+    if (entry.paymentWay === '00') moveMoney(world, refunded, [bank, 'cards'], [accountOf(world, payer), 'balance'])
   })
   return true
 }
 
 /**
- * Takes from a seller's deposit what he owes for a broken order, into the buyer's balance. False when the deposit doesn't
- * cover it: both statements say so.
+ * Pays the penalty for a broken order from the seller's deposit to the buyer's balance. Returns false if the deposit is too
+ * small. The statements of both companies then show a failed payment.
  */
 export function forfeitDeposit(world: World, { id_order, payer, payee, amount }: Omit<Purchase, 'serv_fee'>): boolean {
   const done = moveMoney(world, amount, [accountOf(world, payee), 'deposit'], [accountOf(world, payer), 'balance'])
@@ -142,7 +145,7 @@ export function forfeitDeposit(world: World, { id_order, payer, payee, amount }:
     orderNo: `dct${id_order}`,
     ...(done ? {} : { failedMsg: '保证金余额不足' }),
   }
-  // The seller pays here.
+  // In this payment the seller is the payer.
   world.data(payments).unshift({ payer: payee, payee: payer, entry })
   return done
 }

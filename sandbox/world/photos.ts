@@ -4,18 +4,18 @@ import { enquiries } from './enquiries'
 import type { Trade } from './orders'
 import type { World } from './world'
 
-/** What is to be seen on the photos of what was shipped, group by group. */
+/** Subjects of the photos that prove a shipment, in the order of the picture groups: waybill, packaging, label, chip. */
 export const PHOTO_SUBJECTS = ['bill', 'pack', 'label', 'chip']
 
 /**
- * Photos of an order's goods, one in each of these groups, as whoever nobody plays takes them: label and chip bear what was
- * ordered, or a batch that is `old`.
+ * Returns drawn photos of an order's goods, one for each of the picture groups in `groups`. The sandbox uses them when it acts
+ * for one side. Labels and chips show the ordered part number and batch, or with `old` a batch that is too old.
  */
 export function photosOf(
   world: World,
   { order }: Trade,
   groups: number[],
-  names = PHOTO_SUBJECTS,
+  subjects = PHOTO_SUBJECTS,
   old = false,
 ): OrderPicture[] {
   const { id_quotation, quantity } = order.details[0]!
@@ -29,6 +29,6 @@ export function photosOf(
   return groups.map((p_group, n) => ({
     p_group,
     p_index: groups.slice(0, n + 1).filter((group) => group === p_group).length,
-    url_pic: `/app/orders/${names[n]}.png?${printed}`,
+    url_pic: `/app/orders/${subjects[n]}.png?${printed}`,
   }))
 }

@@ -3,24 +3,24 @@ import type { Movement } from '../../src/wallet/statements/movement'
 import { type Coins, newCoins } from './coins'
 import type { Person, World } from './world'
 
-/** The partner bank's e-account, in fen. */
+/** A company's e-account at the partner bank. Amounts are in fen. */
 export interface Account {
   balance: number
   deposit: number
-  /** Paid by buyers, and not yet the seller's own. */
+  /** Money that buyers have paid for orders and that isn't released to the seller yet. */
   frozenAmount: number
-  /** "12" of an enterprise, "13" of an individual business. */
+  /** Kind of company: "12" enterprise, "13" individual business. */
   userType: string
 }
 
 export interface Card extends BankCard {
-  /** In fen: its bank refuses quick payments above it. */
+  /** Highest amount of one payment that the card's bank accepts, in fen. */
   limit?: number
-  /** Closed at its bank since it was bound: what is sent there comes back. */
+  /** The card was closed at its bank after it was bound. Withdrawals to it fail, and the money returns. */
   closed?: boolean
 }
 
-/** What a company owns; who has no company has a purse of his own. How orders are paid stands in `payments.ts`. */
+/** Accounts, coins and cards of a company, or of a user without one. `payments.ts` handles payments for orders. */
 export interface Purse {
   account?: Account
   coins: Coins
@@ -32,33 +32,32 @@ export interface Purse {
 
 const purses = () => new Map<number, Purse>()
 
-/** Whose purse somebody uses. Ids of companies and people never meet. */
+/** Returns the id under which a user trades: his company's, or his own if he has none. Company and user ids never overlap. */
 export const holderOf = ({ company, user }: Person): number => company?.company_id ?? user.id
 
 export function purseOf(world: World, holder: number): Purse {
   const all = world.data(purses)
-  const known = all.get(holder) ?? { coins: newCoins(0), cards: [], topUps: [], withdrawals: [] }
-  all.set(holder, known)
-  if (!known.account && world.companies.has(holder)) {
+  const purse = all.get(holder) ?? { coins: newCoins(0), cards: [], topUps: [], withdrawals: [] }
+  all.set(holder, purse)
+  if (!purse.account && world.companies.has(holder)) {
     const userType = world.companies.get(holder)!.org_type === 2 ? '13' : '12'
-    known.account = { balance: 0, deposit: 0, frozenAmount: 0, userType }
+    purse.account = { balance: 0, deposit: 0, frozenAmount: 0, userType }
   }
-  return known
+  return purse
 }
 
-/** The e-account of a company. */
 export function accountOf(world: World, company: number): Account {
   const { account } = purseOf(world, company)
   if (!account) throw new Error(`${company} has no e-account`)
   return account
 }
 
-/** What lies outside the e-accounts: together with them it always adds up to nothing. */
+/** Money outside the e-accounts, in fen. It becomes negative, as the sum of these amounts and of all e-accounts is always 0. */
 export const moneyOutsideAccounts = () => ({ cards: 0, platform: 0 })
 
 type Place<Pocket extends string> = [Record<Pocket, number>, Pocket]
 
-/** The one way in which money moves: what leaves one place arrives at the other. False when there isn't enough. */
+/** Moves money between two accounts. Returns false if there isn't enough. Nothing else may change the amounts of accounts. */
 export function moveMoney<From extends string, To extends string>(
   world: World,
   fen: number,
@@ -66,17 +65,17 @@ export function moveMoney<From extends string, To extends string>(
   [to, other]: Place<To>,
 ): boolean {
   if (!Number.isSafeInteger(fen) || fen < 0) throw new Error(`${fen} is no amount of fen`)
-  const endless = (from as object) === world.data(moneyOutsideAccounts)
-  if (!endless && from[pocket] < fen) return false
+  const isUnlimited = (from as object) === world.data(moneyOutsideAccounts)
+  if (!isUnlimited && from[pocket] < fen) return false
   from[pocket] -= fen
   to[other] += fen
   return true
 }
 
-/** In fen: who holds less may not quote. */
+/** Least deposit with which a store may send quotations, in fen. */
 export const LEAST_DEPOSIT = 500_000
 
-/** Money arrives from outside, as when an enterprise tops its account up on the PC site. */
+/** Tops up an e-account from outside, as enterprises do on the PC website. */
 export function payIn(world: World, holder: number, pocket: 'balance' | 'deposit', amount: number): void {
   const { topUps, cards } = purseOf(world, holder)
   moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [accountOf(world, holder), pocket])

@@ -1,8 +1,8 @@
 import type { Company } from './world'
 
 /**
- * What is traded on the marketplace: categories of three levels, under each its part numbers with maker, package and
- * the price in yuan of ten thousand pieces. Everybody has those with a star.
+ * Three levels of categories on the marketplace, with their part numbers: number, brand, package, unit price in yuan for large
+ * orders. A star after the number means that most stores have it in stock.
  */
 export const CATALOGUE = `
 集成电路
@@ -157,22 +157,22 @@ export const CATALOGUE = `
       X322525MOB4SI | 扬兴 | SMD-3225 | 0.34
 `
 
-/** The cells of a table written as text. */
+/** Splits a table that is written as text into rows of cells. A "|" separates the cells. */
 export const parseTable = (table: string): string[][] =>
   table
     .trim()
     .split('\n')
     .map((line) => line.split('|').map((cell) => cell.trim()))
 
-/** One of the marketplace's stores. Nobody plays those who are not among the people. */
+/** A store of the marketplace. Some belong to test users; the sandbox acts for all others. */
 export interface Seller {
   company_id: number
   company_name: string
   level: number
   org_type: Company['org_type']
-  /** Letter and colours of its logo; some have none. */
+  /** Letter and colour number of the drawn logo, such as "L0". Empty if the store has no logo. */
   logo: string
-  /** Categories of the second level in which it is at home. */
+  /** Second-level categories in which the store specialises, joined by ",". */
   at_home: string
   desc_shop: string
 }
@@ -222,7 +222,7 @@ export const SELLERS: Seller[] = parseTable(`
   desc_shop: desc_shop!,
 }))
 
-/** Two lists have names of their own for what is sold by auction. */
+/** Categories for auctions. They are separate from those in `CATALOGUE`. */
 export const AUCTION_CATALOGUE = `
 电子元器件
   集成电路
@@ -243,7 +243,7 @@ export const AUCTION_CATALOGUE = `
 整厂转让
 `
 
-/** Purchase requests: part, maker, package, batch, pieces, days, words, and where they stand. */
+/** Initial purchase requests: part number, brand, package, batch, quantity, days until the request expires, description. */
 export const PURCHASE_REQUESTS = `
 STM32F407VGT6 | ST | LQFP-100 | 2300+ | 5000 | 7 | 只要原装，需提供原厂标签照片
 TPS5430DDAR | TI | HSOP-8 | 不限年份 | 12000 | 15 | 可分两批交货
@@ -263,7 +263,7 @@ RC0603FR-0710KL | 国巨 | 0603 | 不限年份 | 1000000 | 30 |
 TJA1050T/CM | NXP | SOIC-8 | 2023+ | 4000 | 7 | 需要车规证明
 `
 
-/** What the home shows first: a store's part number, its stock, its batch, and whether it stands on top. */
+/** Listings with fixed data, by company id. The mall's home screen shows some of them. `top`: searches show it at the top. */
 export const FIRST_GOODS: Record<number, [code: string, stock: number, batch_no: string, top?: boolean]> = {
   2102: ['STM32F103C8T6', 48_000, '2338+', true],
   2111: ['TPS5430DDAR', 15_000, '2412+'],
@@ -275,7 +275,7 @@ export const FIRST_GOODS: Record<number, [code: string, stock: number, batch_no:
   2121: ['IRF540NPBF', 22_000, '2347+'],
 }
 
-/** Stores that the home recommends, in order. */
+/** Company ids of the stores that the mall's home screen recommends, in this order. */
 export const RECOMMENDED_STORES = [
   2102, 2111, 2112, 2113, 2114, 2117, 2116, 2118, 2121, 2119, 2123, 2128, 2126, 2131, 2124,
 ]

@@ -7,9 +7,9 @@ import { SELLERS } from './sellers'
 export interface Company {
   company_id: number
   company_name: string
-  /** 0 none, 1 enterprise, 2 individual business. */
+  /** Kind of company: 1 enterprise, 2 individual business, 0 neither. */
   org_type: 0 | 1 | 2
-  /** 1 e-account opened, 2 certification completed. Who was certified the older way has none. */
+  /** 1: the e-account is open. 2: the certification is complete. Undefined if the company was certified in the older way. */
   sign_status?: 0 | 1 | 2
   mch_id?: string
   id_bank_member?: string
@@ -17,21 +17,21 @@ export interface Company {
 }
 
 export interface Person {
-  /** The name under which the app opens as this person: `/?as=buyer`. */
+  /** Short name of a test user. `/?as=buyer` opens the app signed in as the user with the name "buyer". */
   as?: string
-  /** What he is good for when something is to be tried. */
+  /** Tells testers what they can try as this user. The page `/sandbox` shows it. */
   good?: string
   user: User & { id: number }
   password: string
-  /** Six digits; none until the person has set one. */
+  /** Six digits. Undefined until the user has set a payment password. */
   pay_password?: string
-  /** By which WeChat knows him, once he has signed in that way. */
+  /** The user's id at WeChat. Undefined until he has signed in with WeChat. */
   unionid?: string
   company?: Company
   roles: number[]
 }
 
-/** A code that was sent to a telephone or a mailbox. */
+/** A verification code that was sent to a phone or mailbox, or the amount of a test transfer to a bank account. */
 export interface SentCode {
   to: string
   type: string
@@ -49,14 +49,14 @@ const company = (company_id: number, company_name: string, more: Partial<Company
   ...more,
 })
 
-/** An open WebSocket. */
-interface Line {
+/** The open WebSocket of an app. */
+interface Socket {
   send(text: string): void
-  /** It breaks, as on a train. */
+  /** Ends the connection without notice, as if the network had failed. */
   terminate(): void
 }
 
-/** The people who can be signed in as. Ids are never 0 or 1, which some screens take for "no company". */
+/** Returns the initial test users and their companies. Company ids must not be 0: the app reads 0 as "no company". */
 function seedPeople(): Person[] {
   const haitu = company(2101, '深圳市海图智能设备有限公司')
   const landuo = company(2102, '深圳市澜朵微电子有限公司')
@@ -68,7 +68,7 @@ function seedPeople(): Person[] {
     uphone: string,
     rest: Omit<Person, 'user' | 'password' | 'pay_password'>,
   ): Person => ({
-    // Members of certified companies, in either coding.
+    // The real servers use 2 or 5 for a certified company. The test users have both, so that both get tested.
     user: {
       id,
       uid: `K${id}`,
@@ -81,7 +81,7 @@ function seedPeople(): Person[] {
     pay_password: '246810',
     ...rest,
   })
-  const without = (id: number, uname: string, uphone: string, rest: Pick<Person, 'as' | 'good'>): Person => ({
+  const noCompany = (id: number, uname: string, uphone: string, rest: Pick<Person, 'as' | 'good'>): Person => ({
     user: { id, uid: `K${id}`, uname, uphone, uemail: '', is_identify: 0 },
     password: 'kalvo2026',
     roles: [],
@@ -142,8 +142,11 @@ function seedPeople(): Person[] {
       company: company(2112, '东莞市衡柚元件商行', { org_type: 2 }),
       roles: [1, 2, 9],
     }),
-    without(5112, '江予白', '15500002283', { as: 'binding', good: '没有公司，绑卡到一半：等银行的短信验证码' }),
-    without(5113, '夏时雨', '15300003394', { as: 'refused', good: '没有公司，绑卡被银行拒绝' }),
+    noCompany(5112, '江予白', '15500002283', {
+      as: 'binding',
+      good: '没有公司，绑卡到一半：等银行的短信验证码',
+    }),
+    noCompany(5113, '夏时雨', '15300003394', { as: 'refused', good: '没有公司，绑卡被银行拒绝' }),
     {
       as: 'wechat',
       good: '只用微信登录过：没有手机和邮箱，可以绑定或合并',
@@ -160,13 +163,13 @@ interface Job {
   run: () => void
 }
 
-/** What a timer can wait for. A longer time would be none at all. */
-const LONGEST = 2 ** 31 - 1
+/** Longest delay that `setTimeout` accepts, in ms. With a longer one it would run at once. */
+const MAX_DELAY = 2 ** 31 - 1
 
-/** Everything that the servers know, fresh at every start and after every reset. */
+/** All data of the sandbox's servers, and their clock. Each start and each reset creates a new world. */
 export class World {
   readonly people = seedPeople()
-  /** Every company by its id: those of the people, and the sellers whom nobody plays. */
+  /** All companies by their id: those of the test users, and the sellers that only the sandbox plays. */
   readonly companies = new Map(
     [
       ...SELLERS.map(({ company_id, company_name, org_type }) => company(company_id, company_name, { org_type })),
@@ -175,74 +178,74 @@ export class World {
   )
   readonly sessions = new Map<string, Person>()
   readonly codes: SentCode[] = []
-  private readonly parts = new Map<unknown, unknown>()
-  /** When somebody of a company, or who has none, last asked for anything. */
+  private readonly records = new Map<unknown, unknown>()
+  /** Time of the last request of each company, or of each user without a company, by their id. */
   private readonly seen = new Map<number, number>()
-  private readonly due = new Set<Job>()
-  /** Takes a message to the phones of somebody, by his user id. The running servers say how. */
+  private readonly jobs = new Set<Job>()
+  /** Sends a push message to a user, by his id. `startSandbox` replaces this function if it sends push messages. */
   push: (to: number, message: PushMessage) => void = () => {}
-  /** Lets somebody read a code who has neither the telephone nor the account. */
+  /** Called with each code that is sent. `npm start` prints it, because nobody has the test users' phones. */
   showCode: (code: SentCode) => void = () => {}
-  /** Who listens on which WebSocket path. */
-  readonly sockets = new Map<string, Set<Line>>()
-  /** How long the bank knows of a payment before its order does, in ms. */
+  /** Open WebSockets, by their path. */
+  readonly sockets = new Map<string, Set<Socket>>()
+  /** Time from the payment of an order until the order's state changes, in ms. Until then, only the bank knows of it. */
   bankLead = 3_000
   private skew = 0
   private count = 0
 
-  /** What a room keeps here, made when it is first asked for: `world.data(mall)`. */
+  /** Returns the data that `make` creates, such as `world.data(market)`. Only the first call creates it. */
   data<T>(make: (world: World) => T): T {
-    if (!this.parts.has(make)) this.parts.set(make, make(this))
-    return this.parts.get(make) as T
+    if (!this.records.has(make)) this.records.set(make, make(this))
+    return this.records.get(make) as T
   }
 
   now(): number {
     return Date.now() + this.skew
   }
 
-  /** Moves the servers' clock; what falls due on the way happens. */
+  /** Sets the servers' clock, and runs the jobs that are now due. */
   setClock(now: number): void {
     this.skew = now - Date.now()
-    this.tick()
-    // What is still to come has moved nearer.
-    for (const job of this.due) if (job.at - now < 3_600_000) this.wake(job)
+    this.runDueJobs()
+    // The timers of the other jobs still count by the old clock. Those due within an hour get new timers.
+    for (const job of this.jobs) if (job.at - now < 3_600_000) this.startTimer(job)
   }
 
-  /** Does something after a while on the servers' clock: the part that nobody plays. */
+  /** Runs a function after `ms` milliseconds of the servers' clock, such as a review or the other side's reply. */
   after(ms: number, run: () => void): void {
     const job = { at: this.now() + ms, run }
-    this.due.add(job)
-    this.wake(job)
+    this.jobs.add(job)
+    this.startTimer(job)
   }
 
-  /** Nothing that was to come happens any more: another world has taken this one's place. */
+  /** Cancels all jobs and push messages. Called when a reset replaces this world with a new one. */
   end(): void {
-    this.due.clear()
+    this.jobs.clear()
     this.push = () => {}
   }
 
-  private wake(job: Job): void {
+  private startTimer(job: Job): void {
     const run = () => {
-      this.tick()
-      if (this.due.has(job)) this.wake(job) // timers can be a moment ahead of the clock
+      this.runDueJobs()
+      if (this.jobs.has(job)) this.startTimer(job) // a timer can fire a moment before the clock reaches its time
     }
-    setTimeout(run, Math.min(job.at - this.now(), LONGEST)).unref()
+    setTimeout(run, Math.min(job.at - this.now(), MAX_DELAY)).unref()
   }
 
-  private tick(): void {
-    for (const job of [...this.due].sort((a, b) => a.at - b.at)) {
+  private runDueJobs(): void {
+    for (const job of [...this.jobs].sort((a, b) => a.at - b.at)) {
       if (job.at > this.now()) continue
-      this.due.delete(job)
+      this.jobs.delete(job)
       job.run()
     }
   }
 
-  /** Says something to everybody who listens on a path. */
+  /** Sends a message to all WebSockets on a path. */
   broadcast(path: string, message: object): void {
-    for (const line of this.sockets.get(path) ?? []) line.send(JSON.stringify(message))
+    for (const socket of this.sockets.get(path) ?? []) socket.send(JSON.stringify(message))
   }
 
-  /** A new number that no record has yet. */
+  /** Returns an id that no other record has. */
   newId(): number {
     return 90_000 + ++this.count
   }
@@ -253,7 +256,6 @@ export class World {
     return found
   }
 
-  /** A new account, reached by its telephone. */
   register(uphone: string, password: string, uname = ''): Person {
     const id = this.newId()
     const person = { user: { id, uid: `K${id}`, uname, uphone, uemail: '', is_identify: 0 }, password, roles: [] }
@@ -261,34 +263,37 @@ export class World {
     return person
   }
 
-  /** An account ends, and its sessions with it. */
+  /** Deletes an account and ends its sessions. */
   remove(person: Person): void {
     this.people.splice(this.people.indexOf(person), 1)
-    for (const [session, who] of this.sessions) if (who === person) this.sessions.delete(session)
+    for (const [session, user] of this.sessions) if (user === person) this.sessions.delete(session)
   }
 
-  /** Starts a session. The user key names the person for good and can start another one. */
+  /** Starts a session. The user key never changes; the app can use it to renew an expired session. */
   signIn(person: Person): { session: string; userkey: string } {
     const session = `s${this.newId()}${Math.random().toString(36).slice(2)}`
     this.sessions.set(session, person)
     return { session, userkey: `key-${person.user.id}` }
   }
 
-  /** Who asks, by the session in the cookie line. */
+  /** Returns the signed-in user who sent a request, and notes that he is active. */
   personOf(c: Context): Person | undefined {
     const person = this.sessions.get(sessionOf(c.req.raw.headers))
     if (person) this.seen.set(person.company?.company_id ?? person.user.id, Date.now())
     return person
   }
 
-  /** Whether somebody is at work there. Of a trade between two, the sandbox plays the side that nobody does. */
+  /**
+   * Returns whether a company, or a user without one, has sent a request in the last five minutes. If one side of a trade is
+   * inactive, the sandbox acts for it.
+   */
   isActive(holder: number): boolean {
     return Date.now() - (this.seen.get(holder) ?? 0) < 5 * 60_000
   }
 
   /**
-   * Does what is somebody's turn once nobody is at work there, as soon as the other side waits for it: who plays alone and
-   * leaves for a while finds everything as it was. It is looked at again until it is done, or no longer `open`.
+   * Acts for one side of a trade (`holder`) while that side is inactive and the other side is active. Checks this every `ms`
+   * milliseconds, until it has acted or `open` returns false. If both sides are away, nothing changes until one returns.
    */
   actWhenInactive(holder: number, other: number, ms: number, open: () => boolean, act: () => unknown): void {
     this.after(ms, () => {
@@ -298,12 +303,12 @@ export class World {
     })
   }
 
-  /** Ends the session that asks; the person's others go on. */
+  /** Ends the session that sent the request. The user's other sessions stay open. */
   signOut(c: Context): void {
     this.sessions.delete(sessionOf(c.req.raw.headers))
   }
 
-  /** Without a `secret` one is drawn. That of the type "amount" is what arrives on an account, in yuan. */
+  /** Sends a verification code, by default a new one. For the type "amount", `secret` is the sum of a test transfer in yuan. */
   sendCode(
     to: string,
     type: string,
@@ -315,28 +320,28 @@ export class World {
     return code
   }
 
-  /** Whether this code was the last one sent there for that purpose. */
+  /** Returns whether `code` is the latest code of this type that was sent to this phone, mailbox or account. */
   codeFits(to: string, type: string, code: unknown): boolean {
     return this.codes.find((sent) => sent.to === to && sent.type === type)?.code === String(code)
   }
 }
 
-/** The cookie line, which a browser may only send under another name. */
+/** Returns the cookies of a request. Browsers can't set the header `Cookie`, so the app sends them as `X-Session-Cookie`. */
 export const cookieLine = (headers: Headers): string => headers.get('x-session-cookie') ?? headers.get('cookie') ?? ''
 const sessionOf = (headers: Headers): string => /zolmek_zolmek=([^;]*)/.exec(cookieLine(headers))?.[1] ?? ''
 
-/** The two kinds of answer; `beside` stands next to `res` where a payload belongs there. */
+/** Returns a response that reports success. `beside`: fields that the app expects next to `data`, not inside it. */
 export const ok = <T>(c: Context, data?: T, beside: object = {}): Response =>
   c.json({ res: 's', msg: '', data, ...beside } satisfies ApiResponse<T>)
 export const refuseWith = (c: Context, msg: string): Response => c.json({ res: 'f', msg } satisfies ApiResponse)
 
-/** Goes on with the person who asks; others are refused. */
+/** Calls `run` with the signed-in user who sent the request. Refuses the request if nobody is signed in. */
 export function withSignedIn(c: Context, world: World, run: (person: Person) => Response): Response {
   const person = world.personOf(c)
   return person ? run(person) : refuseWith(c, '请先登录')
 }
 
-/** The fields of a request, whether they came as JSON or as a form. */
+/** Returns the fields of a request's body, sent as JSON or as a form. Returns an empty object if the body can't be read. */
 export async function requestFieldsOf(c: Context): Promise<Record<string, unknown>> {
   const type = c.req.header('content-type') ?? ''
   try {
