@@ -7,7 +7,7 @@ import { fillByPlaceholder, loseResponse, press, usePhone, waitForBanner, waitFo
 const phone = usePhone()
 testEveryScreen(phone, Object.keys(screens))
 
-/** Has a code sent, and reads it where it arrives. */
+/** Requests a verification code and returns it. `to` is the phone number or mail address that must get the code. */
 async function codeFor(page: Page, to: string): Promise<string> {
   const before = phone.world().codes.length
   await press(page, '获取验证码')
@@ -17,14 +17,14 @@ async function codeFor(page: Page, to: string): Promise<string> {
   return sent!.code
 }
 
-/** A success is told, and the pause that follows it skipped. */
-async function announced(page: Page, text: string): Promise<void> {
+/** Waits for a success message, and skips the pause that follows it. */
+async function skipSuccessPause(page: Page, text: string): Promise<void> {
   await waitForBanner(page, text)
   await page.clock.fastForward(3_000)
 }
 
-/** How requests went out: method, fields of the session, content type. */
-async function sent(...paths: string[]): Promise<string[]> {
+/** Describes the last request to each path: its method, session headers and content type. */
+async function describeLastRequests(...paths: string[]): Promise<string[]> {
   const all = await Promise.all(paths.map((path) => phone.requestsTo(path)))
   return all.map((requests) => {
     const { method, header } = requests.at(-1)!
@@ -33,7 +33,7 @@ async function sent(...paths: string[]): Promise<string[]> {
   })
 }
 
-test('signing in by password, with the captcha after a failure', async () => {
+test('a user can sign in with a password, and after a failure only with a captcha too', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
   await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: '123456' })
   await press(page, '登录')
@@ -53,14 +53,14 @@ test('signing in by password, with the captcha after a failure', async () => {
   await fillByPlaceholder(page, { 请输入您的密码: 'kalvo2026', 请输入验证码: read })
   await press(page, '登录')
 
-  // Nothing lies below the sign-in screen but its tab: back there, signed in, and kept for the next start.
+  // The sign-in screen was the first one, so the app now shows its tab. The user key is stored for the next start.
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('userkey'))).toBe('key-5101')
   expect(await page.evaluate(() => Number(localStorage.getItem('CookieTime')))).toBeGreaterThan(0)
-  expect(await sent('/user/login')).toEqual(['POST json'])
+  expect(await describeLastRequests('/user/login')).toEqual(['POST json'])
 })
 
-test('the button stays under the finger, whatever is wrong', async () => {
+test('the sign-in button stays in its place when errors appear', async () => {
   const page = await phone.open('', '/pages/personal/login')
   const button = page.getByRole('button', { name: '登录', exact: true })
   const place = await button.boundingBox()
@@ -70,7 +70,7 @@ test('the button stays under the finger, whatever is wrong', async () => {
   expect(await button.boundingBox()).toEqual(place)
 })
 
-test('the way back from a sign-in leads past the forms for those who are not signed in', async () => {
+test('after signing in, the user returns to the screen before the sign-in and registration forms', async () => {
   const page = await phone.open('', '/subPages/views/personal/install')
   await page.evaluate(() => (location.hash = '/pages/personal/login'))
   await press(page, '免费注册')
@@ -83,12 +83,12 @@ test('the way back from a sign-in leads past the forms for those who are not sig
   await waitForScreen(page, '设置')
 })
 
-test('signing in by code: the countdown runs on beside the other way, and a failure asks for the captcha there', async () => {
-  // The failures of this device count, whoever was signed in when the screen opened.
+test('a user can sign in with a code, whose countdown goes on while he looks at the password form', async () => {
+  // Failed sign-ins are counted per device, so the captcha appears even for a user who is still signed in.
   await phone.mockResponse('/user/get/error/times', { body: { res: 's', data: 1 } })
   const page = await phone.open('buyer', '/pages/personal/login')
   await page.getByAltText('图形验证码').waitFor()
-  expect(await sent('/user/get/error/times')).toEqual(['GET Cookie json'])
+  expect(await describeLastRequests('/user/get/error/times')).toEqual(['GET Cookie json'])
 
   await page.getByRole('checkbox', { name: '同意用户协议' }).click()
   await press(page, '手机号登录')
@@ -100,7 +100,7 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
   await press(page, '账号密码登录')
   await press(page, '手机号登录')
   await page.getByRole('button', { name: /再次发送\s[345]\ds/ }).waitFor()
-  expect(await sent('/user/mobile/exist/13900002218', '/user/send/sms/codes')).toEqual([
+  expect(await describeLastRequests('/user/mobile/exist/13900002218', '/user/send/sms/codes')).toEqual([
     'GET',
     'POST x-requested-with form',
   ])
@@ -109,11 +109,12 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
   await press(page, '登录')
   await waitForBanner(page, '验证码错误')
   await fillByPlaceholder(page, { 请输入验证码: code })
-  await page.route('**/get/user', (route) => route.abort(), { times: 1 }) // the code would not be good for another try
+  // The code is used up, so the sign-in must succeed although this request fails.
+  await page.route('**/get/user', (route) => route.abort(), { times: 1 })
   await press(page, '登录')
   await page.locator('.screen.root:not(.under)').waitFor()
   await expect.poll(() => phone.requestsTo('/getui/add/update')).toHaveLength(1)
-  expect(await sent('/user/mobile/exist/', '/user/login/smscode', '/get/user', '/getui/get')).toEqual([
+  expect(await describeLastRequests('/user/mobile/exist/', '/user/login/smscode', '/get/user', '/getui/get')).toEqual([
     'GET json',
     'POST json',
     'GET Cookie x-requested-with userkey',
@@ -121,7 +122,7 @@ test('signing in by code: the countdown runs on beside the other way, and a fail
   ])
 })
 
-test('who leaves while his number is looked up is sent no code', async () => {
+test('a user who leaves while his phone number is being checked gets no code', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '手机号登录')
   await fillByPlaceholder(page, { 请输入您的手机号: '13900002218' })
@@ -134,7 +135,7 @@ test('who leaves while his number is looked up is sent no code', async () => {
   expect(await phone.requestsTo('/user/send/sms/codes')).toHaveLength(0)
 })
 
-test('WeChat signs in, or says why not', async () => {
+test('a user can sign in with WeChat, and sees the reason if that fails', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '微信登录')
   await waitForBanner(page, '请同意用户协议')
@@ -147,10 +148,10 @@ test('WeChat signs in, or says why not', async () => {
   await press(page, '微信登录')
   await page.getByRole('button', { name: '成功' }).click()
   await page.locator('.screen.root:not(.under)').waitFor()
-  expect(await sent('/get/biztime', '/user/wechat/app/login')).toEqual(['GET', 'POST json'])
+  expect(await describeLastRequests('/get/biztime', '/user/wechat/app/login')).toEqual(['GET', 'POST json'])
 })
 
-test('somebody new registers, and is signed in on the assistant, also after a failed sign-in', async () => {
+test("a new user can register, and is then signed in on the assistant's tab, even after a failed sign-in", async () => {
   await phone.ask('/user/login', { account: '16600001234', password: 'Fresh2026' })
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '免费注册')
@@ -165,18 +166,18 @@ test('somebody new registers, and is signed in on the assistant, also after a fa
   const code = await codeFor(page, '16600001234')
   await page.getByRole('button', { name: /^再次发送\d+s$/ }).waitFor()
 
-  // The repeat is compared as soon as it could be a password.
+  // The repeated password is checked as soon as it is long enough.
   await fillByPlaceholder(page, { 请输入验证码: code, 请输入您的密码: 'Fresh2026', 再次输入您的密码: 'Fresh202' })
   await page.getByRole('alert').getByText('两次输入的密码不一致').waitFor()
   await fillByPlaceholder(page, { 再次输入您的密码: 'Fresh2026' })
   await press(page, '免费注册')
   await page.getByRole('alert').getByText('请同意用户协议').waitFor()
   await page.locator('.screen:not(.under)').getByText('请先阅读并同意').click()
-  await page.route('**/user/register', loseResponse) // the number can't be registered again
+  await page.route('**/user/register', loseResponse) // a second registration would be refused
   await press(page, '免费注册')
 
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
-  expect(await sent('/user/send/sms/codes', '/user/register', '/user/login')).toEqual([
+  expect(await describeLastRequests('/user/send/sms/codes', '/user/register', '/user/login')).toEqual([
     'POST form',
     'POST x-requested-with json',
     'POST json',
@@ -184,7 +185,7 @@ test('somebody new registers, and is signed in on the assistant, also after a fa
   expect(phone.world().people.at(-1)).toMatchObject({ user: { uphone: '16600001234' }, password: 'Fresh2026' })
 })
 
-test('a forgotten password is replaced under a code to the telephone', async () => {
+test('a forgotten password can be replaced with a code sent to the phone', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd')
   await page.clock.install()
   const number = page.getByPlaceholder('请输入您的手机号码')
@@ -202,16 +203,16 @@ test('a forgotten password is replaced under a code to the telephone', async () 
   await number.blur()
   await page.getByRole('alert').getByText('该手机号未注册').waitFor({ state: 'detached' })
   await press(page, '确认修改')
-  await announced(page, '成功修改密码，即将为您跳转')
+  await skipSuccessPause(page, '成功修改密码，即将为您跳转')
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(phone.world().person('buyer').password).toBe('Fresh2026')
-  expect(await sent('/user/send/sms/codes', '/user/reset/psw/valid/mobile')).toEqual([
+  expect(await describeLastRequests('/user/send/sms/codes', '/user/reset/psw/valid/mobile')).toEqual([
     'POST Cookie form',
     'POST Cookie x-requested-with userkey json',
   ])
 })
 
-test('a number that is typed before the own one has come stays', async () => {
+test("a phone number that the user types isn't overwritten by his own number, which loads late", async () => {
   const page = await phone.open('buyer')
   await page.waitForLoadState('networkidle')
   const pass = await phone.holdResponse('/get/user')
@@ -224,7 +225,7 @@ test('a number that is typed before the own one has come stays', async () => {
   expect(await page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13900000000')
 })
 
-test('or under a code to the mailbox, whose word is good for one password', async () => {
+test('a forgotten password can be replaced with a code sent by mail, but only once per code', async () => {
   const page = await phone.open('', '/subPages/views/personal/email_pwd')
   await page.clock.install()
   await fillByPlaceholder(page, { 请输入您的邮箱号: 'nobody@kalvo.test' })
@@ -241,14 +242,14 @@ test('or under a code to the mailbox, whose word is good for one password', asyn
   await page.getByRole('alert').getByText('输入的密码不一致').waitFor()
   await fillByPlaceholder(page, { 再次输入您的密码: 'Fresh2026' })
   await press(page, '确定')
-  await announced(page, '修改成功,即将为您跳转到登录页面!')
+  await skipSuccessPause(page, '修改成功,即将为您跳转到登录页面!')
   await waitForScreen(page, '登录')
   expect(phone.world().person('seller').password).toBe('Fresh2026')
   const { body } = (await phone.requestsTo('/user/reset/psw')).at(-1)!
   expect(await phone.ask('/user/reset/psw', body)).toMatchObject({ res: 'f' })
 })
 
-test('the payment password is compared to the last, and sent once', async () => {
+test('the payment password must still match its repetition when it is sent, and is sent once', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd_zf')
   await page.clock.install()
   await expect.poll(() => page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13800007704')
@@ -261,19 +262,19 @@ test('the payment password is compared to the last, and sent once', async () => 
 
   await fillByPlaceholder(page, { 请输入支付密码: '246810' })
   await page.getByRole('button', { name: '确认' }).dblclick()
-  await announced(page, '成功设置支付密码，即将为您跳转')
+  await skipSuccessPause(page, '成功设置支付密码，即将为您跳转')
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(phone.world().person('buyer').pay_password).toBe('246810')
   expect(await phone.requestsTo('/member/paysetup')).toHaveLength(1)
-  expect(await sent('/user/send/reset/sms')).toEqual(['POST Cookie form'])
+  expect(await describeLastRequests('/user/send/reset/sms')).toEqual(['POST Cookie form'])
 })
 
-test('a bound number changes after the old one has been verified', async () => {
+test('the phone number can be changed after the old one has been verified', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/test_old_phone?udata=13800007704&type=1')
   await page.clock.install()
   await fillByPlaceholder(page, { 请输入验证码: await codeFor(page, '13800007704') })
   await press(page, '提交')
-  await announced(page, '验证手机号成功')
+  await skipSuccessPause(page, '验证手机号成功')
   await waitForScreen(page, '修改手机号')
 
   await fillByPlaceholder(page, { 请输入手机号码: '16600001234' })
@@ -281,19 +282,17 @@ test('a bound number changes after the old one has been verified', async () => {
   await press(page, '获取验证码')
   await waitForBanner(page, '发送过于频繁')
   await fillByPlaceholder(page, { 请输入验证码: await codeFor(page, '16600001234') })
-  await page.route('**/member/bindedit/phone', loseResponse) // it is bound all the same
+  await page.route('**/member/bindedit/phone', loseResponse) // the server changes the number nevertheless
   await press(page, '提交')
-  await announced(page, '修改手机号成功')
+  await skipSuccessPause(page, '修改手机号成功')
   await waitForScreen(page, '个人资料')
   expect(phone.world().person('buyer').user.uphone).toBe('16600001234')
-  expect(await sent('/user/send/reset/sms', '/user/valid/reset/sms', '/member/bindedit/phone')).toEqual([
-    'POST Cookie x-requested-with form',
-    'POST Cookie x-requested-with',
-    'POST Cookie x-requested-with json',
-  ])
+  expect(await describeLastRequests('/user/send/reset/sms', '/user/valid/reset/sms', '/member/bindedit/phone')).toEqual(
+    ['POST Cookie x-requested-with form', 'POST Cookie x-requested-with', 'POST Cookie x-requested-with json'],
+  )
 })
 
-test('a new name stands on the profile, although no answer has told', async () => {
+test('a new member name appears in the profile even if the response was lost', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/personage_datum')
   await press(page, '会员名 林晓航')
   await page.route('**/member/update/name', loseResponse)
@@ -303,7 +302,7 @@ test('a new name stands on the profile, although no answer has told', async () =
   await page.getByRole('button', { name: '会员名 晴野小陈' }).waitFor()
 })
 
-test('an account without a number goes up in the one that has it', async () => {
+test('an account without a phone number can be merged into the account that has this number', async () => {
   const page = await phone.open('wechat', '/subPages/views/personal/change_phone')
   await page.clock.install()
   await fillByPlaceholder(page, { 请输入手机号码: '17600006638' })
@@ -317,14 +316,14 @@ test('an account without a number goes up in the one that has it', async () => {
     .last()
     .fill(await codeFor(page, '17600006638'))
   await press(page, '提交')
-  await announced(page, '账号合并成功')
+  await skipSuccessPause(page, '账号合并成功')
   await page.locator('.screen.root:not(.under)').waitFor()
   const user = (await phone.requestsTo('/member/combine/user')).at(-1)!
   expect(user.body).toMatchObject({ mobile: '17600006638' })
   expect(phone.world().people.filter(({ unionid }) => unionid)).toMatchObject([{ as: 'newcomer' }])
 })
 
-test('an address is bound, and the screen goes on although the user cannot be loaded', async () => {
+test("after a mail address was bound, the screen closes even if the user can't be loaded again", async () => {
   const page = await phone.open('newcomer', '/subPages/views/personal/change_email')
   await fillByPlaceholder(page, { 请输入邮箱: 'new@kalvo.test' })
   const code = await codeFor(page, 'new@kalvo.test')
@@ -337,7 +336,7 @@ test('an address is bound, and the screen goes on although the user cannot be lo
   expect(phone.world().person('newcomer').user.uemail).toBe('new@kalvo.test')
 })
 
-test('who must bind a number first gets out only by signing out', async () => {
+test('a user who must first bind a phone number can leave the screen only by signing out', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/change_phone?want=wandp')
   await fillByPlaceholder(page, { 请输入手机号码: '17600006638' })
   await press(page, '获取验证码')
@@ -345,6 +344,6 @@ test('who must bind a number first gets out only by signing out', async () => {
   await waitForScreen(page, '账号合并')
   await press(page, '返回')
   await waitForScreen(page, 'IC元器件商城')
-  expect(await sent('/user/logout')).toEqual(['POST Cookie x-requested-with userkey'])
+  expect(await describeLastRequests('/user/logout')).toEqual(['POST Cookie x-requested-with userkey'])
   expect(await page.evaluate(() => localStorage.getItem('buyer/userkey'))).toBe('')
 })

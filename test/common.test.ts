@@ -7,12 +7,12 @@ import { usePhone } from './phone'
 const phone = usePhone()
 testEveryScreen(phone, Object.keys(screens))
 
-/** What the widgets have handed over, a line each. */
+/** Returns the values that the widgets in the gallery have emitted, one per line. */
 const got = (page: Page) => page.locator('output p').allInnerTexts()
 const wordsOf = async (box: Locator) => (await box.innerText()).replace(/\s/g, '')
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test('a code is taken with its sixth character', async () => {
+test('the code sheet closes and returns the code as soon as it has six characters', async () => {
   const page = await phone.open('buyer', '/gallery')
   await tap(page, '支付订单')
   const box = page.getByRole('dialog', { name: '请输入短信验证码' })
@@ -28,7 +28,7 @@ test('a code is taken with its sixth character', async () => {
   await box.waitFor({ state: 'hidden' })
   expect(await got(page)).toEqual(['"123467"'])
 
-  // The next one starts empty; closing it says nothing.
+  // The sheet is empty when it opens again. Closing it emits no value.
   await tap(page, '充值')
   expect(await wordsOf(box)).toMatch('请输入短信验证码充值￥1290.26实际到账：￥1286.40')
   expect(await wordsOf(box.locator('.cells'))).toBe('')
@@ -43,14 +43,14 @@ test('a code is taken with its sixth character', async () => {
   expect((await got(page)).length).toBe(1)
 })
 
-/** Turns a wheel of the open sheet to a row. */
+/** Turns a wheel of the open picker to this row. */
 async function turn(page: Page, wheel: number, row: string): Promise<void> {
   const column = page.getByRole('dialog').locator('.van-picker-column').nth(wheel)
   await column.getByText(row, { exact: true }).dispatchEvent('click')
   await column.locator('.van-picker-column__item--selected', { hasText: row }).waitFor()
 }
 
-test('a place is chosen on three wheels', async () => {
+test('the region picker returns the region that was chosen on its wheels', async () => {
   const page = await phone.open('buyer', '/gallery')
   const choose = async (picker: string, ...rows: string[]) => {
     await tap(page, picker)
@@ -71,22 +71,22 @@ test('a place is chosen on three wheels', async () => {
   expect(await provinces.locator('li').last().innerText()).toBe('新疆维吾尔自治区')
 })
 
-test('in a desktop window the mouse turns a wheel', async () => {
+test('in a desktop window, the mouse can turn the wheels of a picker', async () => {
   const page = await phone.open('buyer', '/gallery', { isMobile: false, hasTouch: false })
-  await expect.poll(() => phone.requestsTo('/wandoujia')).toHaveLength(1) // the app has looked around, also for a mouse
+  await expect.poll(() => phone.requestsTo('/wandoujia')).toHaveLength(1) // the start enables mouse dragging
   await tap(page, '地区')
   const sheet = page.getByRole('dialog')
   await sheet.getByText('天津市').waitFor()
-  await page.waitForTimeout(600) // the sheet has come to rest
+  await page.waitForTimeout(600) // until the sheet has slid in
   await sheet.getByText('天津市').hover()
   await page.mouse.down()
   await sheet.getByText('北京市').first().hover()
-  await page.waitForTimeout(350) // longer than a flick
+  await page.waitForTimeout(350) // longer than a flick, which would turn the wheel on
   await page.mouse.up()
   await sheet.locator('.van-picker-column__item--selected', { hasText: '和平区' }).waitFor()
 })
 
-test('a range of days ends no earlier than it starts', async () => {
+test("a period of days can't end before it starts", async () => {
   const page = await phone.open('buyer', '/gallery')
   const [start_time, end_time] = await page.evaluate(() => [
     new Date().setHours(0, 0, 0, 0),
@@ -100,7 +100,7 @@ test('a range of days ends no earlier than it starts', async () => {
   const leapDay = Date.parse('2024-02-29T00:00+08:00')
   await expect.poll(() => got(page)).toEqual([JSON.stringify({ start_time: leapDay, end_time })])
 
-  // Each opening starts with today, whatever was chosen before.
+  // The picker starts with today each time it opens, whatever was chosen before.
   await tap(page, '时间段')
   await page.getByRole('tab', { name: '结束时间' }).click()
   await turn(page, 0, '24年')
@@ -115,7 +115,7 @@ test('a range of days ends no earlier than it starts', async () => {
   await expect.poll(async () => (await got(page)).slice(1)).toEqual([JSON.stringify({ start_time, end_time })])
 })
 
-test('a bank is chosen from the table, a branch from what the server finds', async () => {
+test('a bank is chosen from a fixed list, and a branch from what the server finds', async () => {
   const page = await phone.open('buyer', '/gallery')
   const sheet = page.getByRole('dialog', { name: '选择开户行' })
   const text = sheet.getByPlaceholder('请输入开户行关键字,便于帮您匹配开户行')
@@ -135,7 +135,7 @@ test('a bank is chosen from the table, a branch from what the server finds', asy
   await tap(page, '确定选择')
   await sheet.waitFor({ state: 'hidden' })
 
-  // The answer for an earlier text comes last, and counts no more.
+  // The response for the first text arrives last, and must be ignored.
   await tap(page, '支行')
   await phone.mockResponse('/identify/query/bankCode', { delay: 600 })
   await text.fill('苏州&')
@@ -153,7 +153,7 @@ test('a bank is chosen from the table, a branch from what the server finds', asy
     '{"name":"中国银行股份有限公司深圳分行","bank_code":"104","bank_branch_code":"104440300001"}',
   ])
 
-  // Without an answer the rows stay; where there are none, the search can be tried again.
+  // If the search fails, the old rows stay. If there are none, a button repeats the search.
   await tap(page, '支行')
   await phone.mockResponse('/identify/query/bankCode', { status: 500 })
   await text.fill('深圳')

@@ -15,7 +15,7 @@ const PAPERS = [
   ['/moduleAuction/pages/ic_goods_jieyong/order_xy', '用户交易须知', '用户交易须知', 0],
 ] as const
 
-test('every agreement opens under its title and reads well on a phone', async () => {
+test('every agreement has the right title and fits on a phone', async () => {
   const page = await phone.open('')
   const screen = page.locator('.screen:not(.under)')
   for (const [route, title, heading, buttons] of PAPERS) {
@@ -24,15 +24,15 @@ test('every agreement opens under its title and reads well on a phone', async ()
     expect(await screen.locator('.frame h1').textContent()).toBe(title)
     await expect.poll(() => screen.getByRole('button', { name: '更多' }).count()).toBe(buttons)
 
-    // A line break in the source would show as a blank within the Chinese text.
+    // A line break in the source would appear as a space within the Chinese text.
     const lines = await screen.locator('.paper :is(p, td)').allTextContents()
     expect(lines.filter((line) => /[\u4e00-\u9fff，。；：][ \n]+[\u4e00-\u9fff]/.test(line))).toEqual([])
-    // Nothing is broader than the phone, but for a table that scrolls by itself.
+    // Nothing may be wider than the phone, except tables, which scroll.
     expect(await screen.locator('.paper').evaluate((paper) => paper.scrollWidth - paper.clientWidth)).toBe(0)
   }
 })
 
-test('reading an agreement leaves the sign-in form as it was', async () => {
+test('reading an agreement changes nothing in the sign-in form', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await page.getByLabel('用户名').fill('13800007704')
   await page.getByText('《用户服务协议》').click()

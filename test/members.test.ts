@@ -5,12 +5,12 @@ import { fillByPlaceholder, loseResponse, press, topScreen, usePhone, waitForBan
 const phone = usePhone()
 const at = (name: string) => `/subPages/views/personal/${name}`
 
-test('signing out leaves nothing to sign in with, in no window of the browser', async () => {
+test('signing out ends the session and deletes the user key in all windows of the browser', async () => {
   const page = await phone.open('buyer', '/pages/personal/personal')
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${at('personage_datum')}`)
   await other.getByText('13800007704').waitFor()
-  // A window that has slept hears late of a sign-out: somebody has signed in again since.
+  // A window that has slept learns late of an earlier sign-out. The user has signed in again since, so it does nothing.
   await other.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'buyer/userkey', newValue: '' })))
   expect(await other.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
 
@@ -30,12 +30,12 @@ test('signing out leaves nothing to sign in with, in no window of the browser', 
     ['POST', {}],
   ])
 
-  // What the two windows show is not the former user's any more.
+  // Neither window shows the former user's data any more.
   expect(await page.locator('.screen.root').getByText('13800007704').count()).toBe(0)
   await expect.poll(() => other.getByText('13800007704').count()).toBe(0)
 })
 
-test('who signs in after somebody else returns to the screen that has asked for it, and finds nothing of him', async () => {
+test('a user who signs in after another one returns to the screen that asked for it, and sees nothing of the other one', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
   const signIn = async (account: string) => {
     await waitForScreen(page, '登录')
@@ -62,7 +62,7 @@ test('who signs in after somebody else returns to the screen that has asked for 
   for (const window of [page, other]) await expect.poll(() => window.getByText('13800007704').count()).toBe(0)
 })
 
-test('a sign-in in one window ends that in the others; a session that is only renewed leaves it to who wants to change', async () => {
+test("a sign-in in one window closes the sign-in screens of the others, but a renewal of the session doesn't", async () => {
   const LOGIN = '/pages/personal/login'
   const page = await phone.open(undefined, LOGIN)
   const other = await page.context().newPage()
@@ -88,15 +88,15 @@ test('a sign-in in one window ends that in the others; a session that is only re
   expect(await other.getByPlaceholder('请输入您的手机号或邮箱').inputValue()).toBe('13800007704')
 })
 
-test('a newer version is offered, the one at hand is not', async () => {
+test('the app offers an update if there is a newer version', async () => {
   await phone.mockResponse('/wandoujia/check/version', { body: '99.1', times: 0 })
   const page = await phone.open('buyer', at('install'))
-  await page.getByRole('button', { name: '取消' }).click() // the start has asked already
+  await page.getByRole('button', { name: '取消' }).click() // closes the dialog of the start
   await press(page, '版本更新 New')
   await page.getByRole('dialog').getByText('检测到当前版本有更新，是否前往更新!').waitFor()
 })
 
-test('a member name is checked here, then there, and is the new one everywhere', async () => {
+test('a new member name is checked by the app and by the server, and then appears in the profile', async () => {
   const page = await phone.open('buyer', at('personage_datum'))
   await press(page, '会员名 林晓航')
   const save = async (name: string) => {
@@ -115,9 +115,9 @@ test('a member name is checked here, then there, and is the new one everywhere',
   await page.getByRole('button', { name: '会员名 林工' }).waitFor()
 })
 
-test('an administrator invites somebody new, grants him rights and removes him', async () => {
+test('an administrator can invite a member, grant him rights and remove him', async () => {
   const page = await phone.open('admin', at('member_index'))
-  await expect.poll(() => page.getByText('禁止删除').count()).toBe(1) // himself
+  await expect.poll(() => page.getByText('禁止删除').count()).toBe(1) // the administrator himself
   await press(page, '邀请成员')
   await fillByPlaceholder(page, { 请输入新成员手机号: '18600001234' })
   await press(page, '获取验证码')
@@ -131,7 +131,7 @@ test('an administrator invites somebody new, grants him rights and removes him',
   await press(page, '发送邀请')
   await waitForBanner(page, '名字长度需在20字符以内，且不能包含空格')
   await fillByPlaceholder(page, { 请输入新成员的成员名称: '孙越' })
-  await page.route('**/manager/add/member*', loseResponse) // nobody can be invited twice
+  await page.route('**/manager/add/member*', loseResponse) // a second invitation would be refused
   await press(page, '发送邀请')
   await waitForScreen(page, '企业成员')
   const row = page.locator('.screen:not(.under) .van-swipe-cell', { hasText: '孙越' })
@@ -155,7 +155,7 @@ test('an administrator invites somebody new, grants him rights and removes him',
   await expect.poll(() => row.count()).toBe(0)
 })
 
-test('a member keeps the rights that nobody has taken from him, however late they arrive', async () => {
+test("saving a member's rights never removes one that the app has loaded late", async () => {
   const known = await phone.holdResponse('/manager/all/roles')
   const page = await phone.open('admin', at('member_index'))
   const row = topScreen(page).locator('.van-swipe-cell .row', { hasText: '许诺' })
@@ -167,7 +167,7 @@ test('a member keeps the rights that nobody has taken from him, however late the
   await waitForBanner(page, '更改成功')
   expect((await phone.requestsTo('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
 
-  // Nor one that was granted while the sheet was being closed, and the list had come anew under it.
+  // A right also stays if it was granted while the sheet closed and the list reloaded.
   const granted = await phone.holdResponse('/manager/edit/member')
   await row.click()
   await listed()
@@ -183,17 +183,17 @@ test('a member keeps the rights that nobody has taken from him, however late the
   await page.getByRole('checkbox', { name: '竞品卖家权限', checked: true }).waitFor()
 })
 
-test('members see each other and change nothing', async () => {
+test("members without administrator rights see the other members, but can't change anything", async () => {
   const page = await phone.open('buyer', at('member_index'))
   await page.getByText('周启明').waitFor()
   expect(await page.getByText('禁止删除').count()).toBe(4)
   expect(await page.getByText('邀请成员').count()).toBe(0)
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // from another app
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // as on return from another app
   await page.waitForTimeout(300)
   expect(await phone.requestsTo('/member/list')).toHaveLength(1)
 })
 
-test('only who has taken out his money can leave, and his company leaves with him', async () => {
+test('only a user without money in the app can delete his account, and its company is deleted too', async () => {
   const purse = purseOf(phone.world(), 2103)
   purse.coins.money = 1
   const page = await phone.open('leaver', at('security_center'))
@@ -204,9 +204,10 @@ test('only who has taken out his money can leave, and his company leaves with hi
   await waitForBanner(page, '您的账户余额需要全部提现后方可注销账户')
   await phone.mockResponse('/company/balance/check', { drop: true })
   await press(page, '注销账户')
-  await waitForBanner(page, '网络出错，请重试') // he may have taken it out since
+  // The user may have withdrawn the money since the last check, so the app must not say that there is some.
+  await waitForBanner(page, '网络出错，请重试')
 
-  // The balance is looked at anew whenever the screen comes back.
+  // The balance is checked again each time the user returns to the screen.
   purse.coins.money = 0
   await press(page, '我要投诉')
   await press(page, '返回')
@@ -225,7 +226,7 @@ test('only who has taken out his money can leave, and his company leaves with hi
   await press(page, '确定注销')
   await waitForBanner(page, '验证码错误')
   await page.getByLabel('验证码').fill(phone.world().codes[0]!.code)
-  // The sign-out finds nobody to sign out; what this device has kept goes all the same.
+  // The account is gone, so the server refuses the sign-out. The device must delete the session nevertheless.
   await phone.mockResponse('/user/logout', { body: { res: 'f' } })
   await page.route('**/user/remove', loseResponse)
   await press(page, '确定注销')

@@ -18,11 +18,11 @@ const phone = usePhone()
 const PHONE = '16600004321'
 const COMPANY = '深圳市晴野电子有限公司'
 
-/** What starts so, whatever stands behind it. */
+/** Taps the first button whose name matches. */
 const tap = (page: Page, name: RegExp) => topScreen(page).getByRole('button', { name }).first().click()
 const back = (page: Page) => press(page, '返回')
 const lastCode = () => phone.world().codes[0]!.code
-/** Seconds go by on the servers, each step of what is to come in its turn. */
+/** Moves the sandbox's clock forward. Events that follow from one another need a step each. */
 async function pass(...seconds: number[]): Promise<void> {
   for (const advance of seconds) await phone.ask('/sandbox/clock', { advance: advance * 1_000 })
 }
@@ -57,7 +57,7 @@ async function register(page: Page): Promise<void> {
   })
   await topScreen(page).getByText('请先阅读并同意').click()
   await press(page, '免费注册')
-  await page.getByRole('button', { name: '关闭' }).last().click() // three questions for nothing
+  await page.getByRole('button', { name: '关闭' }).last().click() // closes the offer of three free questions
 }
 
 async function certify(page: Page): Promise<void> {
@@ -65,7 +65,7 @@ async function certify(page: Page): Promise<void> {
   await tap(page, /^实名认证/)
   await bindCard(page, COMPANY, '755900018210899')
   await answerDialog(page, '确定')
-  await waitForText(page, '收款主体') // the bank has sent the amount
+  await waitForText(page, '收款主体') // the bank has sent the test transfer
   await fillByPlaceholder(page, { '请输入账户收到的验证金金额, 例如:0.04': lastCode() })
   await press(page, '确认提交')
 
@@ -77,7 +77,7 @@ async function certify(page: Page): Promise<void> {
   await back(page)
 }
 
-/** From the seller's side of the "mine" tab to an open store with an offer in it. */
+/** Opens a store and publishes an offer in it. Starts on the tab "我的", in the seller's view. */
 async function openStore(page: Page): Promise<void> {
   await press(page, '店铺详情')
   await answerDialog(page, '确定')
@@ -111,7 +111,7 @@ async function openStore(page: Page): Promise<void> {
 }
 
 async function sell(page: Page): Promise<void> {
-  await pass(21) // somebody has found the offer, and asks
+  await pass(21) // a buyer finds the offer and sends an enquiry
   await tap(page, /^收到询价/)
   await topScreen(page).getByText('去报价', { exact: true }).first().click()
   await tap(page, /^库存数量/)
@@ -126,7 +126,7 @@ async function sell(page: Page): Promise<void> {
   await waitForScreen(page, '收到询价')
   await back(page)
 
-  await pass(11, 7, 4, 3) // he orders and pays
+  await pass(11, 7, 4, 3) // the buyer orders and pays
   await tap(page, /^已售管理/)
   await topScreen(page).locator('article').click()
   await press(page, '下一步')
@@ -170,7 +170,7 @@ async function buy(page: Page): Promise<void> {
   await press(page, '确认选择')
   await press(page, '下一步')
 
-  await press(page, '重置密码') // there is none yet
+  await press(page, '重置密码') // the user has no payment password yet
   await press(page, '获取验证码')
   await waitForText(page, /^再次/)
   await fillByPlaceholder(page, { 请输入验证码: lastCode(), 请输入支付密码: '135790', 请输入确认支付密码: '135790' })
@@ -206,33 +206,38 @@ async function sendBack(page: Page): Promise<void> {
   await waitForText(page, '订单货款已退还买家')
 }
 
-test('somebody new lives the whole life of a company, by taps alone', { timeout: 240_000 }, async () => {
-  await phone.ask('/sandbox/wechat', { outcome: 'ok' })
-  const page = await phone.open()
-  await register(page)
-  await press(page, '我的')
-  await certify(page)
-  await waitForText(page, '已实名')
-  const { company } = phone.world().people.at(-1)!
-  const account = accountOf(phone.world(), company!.company_id)
-  await tap(page, /查看电子银行账户/)
-  await press(page, '保证金解冻') // he needs it again to quote, and can't fill it up in the app
-  await answerDialog(page, '确定')
-  await waitForBanner(page, '解冻成功')
-  await back(page)
-  const begun = account.balance
+test(
+  'a new user can register, get certified, open a store, sell, buy and return goods, only by tapping',
+  { timeout: 240_000 },
+  async () => {
+    await phone.ask('/sandbox/wechat', { outcome: 'ok' })
+    const page = await phone.open()
+    await register(page)
+    await press(page, '我的')
+    await certify(page)
+    await waitForText(page, '已实名')
+    const { company } = phone.world().people.at(-1)!
+    const account = accountOf(phone.world(), company!.company_id)
+    await tap(page, /查看电子银行账户/)
+    // Quoting needs this deposit again. It can't be paid in the app, so the sandbox must pay it then.
+    await press(page, '保证金解冻')
+    await answerDialog(page, '确定')
+    await waitForBanner(page, '解冻成功')
+    await back(page)
+    const begun = account.balance
 
-  await press(page, '切换卖家')
-  await openStore(page)
-  await sell(page)
-  const [sold] = phone.world().data(trades)
-  expect(sold!.order).toMatchObject({ id_saler: company!.company_id, state_order: 6 })
-  const earned = sold!.order.money_order - sold!.order.serv_fee
-  expect(account.balance - begun).toBe(earned)
+    await press(page, '切换卖家')
+    await openStore(page)
+    await sell(page)
+    const [sold] = phone.world().data(trades)
+    expect(sold!.order).toMatchObject({ id_saler: company!.company_id, state_order: 6 })
+    const earned = sold!.order.money_order - sold!.order.serv_fee
+    expect(account.balance - begun).toBe(earned)
 
-  await buy(page)
-  const [bought] = phone.world().data(trades)
-  expect(account.balance - begun).toBe(earned - bought!.order.money_order)
-  await sendBack(page)
-  expect(account.balance - begun).toBe(earned)
-})
+    await buy(page)
+    const [bought] = phone.world().data(trades)
+    expect(account.balance - begun).toBe(earned - bought!.order.money_order)
+    await sendBack(page)
+    expect(account.balance - begun).toBe(earned)
+  },
+)

@@ -9,7 +9,7 @@ testEveryScreen(phone, Object.keys(screens))
 
 const MINE = '/pages/personal/personal'
 
-test('a seller sees what he owns and what is new, and keeps his view', async () => {
+test('a seller sees his store, his money and what is new, and the tab remembers the chosen view', async () => {
   const page = await phone.open('seller', MINE)
   const tab = page.locator('.screen:not(.under)')
   await tab.getByText('金牌旗舰店').waitFor()
@@ -51,7 +51,7 @@ test.each([
       ['商品管理', '您还未开通店铺，是否前往开通？', '开通店铺'],
     ],
   ],
-])('an entry says what the %s lacks, and leads there', async (as, entries) => {
+])('a menu entry tells the user "%s" what he lacks, and leads there', async (as, entries) => {
   const page = await phone.open(as, MINE)
   await page.getByText(/[已未]实名/).waitFor()
   for (const [entry, question, title] of entries) {
@@ -64,12 +64,12 @@ test.each([
   }
 })
 
-test('goods are managed in an open store only', async () => {
+test('a seller can manage his goods only while his store is open', async () => {
   const { stores } = phone.world().data(market)
   const page = await phone.open('seller', MINE)
   await page.getByText('已实名').waitFor()
   await press(page, '切换卖家')
-  const told = async (text: string) => {
+  const waitForQuestion = async (text: string) => {
     await press(page, '商品管理')
     await page.getByRole('dialog').getByText(text, { exact: true }).waitFor()
     await page.getByRole('button', { name: '取消' }).click()
@@ -77,20 +77,19 @@ test('goods are managed in an open store only', async () => {
 
   const store = stores.get(2102)!
   stores.set(2102, { ...store, ltm_expire: Date.now() - 1 })
-  await told('您的店铺已过期，是否要前往续费页？')
+  await waitForQuestion('您的店铺已过期，是否要前往续费页？')
   stores.set(2102, { ...store, state: 4 })
-  await told('您还未开通店铺，不能执行此操作，是否前往开通？')
+  await waitForQuestion('您还未开通店铺，不能执行此操作，是否前往开通？')
   stores.set(2102, store)
   await press(page, '商品管理')
   await waitForScreen(page, '商品管理')
 })
 
-test('the remote switches close entries, but no tool of the seller', async () => {
+test("the remote configuration can disable the menu entries of the buyer's view, but not those of the seller's", async () => {
   await phone.mockResponse('/static/js/libs/app.js', {
     body: 'var app_config = {"app_btn_data":{"gwc":"1","str":"功能升级中"}}',
   })
   const page = await phone.open('buyer', MINE)
-  // Until the switches have been read every entry is closed, without a word.
   const refusal = async () => {
     await press(page, '设置')
     const text = await page.getByRole('dialog').innerText()
@@ -103,7 +102,7 @@ test('the remote switches close entries, but no tool of the seller', async () =>
   await waitForScreen(page, '设置')
 })
 
-test('what could not be asked is neither yes nor no', async () => {
+test('a lost response means neither yes nor no: the tab keeps what it shows', async () => {
   const asked = ['/get/user', '/get/company', '/get/roles', '/icshop/info', '/zjpay/eaccount']
   const lost = (url: URL) => asked.includes(url.pathname)
   const page = await phone.open('seller', '/pages/ic_index/ic_components')
@@ -117,7 +116,7 @@ test('what could not be asked is neither yes nor no', async () => {
   await waitForBanner(page, '网络出错，请重试')
   expect(await shown()).not.toMatch(/未实名|0\.00/)
 
-  // It is asked for again by itself.
+  // The tab repeats the lost requests by itself.
   await page.unroute(lost)
   const known = /已实名\s+金牌旗舰店[^]*85274.30[^]*5000.00/
   await expect.poll(shown).toMatch(known)
@@ -130,12 +129,12 @@ test('what could not be asked is neither yes nor no', async () => {
   expect(await shown()).toMatch(known)
 })
 
-test('what has come since the tab was shown opens its entries', async () => {
+test('rights that a user gets after the tab was loaded unlock its menu entries', async () => {
   await phone.mockResponse('/biz/msg/count', { body: { res: 's', data: 0 }, times: 0 })
   await phone.mockResponse('/purchase/reply/unread/list', { body: { res: 's', data: [{ id: 1 }] }, times: 0 })
   const page = await phone.open('newcomer', MINE)
   await page.getByText('未实名').waitFor()
-  await page.getByRole('button', { name: '我的消息 new' }).waitFor() // it leads to the answers to his requests too
+  await page.getByRole('button', { name: '我的消息 new' }).waitFor() // for a new message about a purchase request
   await press(page, '切换卖家')
   const person = phone.world().person('newcomer')
   Object.assign(person, { company: phone.world().person('trader').company, roles: [1, 9] })
@@ -144,7 +143,7 @@ test('what has come since the tab was shown opens its entries', async () => {
   await waitForScreen(page, '收到询价')
 })
 
-test('nothing of the former person stands beside the new one', async () => {
+test('after a change of user, nothing of the former one is visible', async () => {
   const page = await phone.open('seller', MINE)
   await page.getByText('85274.30').waitFor()
   await press(page, '设置')
@@ -159,7 +158,7 @@ test('nothing of the former person stands beside the new one', async () => {
   await page.getByText('17600006638').waitFor()
 })
 
-test('nobody is signed in: the tab asks for it whenever it is shown, and the way back leads past it', async () => {
+test('signed-out users get the sign-in screen each time they open the tab, and the back button skips the tab', async () => {
   const page = await phone.open('', MINE)
   await page.getByPlaceholder('请输入您的密码').waitFor()
   await page.goBack()
@@ -168,7 +167,7 @@ test('nobody is signed in: the tab asks for it whenever it is shown, and the way
   await waitForScreen(page, '登录')
 })
 
-test('who comes to the tab while his lost session is being renewed is asked for no sign-in', async () => {
+test("the tab doesn't open the sign-in screen while a lost session is being renewed", async () => {
   const page = await phone.open()
   await page.evaluate(() => void Object.assign(localStorage, { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101' }))
   const pass = await phone.holdResponse('/user/uk/login')

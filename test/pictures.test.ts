@@ -4,7 +4,7 @@ import { usePhone, waitForScreen } from './phone'
 
 const phone = usePhone()
 
-/** Red on the left, blue on the right. */
+/** A picture whose left half is red and whose right half is blue. */
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="800"><path fill="red" d="M0 0h600v800H0z"/><path fill="blue" d="M600 0h600v800H600z"/></svg>'
 
@@ -22,11 +22,11 @@ async function drag(page: Page, x: number, y: number, dx: number): Promise<void>
   await page.mouse.up()
 }
 
-test('a picture is cut, uploaded to the main server alone, and kept there as it was cut', async () => {
+test('a picture is cropped, uploaded to the main server only, and stored there as it was cropped', async () => {
   const page = await phone.open('seller', '/gallery')
   await choose(page, '裁切图片', PICTURE)
 
-  // The picture takes 375 × 250 of the screen, the box at first all but 50 on each side.
+  // The picture is shown with 375 × 250 pixels. At first, the crop box leaves out 50 pixels on each side.
   const box = page.locator('.box')
   await box.waitFor()
   await page.waitForTimeout(300) // until the screen has slid in
@@ -53,7 +53,7 @@ test('a picture is cut, uploaded to the main server alone, and kept there as it 
   expect(kept).toEqual({ width: 1000, height: 1000, blue: true })
 })
 
-test('a picture that can not be had shows none, and is tried again', async () => {
+test("a picture that can't be loaded shows a placeholder, and is loaded again when the user returns", async () => {
   const page = await phone.open('buyer')
   await page.route('**/0001.jpg', (route) => route.abort())
   await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/preview'))
@@ -67,7 +67,7 @@ test('a picture that can not be had shows none, and is tried again', async () =>
   await expect.poll(() => picture.getAttribute('src')).toMatch(/0001/)
 })
 
-test('where there is no picture to cut, another one can be chosen', async () => {
+test("if there is no picture to crop, or it can't be read, the user can choose another one", async () => {
   const page = await phone.open('seller', '/components/cropper/cropper')
   await choose(page, '重新选择图片', 'no picture')
   await page.getByText('图片无法读取').waitFor()
@@ -75,7 +75,7 @@ test('where there is no picture to cut, another one can be chosen', async () => 
   await page.locator('.box').waitFor()
 })
 
-test('a document counts as uploaded once the server has taken it, and downloads wait for each other', async () => {
+test('a document counts as uploaded only if the server has accepted it, and only one download runs at a time', async () => {
   const page = await phone.open('seller', '/gallery')
   await phone.mockResponse('/ic/attachment/77', { body: { res: 'f', msg: '文件过大' } })
   await choose(page, '上传文件', '%PDF', '规格书 1.pdf')
