@@ -2,7 +2,7 @@
 import 'vue'
 
 declare module 'vue' {
-  /** What a component from a library hands on to its outermost element, though its types don't say so. */
+  /** Attributes that components pass on to their root element. The types of library components lack them. */
   interface ComponentCustomProps {
     role?: string
     inert?: boolean
@@ -16,12 +16,12 @@ declare global {
   }
 
   interface Window {
-    /** The tap that hit a control before the app was alive; see `index.html`. */
+    /** The last tap on a button or field before Vue had started. Stored by `index.html`, repeated by `main.ts`. */
     early?: MouseEvent
-    /** Put there by the phone shells before the page's own scripts run. */
+    /** Exists only in the phone apps, which define it before the page's own scripts run. */
     Capacitor?: { isNativePlatform(): boolean; getPlatform(): 'ios' | 'android' | 'web' }
   }
 
-  /** The installed version where no app store has installed one. */
+  /** The version in `package.json`. The phone apps use the version of their installed package instead. */
   const __VERSION__: string
 }

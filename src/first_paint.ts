@@ -5,13 +5,13 @@ import App from './shell/app.vue'
 import { openScreen, screens } from './shell/navigation'
 import { registerRoutes, TABS } from './shell/route_registry'
 
-/** The start screen as markup. The build lays it into the page, where it can be read before any script has run. */
+/** Renders the start screen to HTML. The build puts it into the page, so that it is visible before any script runs. */
 export async function firstPaint(): Promise<string> {
   registerRoutes(assistant, TABS.assistant)
   openScreen(TABS.assistant)
   const start = screens.top()!
   await start.loaded
   const markup = await renderToString(createSSRApp(App))
-  start.destroy() // and with it what it had planned
+  start.destroy() // cancels the screen's timers
   return markup
 }

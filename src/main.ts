@@ -12,51 +12,57 @@ import { renewSession } from './shell/session'
 import { restoreSession, store } from './shell/store'
 import { asUserAction, observePageChanges, startTapGuard } from './shell/tap_guard'
 
-let others: Promise<void> | undefined
+let otherScreens: Promise<void> | undefined
 
-/** All other screens, and the look that they share. They come when the start screen lives, or when something leads to them. */
-const fetchScreens = (): Promise<void> =>
-  (others ??= retryImport(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
+/**
+ * Loads and registers all screens except the assistant's, and loads their shared CSS. Called after the first paint, or
+ * earlier if a link leads to one of these screens.
+ */
+const loadOtherScreens = (): Promise<void> =>
+  (otherScreens ??= retryImport(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
 
 async function start(): Promise<void> {
   startTapGuard()
   registerRoutes(assistant, TABS.assistant)
-  setScreensLoader(fetchScreens)
+  setScreensLoader(loadOtherScreens)
   await storage.open()
-  restoreSession() // before any screen can ask for something
+  restoreSession() // before any screen sends a request
   if (location.hash || document.documentElement.matches('.elsewhere')) {
-    if (store.head.userkey) void renewSession() // what a screen reads meanwhile is asked for again
-    await fetchScreens()
+    if (store.head.userkey) void renewSession() // requests refused meanwhile are sent again by `retryAfterRenewal`
+    await loadOtherScreens()
   }
   startNavigation()
 
-  // The start screen stands in the page already (`first_paint.ts`), and only comes to life here.
+  // The build has already put the start screen's HTML into the page (`first_paint.ts`). Vue only takes it over.
   const top = screens.top()!
-  const stands = document.querySelector('#app')!.hasChildNodes() && top.route.path === TABS.assistant
-  if (stands) await top.loaded
-  if (stands) wake()
+  const isPrerendered = document.querySelector('#app')!.hasChildNodes() && top.route.path === TABS.assistant
+  if (isPrerendered) await top.loaded
+  if (isPrerendered) hydrateStartScreen()
   else {
-    await fetchScreens()
+    await loadOtherScreens()
     createApp(App).mount('#app')
   }
   window.onclick = null
   document.documentElement.classList.remove('elsewhere')
 
-  // Once the first screen has been painted, the app looks around.
+  // Everything else waits until the first screen has been painted.
   requestAnimationFrame(() =>
     setTimeout(async () => {
       observePageChanges()
-      const known = fetchScreens()
-      await begin()
-      await known
+      const registered = loadOtherScreens()
+      await launchWithConsent()
+      await registered
       ;(await import('./screens')).watchPayments()
       await (await retryImport(() => import('./shell/preload'))).preloadScreens()
     }),
   )
 }
 
-/** The launch. In Android's shell the user is asked first: it tells others about him. */
-async function begin(): Promise<void> {
+/**
+ * Starts the app's background tasks. The Android app first asks for the user's consent, because some of them send data
+ * about the user to other companies.
+ */
+async function launchWithConsent(): Promise<void> {
   const { launch } = await retryImport(() => import('./shell/launch'))
   if (device.native && device.kind === 'android') {
     const { requireConsent } = await import('./shell/privacy')
@@ -65,16 +71,20 @@ async function begin(): Promise<void> {
   launch()
 }
 
-/** Does over what the user has written and tapped while the screen could only be looked at. */
-function wake(): void {
+/**
+ * Makes the prerendered start screen interactive. Then repeats the input events for the text that the user has already
+ * typed, and the last tap, because Vue has missed them.
+ */
+function hydrateStartScreen(): void {
   const field = document.activeElement
-  const written = field instanceof HTMLTextAreaElement ? field.value : ''
+  const typedText = field instanceof HTMLTextAreaElement ? field.value : ''
   createSSRApp(App).mount('#app')
   if (field instanceof HTMLTextAreaElement) {
-    field.value = written
+    field.value = typedText
     for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))
   }
-  window.early?.target!.dispatchEvent(window.early) // with its place: a second tap there is watched
+  // The original event has the tap's position, which the tap guard needs to notice a second tap in the same place.
+  window.early?.target!.dispatchEvent(window.early)
 }
 
-void asUserAction(start()) // what comes up has been waited for
+void asUserAction(start()) // the user waits for the first screen, so the tap guard lets it take taps at once

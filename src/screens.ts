@@ -20,10 +20,14 @@ import { screens as shop } from './shop/screens'
 import { type DeliveryHandlers, setDeliveryHandlers } from './trade/payment/payment_delivery'
 import { screens as wallet } from './wallet/screens'
 
-const overMall = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
+/** Screens that belong to the mall tab: a deep link opens them above it. */
+const mallScreens = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
 
-/** All that are left. A path that no room has registered does not compile here. `main.ts` knows the assistant's before. */
-const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof assistant>, ScreenDefinition> = {
+/**
+ * All other screens, which belong to the personal tab. If a path in `routes.ts` has no screen, this doesn't compile.
+ * `main.ts` registers the assistant's screens.
+ */
+const personalScreens: Record<Exclude<Path, keyof typeof mallScreens | keyof typeof assistant>, ScreenDefinition> = {
   ...personal,
   ...account,
   ...order,
@@ -35,21 +39,21 @@ const overPersonal: Record<Exclude<Path, keyof typeof overMall | keyof typeof as
   ...common,
 }
 
-/** What has been paid is delivered, each thing by the room that knows how. */
+/** What the app does after a payment to deliver the purchase, by kind of sale. */
 const DELIVERIES: DeliveryHandlers = {
-  storePackage: async (_, checkSuccess) => checkSuccess(await flushRole()) && readRights(),
-  prospecting: async () => readRights(),
+  storePackage: async (_, checkSuccess) => checkSuccess(await flushRole()) && reloadRoles(),
+  prospecting: async () => reloadRoles(),
   consulting: async (id_order, checkSuccess) => (await import('./auction/api')).confirmWon(id_order, checkSuccess),
 }
 
 export function registerScreens(): void {
-  registerRoutes(overMall, TABS.mall)
-  registerRoutes(overPersonal, TABS.personal)
+  registerRoutes(mallScreens, TABS.mall)
+  registerRoutes(personalScreens, TABS.personal)
   setDeliveryHandlers(DELIVERIES)
 }
 
-/** They have changed; nobody has to wait for them. */
-function readRights(): true {
+/** Reloads the user's roles, which the purchase has changed. Doesn't wait for the response, and always returns true. */
+function reloadRoles(): true {
   void askRoles()
   return true
 }

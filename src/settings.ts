@@ -1,90 +1,109 @@
 /**
- * What differs from one backend, store or vendor account to another. Every value can be given at build time as an
- * environment variable; without any, the app talks to the sandbox that serves it.
+ * Settings that depend on the backend, the app store or the accounts at other companies. Set them as environment
+ * variables when you build the app. By default, the app uses the sandbox that serves it.
  */
-const env: ImportMetaEnv = import.meta.env ?? {} // the sandbox reads this file too, outside of any build
+const env: ImportMetaEnv = import.meta.env ?? {} // undefined in the sandbox, which imports this file without Vite
 
 export const settings = {
-  /** Host names, without scheme. Empty: the host that serves the app. */
+  /** Host names without "https://". Empty: the host that serves the app. */
   webHost: env.VITE_WEB_HOST ?? '',
   aiHost: env.VITE_AI_HOST ?? '',
   fileHost: env.VITE_FILE_HOST ?? '',
 
-  /** Text files on the web host: feature switches and prices, forbidden words. */
+  /** Paths of text files on the web host: feature switches and prices, and words that users may not write. */
   remoteConfig: env.VITE_REMOTE_CONFIG ?? '/static/js/libs/app.js',
   forbiddenWords: env.VITE_FORBIDDEN_WORDS ?? '/static/js/libs/forbiddenWord.js',
-  /** The mall's home: goods and stores that the marketplace puts first, and a manual offered for download. */
+  /** Paths of text files on the web host: the goods and stores that the mall's start screen recommends. */
   designatedGoods: env.VITE_DESIGNATED_GOODS ?? '/static/js/libs/designatedGoods.js',
   recommendedStores: env.VITE_RECOMMENDED_STORES ?? '/static/js/libs/recommendedStores.js',
-  /** On the file host: the stores of the screen that recommends some. */
+  /** Path on the file host: a JSON file with the stores for the screen of recommended stores. */
   storesToVisit: env.VITE_STORES_TO_VISIT ?? '/static/stores_to_visit.json',
+  /** Path on the file host: a PDF manual that users can download on the mall's start screen. */
   selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
-  /** Tells the device's public address, which WeChat Pay wants for some purchases. Empty: the web host does. */
+  /** Service that returns the device's public IP address, which some WeChat payments need. Empty: the web host's own. */
   ipAddressService: env.VITE_ADDRESS_SERVICE ?? '',
 
   /** The app's page in the app store. */
   appStorePage: env.VITE_STORE_PAGE ?? '/store',
 
-  /** What the screen for trying WeChat shares. */
+  /** Text that is shared by the screen on which users can try sharing to WeChat. */
   sharedWords: env.VITE_SHARED_WORDS ?? 'Kalvo：电子元器件，询价到收货都在这里',
 
-  /** The mini program in which a shared store opens: its id, its edition, and the page for those who lack WeChat. */
+  /** The mini program (an app inside WeChat) that opens a shared store. `page`: the web page for users without it. */
   miniProgram: {
     id: env.VITE_MINI_PROGRAM ?? 'gh_kalvo',
-    type: Number(env.VITE_MINI_PROGRAM_TYPE ?? 2),
+    type: Number(env.VITE_MINI_PROGRAM_TYPE ?? 2), // 0: released version, 1: test version, 2: preview
     page: env.VITE_MINI_PROGRAM_PAGE ?? 'https://kalvo.example',
   },
 
-  /** Who runs the marketplace, and how he is reached. */
+  /** The company that runs the marketplace, and its contact details. */
   operator: env.VITE_OPERATOR ?? '深圳市卡沃网络科技有限公司',
   operatorAddress: env.VITE_OPERATOR_ADDRESS ?? '深圳市福田区芯桥路18号云栈大厦12层',
-  /** Where agreements are taken as signed: its courts decide. */
+  /** The place where agreements count as signed. Its courts decide disputes. */
   signingPlace: env.VITE_SIGNING_PLACE ?? '广东省深圳市福田区',
   servicePhone: env.VITE_SERVICE_PHONE ?? '400-000-2026',
   serviceEmail: env.VITE_SERVICE_EMAIL ?? 'service@kalvo.example',
-  /** On the web host: the code by which WeChat finds the customer service. */
+  /** Path on the web host: an image of the QR code that opens the customer service in WeChat. */
   serviceQrCode: env.VITE_SERVICE_CODE ?? '/static/img/service_code.png',
+  /** The app's registration number at the Chinese authorities, and the website where anybody can look it up. */
   icpNumber: env.VITE_ICP_NUMBER ?? '粤ICP备00000000号-1A',
   icpSite: env.VITE_ICP_SITE ?? 'https://beian.miit.gov.cn',
 
-  /** The bank that keeps the e-accounts. */
+  /** The partner bank, where companies have their e-accounts. */
   bank: env.VITE_BANK ?? '南湾银行',
   bankPhone: env.VITE_BANK_PHONE ?? '400-000-9000',
 
-  /** Auctions: the parameters that say how late a bid puts the end off, when deposits stop, and how soon one is found. */
+  // Auction rules are stored on the servers as numbered parameters, in minutes. These are the ids of the parameters.
+
+  /** Id of the server parameter: how close to an auction's end a bid must be to postpone the end. */
   lateBidsParameter: env.VITE_LATE_BIDS ?? '439474201711742976',
+  /** Id of the server parameter: how long before an auction bidders can no longer pay a deposit. */
   depositStopParameter: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
+  /** Id of the server parameter: how long the platform needs to find a deposit that a bidder has transferred. */
   depositFoundParameter: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
-  /** And for their sellers: how long before bidding a lot is put up, how long it may last, in how many minutes to deliver. */
+  /** Id of the server parameter: how long before its start a seller must schedule an auction. */
   shelfLeadParameter: env.VITE_SHELF_LEAD ?? '439474201708072960',
+  /** Id of the server parameter: the durations that a seller can choose for an auction. */
   shelfDurationsParameter: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
+  /** Id of the server parameter: the delivery time that the app suggests to the seller of a lot. */
   deliveryTimeParameter: env.VITE_DELIVERY_TIME ?? '439711268799778816',
-  /** How long before it the platform's people can still be sent to see a lot, with its buyer and for him. */
+  /** Id of the server parameter: how long before an auction the sale of accompanied viewings of the lot ends. */
   accompaniedStopParameter: env.VITE_ACCOMPANIED_STOP ?? '469505333790629888',
+  /** Id of the server parameter: how long before an auction the sale of viewings by the platform's employees ends. */
   viewingStopParameter: env.VITE_VIEWING_STOP ?? '469873710207983616',
-  /** Yuan for one yuan, US dollar, Hong Kong dollar and Taiwan dollar: by them a deposit in yuan is suggested. */
+
+  /**
+   * The value in yuan of one yuan, US dollar, Hong Kong dollar and Taiwan dollar. The app uses these rates to suggest
+   * the deposit for a lot, which is always in yuan.
+   */
   exchangeRates: (env.VITE_EXCHANGE_RATES ?? '1,6.9011,0.8848,0.2185').split(',').map(Number),
-  /** The branch at which deposits are received. */
+  /** The bank branch that receives auction deposits. */
   depositBank: env.VITE_DEPOSIT_BANK ?? '南湾银行深圳芯桥支行',
 
-  /** Where the partners for notifications tell what they do with a user's data. */
+  /** Privacy policies of the companies that deliver push messages. */
   getuiPrivacy: env.VITE_GETUI_PRIVACY ?? 'https://docs.getui.com/privacy/',
   xiaomiPrivacy: env.VITE_XIAOMI_PRIVACY ?? 'https://dev.mi.com/',
   oppoPrivacy: env.VITE_OPPO_PRIVACY ?? 'https://open.oppomobile.com/',
 
-  /** Public numbers for complaints of consumers and for reports of fraud. */
+  /** The authorities' phone numbers for consumer complaints and for reports of fraud. */
   consumerPhone: env.VITE_CONSUMER_PHONE ?? '12315',
   fraudPhone: env.VITE_FRAUD_PHONE ?? '12321',
 
-  /** Shared with the server: what is taken off its time to prove that a WeChat sign-in comes from the app. */
+  /**
+   * Secret number that the server knows too. A WeChat sign-in sends the server's time minus this number, to prove that
+   * the request comes from the app.
+   */
   wechatProof: Number(env.VITE_WECHAT_PROOF ?? 20_260_101),
 
-  /** Names of the vendors' plugins in the phone shells. */
+  /** Names of the native plugins for install attribution, sign-in by the mobile carrier, and WeChat. */
   attributionPlugin: env.VITE_ATTRIBUTION_PLUGIN ?? 'Attribution',
   carrierPlugin: env.VITE_CARRIER_PLUGIN ?? 'CarrierSignIn',
   wechatPlugin: env.VITE_WECHAT_PLUGIN ?? 'WeChat',
 }
 
-/** Without a backend of its own the app runs on its sandbox, which may be spoken to about things no real server knows. */
+/**
+ * True if no real backend is configured, so the app runs on the sandbox. Then it may also use the sandbox's extra
+ * services, such as simulated push messages and WeChat payments.
+ */
 export const isOnSandbox = !settings.webHost

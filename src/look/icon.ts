@@ -1,12 +1,13 @@
 import { type FunctionalComponent, h } from 'vue'
 
+/** Lucide's data for one icon: the SVG elements of its drawing. */
 interface Drawing {
   node: [tag: string, attributes: Record<string, string>][]
 }
 
 /**
- * What Lucide's icons are made with here (`vite.config.ts`): one node for the whole drawing, while Lucide's own makes two
- * components for each icon and a node for each of its strokes. How it looks is told by `svg.i`.
+ * Replaces Lucide's function of this name (see `vite.config.ts`) to render icons faster. Each icon is one component and
+ * one virtual node; Lucide's own function creates two components, and a node for each stroke.
  */
 export default function createLucideIcon({ node }: Drawing): FunctionalComponent {
   const draw = ([tag, attributes]: Drawing['node'][number]) =>
