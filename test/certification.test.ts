@@ -14,16 +14,16 @@ const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole(
 const lastCode = () => phone.world().codes[0]!.code
 const step = (page: Page, name: string) => topScreen(page).locator('.steps .now', { hasText: name }).waitFor()
 
-/** The review's 30 seconds pass, in the app too. */
-async function reviewed(page: Page): Promise<void> {
+/** Ends the review in the sandbox, and moves the page's clock to the next status query of the app. */
+async function endReview(page: Page): Promise<void> {
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await page.clock.fastForward(31_000)
 }
 
-/** From another app. */
+/** Acts as if the user returned from another app. */
 const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
 
-test('a company is certified: card, amount, papers, review, and its contract on the PC', async () => {
+test('a company can be certified: bank card, test transfer, documents, review, and contract on the PC', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_new`)
   await page.clock.install()
   await topScreen(page).getByText('完全免费').waitFor()
@@ -45,7 +45,8 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await press(page, '确认提交')
 
   await step(page, '提交资料')
-  await topScreen(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 }) // it would end by itself later
+  // The error must disappear with its step, not only when its time is over.
+  await topScreen(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 })
   await press(page, '下一步')
   await waitForBanner(page, '请选择企业规模')
   await fillCertificationForm(page, {
@@ -70,23 +71,23 @@ test('a company is certified: card, amount, papers, review, and its contract on 
   await expect
     .poll(async () => (await phone.requestsTo('/')).slice(before).map(({ path }) => path))
     .toEqual(['/get/company', '/zj/unfinish/cert'])
-  await reviewed(page)
+  await endReview(page)
   await topScreen(page).getByText('在线签约功能，需前往PC版进行哦！').waitFor()
   await phone.ask('/sandbox/sign', { as: 'newcomer' })
   await comeBack(page)
   await topScreen(page).getByText('企业实名认证成功').waitFor()
 })
 
-test('an individual business proves its card by a code, and keeps a draft until another day', async () => {
+test('an individual business verifies its card with a code, and can continue its saved draft later', async () => {
   const page = await phone.open('binding', RUN)
   await step(page, '绑卡验证')
-  // A new code that never got its number leaves the one that came before good.
+  // The response for a new code lacks the serial number, so the earlier code stays valid.
   await phone.mockResponse('/zj/bind/bank', { body: { res: 's', data: { status: '15', bankAccountType: '11' } } })
   await press(page, '重新发送')
   await topScreen(page)
     .getByText(/^\d\d$/)
     .waitFor()
-  // After the last wrong code the card is bound anew.
+  // After too many wrong codes, the user must bind the card again.
   const ended = { code: '2000', status: '40', message: '请重新绑定' }
   await phone.mockResponse('/zj/bind/bank/confir', { body: { res: 's', data: ended } })
   await fillByPlaceholder(page, { 请输入验证码: '000000' })
@@ -134,21 +135,24 @@ test('an individual business proves its card by a code, and keeps a draft until 
 test.each([
   ['15', '12'],
   ['18', '11'],
-])('a card in status %s of kind %s has no proof: its form stands, and sends it as it came', async (status, kind) => {
-  const card = { status, bankAccountType: kind, bindingTxSN: 'BD7', bankAccountNumber: 62218860001133, bankID: '105' }
-  const more = { bankAccountName: '江予白', bankPhoneNumber: '15500002283', branchName: '苏州园区支行' }
-  const data = [{ ...card, ...more, credentialNumber: '44030119880101001X' }]
-  await phone.mockResponse('/zj/bind/bank/curuser', { body: { res: 's', data } })
-  const page = await phone.open('newcomer', RUN)
-  await step(page, '绑卡')
-  await press(page, '下一步')
-  await answer(page, '确定')
-  await expect
-    .poll(async () => (await phone.requestsTo('/zj/bind/bank')).at(-1)!.body)
-    .toMatchObject({ bankAccountNumber: 62218860001133, bankAccountType: kind })
-})
+])(
+  "a card with status %s and type %s can't be verified: the user binds it again, with its stored data",
+  async (status, kind) => {
+    const card = { status, bankAccountType: kind, bindingTxSN: 'BD7', bankAccountNumber: 62218860001133, bankID: '105' }
+    const more = { bankAccountName: '江予白', bankPhoneNumber: '15500002283', branchName: '苏州园区支行' }
+    const data = [{ ...card, ...more, credentialNumber: '44030119880101001X' }]
+    await phone.mockResponse('/zj/bind/bank/curuser', { body: { res: 's', data } })
+    const page = await phone.open('newcomer', RUN)
+    await step(page, '绑卡')
+    await press(page, '下一步')
+    await answer(page, '确定')
+    await expect
+      .poll(async () => (await phone.requestsTo('/zj/bind/bank')).at(-1)!.body)
+      .toMatchObject({ bankAccountNumber: 62218860001133, bankAccountType: kind })
+  },
+)
 
-test('a link among the reasons of a refusal opens outside the app', async () => {
+test('a link in the reasons for a refusal opens outside the app', async () => {
   const refuse_details = '<a href="https://kalvo.example/help">重新填写</a>'
   await phone.mockResponse('/cert/state', {
     body: { res: 's', cert: { id: 1, identify_state: -1, refuse_details } },
@@ -162,7 +166,7 @@ test('a link among the reasons of a refusal opens outside the app', async () => 
   await page.getByText('审核被拒！').waitFor()
 })
 
-test('a refused file tells why, and goes in again with new pictures', async () => {
+test('a refused certification shows the reason, and can be submitted again with new pictures', async () => {
   const page = await phone.open('returned', RUN)
   await topScreen(page).getByText('审核失败原因：营业执照照片不清晰，请重新拍摄后上传').waitFor()
   await press(page, '返回修改')
@@ -174,7 +178,7 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await press(page, '下一步')
   await waitForBanner(page, '请上传法人身份证照片国徽面')
   await uploadPictures(page, '法人身份证照片身份证人像面')
-  // The last one is still being made smaller when the form is sent.
+  // Delays the compression of the last picture, so that the user sends the form before it has ended.
   await page.evaluate(() => {
     const { toBlob } = HTMLCanvasElement.prototype
     HTMLCanvasElement.prototype.toBlob = function (...given) {
@@ -194,10 +198,10 @@ test('a refused file tells why, and goes in again with new pictures', async () =
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await comeBack(page)
   await step(page, '在线签约')
-  expect(await phone.requestsTo('/zj/files')).toHaveLength(4) // read at first, lost, sent, read again
+  expect(await phone.requestsTo('/zj/files')).toHaveLength(4) // loaded, upload lost, uploaded, loaded again
 })
 
-test('as long as the papers of a run are not known, no step opens', async () => {
+test('no step of a certification opens before its saved documents are loaded', async () => {
   await phone.mockResponse('/zj/unfinish/cert', { drop: true })
   const page = await phone.open('draft', RUN)
   await press(page, '重新加载')
@@ -205,7 +209,7 @@ test('as long as the papers of a run are not known, no step opens', async () => 
   expect(await topScreen(page).getByPlaceholder('请输入公司简称').inputValue()).toBe('栖川')
 })
 
-test('the older road leads from the form to the amount that proves the account', async () => {
+test('the older certification leads from its form to the test transfer that verifies the account', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_process`)
   await press(page, '下一步')
   await waitForBanner(page, '请输入公司名')
@@ -245,7 +249,7 @@ test('the older road leads from the form to the amount that proves the account',
   expect([path, body]).toEqual(['/cert/apply', expect.objectContaining({ tel: '0755-26000327', type: 1 })])
 })
 
-test('three wrong amounts freeze an account, and each of them is told', async () => {
+test('each wrong amount shows an error, and the third one freezes the account', async () => {
   const page = await phone.open('transfer', `${CERT}feedback`)
   await topScreen(page)
     .getByText(/请在1天23小时\d\d分\d\d秒内输入打款金额/)

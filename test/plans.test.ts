@@ -18,7 +18,7 @@ const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const orders = async () => (await phone.requestsTo('/icpq/order/create')).length
 const payments = async () => (await phone.requestsTo('/payment/create/')).length
 
-test('who has used up his free prices buys the plan once, and is let in', async () => {
+test('a user without free price queries buys the plan once, and then sees the price', async () => {
   const page = await phone.open('admin', '/moduleIC/pages/expand/code_search')
   await topScreen(page).getByRole('searchbox').fill('STM32F103C8T6')
   await page.keyboard.press('Enter')
@@ -38,7 +38,8 @@ test('who has used up his free prices buys the plan once, and is let in', async 
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
 
   await wechat('ok')
-  await phone.mockResponse('/wechat/pay/query/icquery', { body: { res: 's' }, times: 2 }) // not known yet: nothing is paid anew
+  // The server doesn't know of the payment yet. The app must wait for it, not pay again.
+  await phone.mockResponse('/wechat/pay/query/icquery', { body: { res: 's' }, times: 2 })
   await topScreen(page).getByRole('button', { name: '微信支付' }).dblclick()
   await waitForScreen(page, '支付成功')
   expect(await payments()).toBe(1)
@@ -47,14 +48,14 @@ test('who has used up his free prices buys the plan once, and is let in', async 
   await topScreen(page).locator('dd', { hasText: '¥' }).waitFor()
 })
 
-test('who leaves while his payment is not known yet, and comes back, does not pay again', async () => {
+test("a user who leaves before his payment is confirmed and then comes back doesn't pay again", async () => {
   const page = await phone.open('admin', `${PLANS}buy_set_meal?id=901`)
   await wechat('ok')
   await phone.mockResponse('/wechat/pay/query/icquery', { body: { res: 's' }, times: 1 })
   await press(page, '确定购买')
   await press(page, '微信支付')
   await expect.poll(async () => (await phone.requestsTo('/wechat/pay/query/icquery')).length).toBe(1)
-  await page.goBack() // the sheet
+  await page.goBack() // closes the sheet
   await page.goBack()
   await go(page, `${PLANS}buy_set_meal?id=901`)
   await press(page, '确定购买')
@@ -63,7 +64,7 @@ test('who leaves while his payment is not known yet, and comes back, does not pa
   expect([await orders(), await payments()]).toEqual([1, 1])
 })
 
-test('money that has gone out is not asked for again, although WeChat spoke of a failure', async () => {
+test("a payment that went through isn't made again, although WeChat has reported a failure", async () => {
   const page = await phone.open('admin', `${PLANS}buy_set_meal?id=901`)
   await wechat('ok')
   const pass = await phone.holdResponse('/wechat/pay/getapp')
@@ -85,7 +86,7 @@ test('money that has gone out is not asked for again, although WeChat spoke of a
   expect([await orders(), await payments()]).toEqual([1, 1])
 })
 
-test('the prospecting plan opens prospecting, also when the servers are silent after the payment', async () => {
+test("the prospecting plan unlocks prospecting, even if the server doesn't respond after the payment", async () => {
   const page = await phone.open('buyer', `${PLANS}took_set_meal?id=911`)
   await topScreen(page).getByText('￥3980/年').waitFor()
   await topScreen(page).getByText('现价RMB0.05/封').waitFor()
@@ -98,16 +99,16 @@ test('the prospecting plan opens prospecting, also when the servers are silent a
   expect((await phone.requestsTo('/wechat/pay/getapp'))[0]!.body).toMatchObject({ total_fee: 3_980_000 })
   await page.reload()
   await topScreen(page).getByText('￥3980/年').waitFor()
-  expect(await topScreen(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true) // it is paid once
+  expect(await topScreen(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true) // it is sold only once
 })
 
-test('a plan that is not there cannot be paid', async () => {
+test("a plan that doesn't exist can't be bought", async () => {
   const page = await phone.open('buyer', `${PLANS}buy_set_meal?id=1`)
   await topScreen(page).getByText('该套餐已下架').waitFor()
   expect(await topScreen(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true)
 })
 
-test('a plan made to measure is asked for once, and is waited for', async () => {
+test('a custom plan can be requested once, and then shows that it is being processed', async () => {
   const page = await phone.open('buyer', `${PLANS}buy_took`)
   await press(page, '提交定制')
   await waitForBanner(page, '使用人数不能为空')

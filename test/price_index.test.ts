@@ -23,11 +23,11 @@ const find = async (page: Page, code: string) => {
   await topScreen(page).getByRole('searchbox').fill(code)
   await page.keyboard.press('Enter')
 }
-/** A figure by its label. */
+/** The value next to a label. */
 const figure = (page: Page, label: string) => topScreen(page).locator('dl > div', { hasText: label }).locator('dd')
 
-test('offers of a part number lead to their supplier, and on to his store', async () => {
-  await phone.mockResponse('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the search asks again
+test('the offers for a part number lead to their supplier, and on to his store', async () => {
+  await phone.mockResponse('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the search retries this
   const page = await phone.open('buyer', SEARCH)
   await topScreen(page).locator('.asked-for').nth(9).waitFor()
   await find(page, ' a b')
@@ -46,7 +46,7 @@ test('offers of a part number lead to their supplier, and on to his store', asyn
   await expect.poll(() => topScreen(page).getAttribute('data-title')).not.toBe('价格指数')
   expect(await phone.requestsTo('/anon/icshop/info/2102')).not.toHaveLength(0)
 
-  // What was searched is offered again, the text that was too short is not.
+  // The search history contains what was searched for, but not the text that was too short.
   const again = await phone.open('buyer', SEARCH)
   expect(await again.evaluate(() => localStorage.getItem('buyer/search_history_code_price_search'))).toBeNull()
   expect(await page.evaluate(() => localStorage.getItem('buyer/search_history_code_price_search'))).toBe(
@@ -54,7 +54,7 @@ test('offers of a part number lead to their supplier, and on to his store', asyn
   )
 })
 
-test('further pages keep to what was searched, and none is asked for twice', async () => {
+test('further pages ignore a text that was typed but not searched for, and no page is skipped', async () => {
   const page = await phone.open('buyer', SEARCH)
   await topScreen(page).locator('.asked-for').nth(9).waitFor()
   await topScreen(page).getByRole('searchbox').fill('LM3')
@@ -72,7 +72,7 @@ test('further pages keep to what was searched, and none is asked for twice', asy
   expect(pages.slice(0, 4)).toEqual([' 1', ' 2', ' 2', ' 3'])
 })
 
-test('a visitor is asked to sign in before a price is looked up', async () => {
+test('a visitor must sign in before he can query a price', async () => {
   const page = await phone.open('', `${CHART}?code=LM358DR`)
   await page.getByText('查询价格指数请先登录').waitFor()
   await answer(page, '确定')
@@ -80,7 +80,7 @@ test('a visitor is asked to sign in before a price is looked up', async () => {
   expect(await phone.requestsTo('/icpq/')).toEqual([])
 })
 
-test('the chart follows the brand, the period, and a finger', async () => {
+test('the chart follows the chosen brand and period, and shows the values under the finger', async () => {
   const page = await phone.open('buyer', `${CHART}?code=%20STM32F103C8T6`)
   const prices = topScreen(page).locator('.chart', { hasText: '价格指数' })
   await prices.getByText(/均价\d+%|持平/).waitFor()
@@ -104,10 +104,10 @@ test('the chart follows the brand, the period, and a finger', async () => {
 
   await prices.locator('.reading').hover({ position: { x: 150, y: 60 } })
   await prices.locator('time', { hasText: /^202\d-\d\d-\d+$/ }).waitFor()
-  await page.mouse.move(1, 1) // a mouse that only passed
+  await page.mouse.move(1, 1) // as if the mouse had only passed
   await prices.locator('time').waitFor({ state: 'detached' })
 
-  // Who looks can hang on a dead line, too, until the network is back.
+  // A hanging request for the signed-in user must not block the screen once the network is back.
   await page.route('**/get/user', () => {}, { times: 1 })
   const asked = page.waitForRequest('**/get/user')
   await page.evaluate((hash) => (location.hash = hash), `${CHART}?code=NE555DR`)
@@ -116,7 +116,7 @@ test('the chart follows the brand, the period, and a finger', async () => {
   await waitForText(page, 'NE555DR')
 })
 
-test('a picture is read before the prices go on', async () => {
+test('after many queries, the user must solve a captcha to see more prices', async () => {
   const page = await phone.open('buyer', `${CHART}?code=NE555DR`)
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
   const mine = phone.world().data(searches).get('5101')!
@@ -126,7 +126,7 @@ test('a picture is read before the prices go on', async () => {
   await captcha.getByRole('button', { name: '关闭' }).click()
   await captcha.waitFor({ state: 'hidden' })
   const asked = (await phone.requestsTo('/icpq/search/price/ic')).length
-  await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).first().click() // asks nobody, but opens it again
+  await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).first().click() // sends no request
   await captcha.getByRole('img').waitFor()
   expect(await phone.requestsTo('/icpq/search/price/ic')).toHaveLength(asked)
   await captcha.getByPlaceholder('请输入验证码').fill('0')
@@ -138,7 +138,7 @@ test('a picture is read before the prices go on', async () => {
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
 })
 
-test('nothing is claimed of a part that could not be asked for, nor kept of the one before', async () => {
+test("if a part number can't be loaded, the screen shows no values, not even those of the part before it", async () => {
   const page = await phone.open('buyer', `${CHART}?code=NE555DR`)
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
   await phone.mockResponse('/icpq/brands', { drop: true })

@@ -15,7 +15,7 @@ testEveryScreen(phone, Object.keys(screens), {
 
 const LIST = '/moduleIC/pages/list/'
 const OPENER = 2150
-/** Several screens on the way to a store are called alike; their bars tell them apart. */
+/** Waits for a screen by the heading in its title bar. Several screens of this feature have the same `data-title`. */
 const on = (page: Page, title: string) => topScreen(page).getByRole('heading', { name: title, level: 1 }).waitFor()
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const storeOf = (id_company: number) => phone.world().data(market).stores.get(id_company)
@@ -24,7 +24,7 @@ const PIXEL = Buffer.from(
   'base64',
 )
 
-/** Chooses pictures where the app lets one do so. */
+/** Chooses pictures in the file dialog that `tap` opens. */
 async function choose(page: Page, tap: () => Promise<unknown>, count = 1): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
   await tap()
@@ -32,7 +32,7 @@ async function choose(page: Page, tap: () => Promise<unknown>, count = 1): Promi
   await (await chooser).setFiles(files)
 }
 
-test('a certified company chooses a package, pays once and is open', async () => {
+test('a certified company can choose a package, pays once, and its store is open', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('opener', `${LIST}store_index`)
   await press(page, '开通店铺功能')
@@ -52,7 +52,7 @@ test('a certified company chooses a package, pays once and is open', async () =>
   await phone.mockResponse('/icshop/flushrole', { body: { res: 'f', msg: '权限更新失败' } })
   const pay = topScreen(page).getByRole('button', { name: '微信支付' })
   await pay.click()
-  await pay.click({ force: true }) // while it is being asked whether the money has come
+  await pay.click({ force: true }) // while the app checks the payment
   await waitForBanner(page, '权限更新失败')
   await on(page, '支付成功')
   await topScreen(page).getByText('金牌旗舰店会员费').waitFor()
@@ -70,7 +70,7 @@ test('a certified company chooses a package, pays once and is open', async () =>
   await on(page, '完善店铺资料')
 })
 
-test('a profile is saved once its words are right and its pictures have arrived', async () => {
+test('a store profile is saved once its texts are valid and its pictures are uploaded', async () => {
   const page = await phone.open('fresh', `${LIST}store_modify`)
   await fillByPlaceholder(page, { 请输入店铺名称: '栗芽高仿', 请输入客服电话: '0755-26000327' })
   await press(page, '保存')
@@ -90,17 +90,17 @@ test('a profile is saved once its words are right and its pictures have arrived'
   await press(page, '保存')
   await on(page, '店铺详情')
   await topScreen(page).getByText('13800007704').waitFor()
-  // What had arrived before the failure was not sent again.
+  // The pictures that were uploaded before the failure aren't sent again.
   const sent = (await phone.requestsTo('/icshop/pic/')).map(({ path }) => path.slice(-2).replace('/', ''))
   expect(sent.sort()).toEqual(['1', '10', '2', '3', '3'])
 })
 
-test('a payment whose receipt nobody has seen is found before another one is made', async () => {
+test("a payment whose receipt the user hasn't seen is found before he pays again", async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   await press(page, '微信支付')
   await expect.poll(() => storeOf(2151)?.state).toBe(2)
-  await press(page, '返回') // before the app has heard of it
+  await press(page, '返回') // before the app knows of the payment
   await page.evaluate((route) => (location.hash = route), `${LIST}store_index`)
   await press(page, '开通店铺功能')
   await waitForBanner(page, '您的店铺已开通')
@@ -112,7 +112,7 @@ test('a payment whose receipt nobody has seen is found before another one is mad
   expect(await phone.requestsTo('/payment/create/')).toHaveLength(1)
 })
 
-test('a year that has been paid for and has passed is paid for anew', async () => {
+test('a store whose paid year is over can be paid for again', async () => {
   const yesterday = Date.now() - 24 * 3_600_000
   const last = { id_payment: 7, id_use: 2, state_pay: 2, pay_no: '1', ltm_pay: 1, ltm_expire: yesterday }
   for (const path of ['/anon/icshop/last/panyment/*', '/wechat/pay/query/icshop'])
@@ -122,7 +122,7 @@ test('a year that has been paid for and has passed is paid for anew', async () =
   await expect.poll(async () => (await phone.requestsTo('/payment/create/')).length).toBe(1)
 })
 
-test('who leaves while the last payment is looked up begins no other one', async () => {
+test('a user who leaves while his last payment is looked up starts no new one', async () => {
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const pass = await phone.holdResponse('/anon/icshop/last/panyment/2151')
   await press(page, '微信支付')
@@ -133,7 +133,7 @@ test('who leaves while the last payment is looked up begins no other one', async
   expect(await phone.requestsTo('/icshop/create')).toHaveLength(0)
 })
 
-test('the first profile sends its pictures at once, and lets nothing out before all is said', async () => {
+test('the first store profile uploads each picture at once, but can be submitted only when it is complete', async () => {
   const page = await phone.open('starter', `${LIST}store_info`)
   await press(page, '下一步')
   await waitForBanner(page, '请上传店铺logo')
@@ -164,7 +164,7 @@ test('the first profile sends its pictures at once, and lets nothing out before 
   expect(storeOf(2151)).toMatchObject({ tel: '0571-88000327', addr_shop: '芯桥路18号云栈大厦502室' })
 })
 
-test('the first coupon opens an ordinary store; the next one is good for coins', async () => {
+test('the first coupon opens an ordinary store, and the next one can be exchanged for coins', async () => {
   const page = await phone.open('opener', '/moduleIC/pages/little_group/my_coupon')
   await topScreen(page).getByText('普通店铺年度会员').click()
   await press(page, '下一步')
@@ -192,14 +192,14 @@ test('the first coupon opens an ordinary store; the next one is good for coins',
   await topScreen(again).locator('.coupon', { hasText: '普通店铺季度会员' }).waitFor()
 })
 
-test('a deposit is paid in, led back to the order that cost a part of it, and asked back once', async () => {
+test('a deposit can be paid, leads to the order that reduced it, and can be refunded only once', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('seller', `${LIST}store_deposit_list`)
   await topScreen(page).getByText('有2笔可退保证金').waitFor()
   const balance = async () => Number(await topScreen(page).locator('.held .price').innerText())
-  await expect.poll(balance).toBeGreaterThan(0) // it is asked for by itself, and can be there last
+  await expect.poll(balance).toBeGreaterThan(0) // the balance loads separately, maybe last
   const before = await balance()
-  // The way back from an order is its own once it stands: this one has ended, and its arrow leads here.
+  // Where the back button of an order leads depends on its state. This order has ended, so it leads back here.
   await topScreen(page).getByRole('button', { name: '商品详情' }).nth(1).click()
   await topScreen(page).getByText('已扣除违约金').waitFor()
   await press(page, '返回')
@@ -217,7 +217,7 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   await waitForBanner(page, '请选择退款')
   await topScreen(page).getByRole('checkbox', { name: '5000.00' }).click()
   await topScreen(page).locator('.sum', { hasText: '5000.00' }).waitFor()
-  // Refused, it is read what can be asked back now, and what has been chosen of that stays.
+  // After a refusal, the refundable deposits are loaded again, and the selected ones stay selected.
   await phone.mockResponse('/icshop/apply/refund', { body: { res: 'f', msg: '请稍后再试' } })
   const read = page.waitForResponse('**/icshop/can/refund')
   await press(page, '退回已选保证金')
@@ -229,7 +229,7 @@ test('a deposit is paid in, led back to the order that cost a part of it, and as
   await answer(page, '关闭')
   await topScreen(page).getByText('保证金退还正在处理中').waitFor()
   expect(await topScreen(page).getByRole('button', { name: '退保证金' }).isDisabled()).toBe(true)
-  // The list that he came from knows it too.
+  // The screens below show the refund too.
   await page.goBack()
   await topScreen(page).getByRole('button', { name: '退回已选保证金' }).waitFor()
   await page.goBack()

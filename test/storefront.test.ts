@@ -24,16 +24,16 @@ const DAY = 24 * HOUR
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const coins = () => purseOf(phone.world(), SELLER).coins.money
-/** Some hours into a day in Shanghai, so many days from today. */
+/** Sets the sandbox's clock to an hour of the day, in Shanghai, `days` days from today. */
 const setClock = (days: number, hour: number) =>
   phone.ask('/sandbox/clock', { now: (Math.floor(Date.now() / DAY) + days) * DAY + (hour - 8) * HOUR })
 
-test('from the mall into a store, which is followed and asked for prices', async () => {
+test('a buyer can open a store from the mall, follow it and ask it for prices', async () => {
   const page = await phone.open('buyer', '/pages/ic_index/ic_components')
   await topScreen(page)
     .getByRole('button', { name: /上海屿麦电子科技有限公司/ })
     .first()
-    .click({ timeout: 40_000 }) // once the stores have turned away from it, it takes a whole round
+    .click({ timeout: 40_000 }) // the carousel may need a whole round to reach this store
   await waitForScreen(page, '店铺详情')
 
   const fans = topScreen(page).getByRole('button', { name: /^粉丝/ })
@@ -52,13 +52,13 @@ test('from the mall into a store, which is followed and asked for prices', async
   await topScreen(page).getByText('已选询价1家').waitFor()
 })
 
-test('why a store can not be shown stands beside its goods too', async () => {
+test("the reason why a store can't be shown appears even if its goods can be", async () => {
   await phone.mockResponse('/anon/icshop/info/*', { body: { res: 'f', msg: '暂停服务' }, times: 0 })
   const page = await phone.open('buyer', `${LIST}store_buyer?id=${SELLER}`)
   await waitForBanner(page, '暂停服务')
 })
 
-test('an owner looks at his store, page by page, and at what becomes of one that has expired', async () => {
+test('an owner can page through his store, and the owner of an expired store is led to open one', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
   await topScreen(page).getByRole('tab', { name: 'IC元器件' }).click()
   const first = await topScreen(page).locator('.part').first().textContent()
@@ -79,7 +79,7 @@ test('an owner looks at his store, page by page, and at what becomes of one that
   await phone.open('lapsed', `${LIST}store_seller`).then((other) => waitForScreen(other, '开通店铺'))
 })
 
-test('a label is paid once, though its answer gets lost', async () => {
+test('a label is paid only once, even if the response is lost', async () => {
   const { coins } = purseOf(phone.world(), SELLER)
   coins.money = 499_999
   const page = await phone.open('seller', '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
@@ -89,7 +89,7 @@ test('a label is paid once, though its answer gets lost', async () => {
   await waitForScreen(page, '余额充值')
   await page.goBack()
   await expect.poll(async () => (await phone.requestsTo('/company/balance/check')).length).toBe(3)
-  coins.money = 1_000_000 // a colleague has been quicker
+  coins.money = 1_000_000 // a colleague has topped up meanwhile
   await press(page, '立即购买')
   await waitForBanner(page, '请仔细阅读并同意协议')
   await topScreen(page).getByRole('checkbox').click()
@@ -103,7 +103,7 @@ test('a label is paid once, though its answer gets lost', async () => {
   expect(await phone.requestsTo('/shoplabel/pay/')).toHaveLength(1)
 })
 
-test('who leaves a label that is being paid for buys it once', async () => {
+test('a user who leaves while a label is being paid for buys it only once', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
   const pass = await phone.holdResponse('/shoplabel/pay/*')
   const buy = async () => {
@@ -126,7 +126,7 @@ test('who leaves a label that is being paid for buys it once', async () => {
   await waitForBanner(page, '您已购买过当前标签，请选择其它标签！')
 })
 
-test('a bid that beats the others stands first in the search of the next day', async () => {
+test('the highest bid for a part number is first in the search of the next day', async () => {
   await setClock(1, 10)
   const before = coins()
   const page = await phone.open('seller', `${LIST}istop_list`)
@@ -138,7 +138,7 @@ test('a bid that beats the others stands first in the search of the next day', a
   await press(page, '出价（已选2）')
   await waitForScreen(page, '置顶确认')
 
-  // What others have offered can't be offered again; what is only typed counts when it is paid.
+  // A price that another seller has offered can't be offered again.
   const entry = topScreen(page).getByLabel(`${code} 出价`)
   const first = topScreen(page)
     .locator('.bid', { hasText: code })
@@ -149,7 +149,8 @@ test('a bid that beats the others stands first in the search of the next day', a
   await waitForBanner(page, '这个价格已经有人出过了')
   expect(await topScreen(page).getByRole('button', { name: '确认支付' }).isDisabled()).toBe(true)
   await first.click()
-  // The sum follows when the field is left. The tap that has left it has seen another one, and pays nothing.
+  // The total changes when the price field loses the focus. A tap on "pay" that causes this pays nothing, because the
+  // user has seen the old total.
   const bid = Number(await entry.inputValue()) + 1
   await entry.fill(`￥${bid}`)
   await press(page, '确认支付')

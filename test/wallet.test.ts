@@ -22,7 +22,7 @@ const topUp = async (page: Page) => {
   await press(page, '确定')
 }
 
-test('a top-up is paid by card, and arrives once the bank has worked on it', async () => {
+test('a top-up is paid by card, and arrives once the bank has processed it', async () => {
   const account = () => purseOf(phone.world(), TRADER).account!
   const before = account().balance
   const page = await phone.open('trader', `${BANK}bank_account`)
@@ -34,12 +34,12 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   await topScreen(page).getByLabel('充值金额').fill('123.45')
   await press(page, '确定')
   await page.getByText('本次充值支付¥123.82,需扣除手续费¥0.37,实际到账金额¥123.45').waitFor()
-  // That the bank waits for a code is told too late: by then it has it, and nothing may start a second top-up.
+  // The status "waiting for a code" arrives after the code was sent. It must not allow a second top-up.
   const waits = { res: 's', data: { code: '2000', status: '21', paymentWay: '10' } }
   await phone.mockResponse('/zjpay/query/dw/*', { delay: 2_500, body: waits })
   const late = page.waitForResponse(async (response) => (await response.text()).includes('"21","paymentWay"'))
   await answer(page, '确定')
-  await page.getByLabel('6位数字').waitFor() // before it there is no code
+  await page.getByLabel('6位数字').waitFor() // appears once the code has been sent
   await page.getByLabel('6位数字').fill(lastCode())
   const processing = topScreen(page).getByRole('button', { name: '银行处理中' })
   await processing.waitFor()
@@ -59,11 +59,11 @@ test('a top-up is paid by card, and arrives once the bank has worked on it', asy
   await answer(page, '确定')
   await page.getByLabel('6位数字').waitFor()
   expect((await phone.requestsTo('/zjpay/deposit')).at(-1)!.body).toMatchObject({ type: 1, amount: 10_000 })
-  await page.keyboard.press('Escape') // the box for a code has its field by itself, and closes with it
+  await page.keyboard.press('Escape') // closes the sheet, although its field has the focus
   await page.getByLabel('6位数字').waitFor({ state: 'detached' })
 })
 
-test('a top-up whose code was given rests on a screen that is opened anew; one without a code blocks nothing', async () => {
+test("a top-up whose code was entered still blocks the form when it opens again; one without a code doesn't", async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   const begin = async () => {
     await topUp(page)
@@ -76,14 +76,14 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
     await waitForScreen(page, '充值')
   }
   await openAnew()
-  await page.route('**/zjpay/deposit', loseResponse, { times: 1 }) // it is found, and its code can be given
+  await page.route('**/zjpay/deposit', loseResponse, { times: 1 }) // the app finds the top-up and asks for its code
   await begin()
-  await page.goBack() // the code's sheet
+  await page.goBack() // closes the sheet for the code
   await page.goBack()
   await openAnew()
   await begin()
 
-  // As long as the code is on its way, the bank still waits for it.
+  // While the code is on its way, the bank's status is still "waiting for a code". The form must stay blocked.
   const pass = await phone.holdResponse('/zjpay/deposit/sms')
   const arrived = page.waitForResponse('**/zjpay/deposit/sms')
   const asked = page.waitForResponse('**/zjpay/query/dw/**')
@@ -102,31 +102,31 @@ test('a top-up whose code was given rests on a screen that is opened anew; one w
 })
 
 test.each([
-  ['without a word from the bank, its user decides about the next top-up', false],
-  ['for which the bank has waited for a code, nothing keeps him from the next top-up', true],
-])('after a day %s', async (_, speaks) => {
+  ["the user is asked before the next one if the bank doesn't respond", false],
+  ['the next one starts without a question if the bank still waits for a code', true],
+])('a day after a top-up with an unknown result, %s', async (_, bankResponds) => {
   const page = await phone.open('trader', `${BANK}bank_chongzhi`)
-  const word = () => page.waitForResponse('**/zjpay/query/dw/**')
+  const nextStatus = () => page.waitForResponse('**/zjpay/query/dw/**')
   await phone.mockResponse('/zjpay/deposit/sms', { drop: true })
   await topUp(page)
-  const first = word()
+  const first = nextStatus()
   await answer(page, '确定')
   await first
-  // That the bank still waits for the code frees nobody: it can be on its way.
-  const second = word()
+  // The status "waiting for a code" doesn't free the form, because the code may still be on its way.
+  const second = nextStatus()
   await page.getByLabel('6位数字').fill(lastCode())
   await second
   await waitForBanner(page, '网络出错，正在查询充值结果')
   await topScreen(page).getByRole('button', { name: '银行处理中' }).waitFor()
   await page.route('**/zjpay/query/dw/**', (route) => route.abort())
   await page.clock.setSystemTime(Date.now() + 90_000_000)
-  if (speaks) {
+  if (bankResponds) {
     await page.unrouteAll()
-    await phone.holdResponse('/zjpay/query/dw/*') // he is quicker than the first answer
+    await phone.holdResponse('/zjpay/query/dw/*') // the user taps before the first status arrives
   }
   await page.reload()
   await topUp(page)
-  if (!speaks) {
+  if (!bankResponds) {
     await page.getByText('上次充值的结果未知，请核对余额。是否继续充值？').waitFor()
     await answer(page, '确定')
   }
@@ -135,7 +135,7 @@ test.each([
   await page.getByLabel('6位数字').waitFor()
 })
 
-test('a withdrawal that nobody answered is looked up; one that was made leaves its receipt by itself', async () => {
+test('a lost withdrawal refers the user to the records, and a successful one closes its receipt by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   await topScreen(page).getByText('85274.30').waitFor()
   await page.clock.setSystemTime(Date.now() - 200_000_000) // the phone's clock is days behind
@@ -163,7 +163,7 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   await waitForScreen(page, '电子账户')
   await topScreen(page).getByText('85174.30').waitFor()
 
-  // The next one of the same sum is lost on its way out: it isn't the last one.
+  // The next withdrawal of the same sum never reaches the server. The earlier one must not count as its success.
   await page.unroute('**/zjpay/withdraw')
   await phone.mockResponse('/zjpay/withdraw', { drop: true })
   await press(page, '余额提现')
@@ -173,7 +173,7 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   await answer(page, '确定')
   await page.getByRole('dialog').getByText('提现记录').waitFor()
 
-  // Whose page is loaded anew while he reads the receipt finds no form that seems to wait for him.
+  // If the page reloads while the user reads the receipt, the form must not open again.
   await answer(page, '确定')
   await press(page, '确定')
   await answer(page, '确定')
@@ -184,7 +184,7 @@ test('a withdrawal that nobody answered is looked up; one that was made leaves i
   await waitForScreen(page, '电子账户')
 })
 
-test('no second withdrawal starts before the first one has its answer, also when its screen has been left', async () => {
+test('no second withdrawal can start before the first one has a response, even if the user has left its screen', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   const fill = async () => {
     await press(page, '余额提现')
@@ -192,7 +192,7 @@ test('no second withdrawal starts before the first one has its answer, also when
     await topScreen(page).getByLabel('提现金额').fill('100')
   }
   await fill()
-  const pass = await phone.holdResponse('/zjpay/withdraw', { body: { res: 's' } }) // taken, without a word of the bank's
+  const pass = await phone.holdResponse('/zjpay/withdraw', { body: { res: 's' } }) // accepted, but no bank status
   await press(page, '确定')
   await answer(page, '确定')
   await topScreen(page).getByRole('button', { name: '银行处理中' }).waitFor()
@@ -206,7 +206,7 @@ test('no second withdrawal starts before the first one has its answer, also when
   expect(await topScreen(page).getByRole('button', { name: '确定' }).isEnabled()).toBe(true)
 })
 
-test('what the bank has done stands on the screen, also when its answer got lost', async () => {
+test('the result of a bank request appears even if its response was lost', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   await topScreen(page).getByText('8000.00').waitFor()
   await page.route('**/zjpay/unfreeze/deposit', loseResponse)
@@ -222,7 +222,7 @@ test('what the bank has done stands on the screen, also when its answer got lost
   await expect.poll(() => topScreen(page).getByRole('button', { name: '解绑' }).count()).toBe(2)
 })
 
-test('a card is bound by its code, and a later one keeps its owner', async () => {
+test('a bank card is bound with a code, and further cards must have the same owner', async () => {
   const page = await phone.open('newcomer', `${BANK}bank_list`)
   const enter = async (entries: Record<string, string>) => {
     for (const [label, text] of Object.entries(entries)) await topScreen(page).getByLabel(label).fill(text)
@@ -246,7 +246,8 @@ test('a card is bound by its code, and a later one keeps its owner', async () =>
   await fillByPlaceholder(page, { 请输入验证码: '000000' })
   await press(page, '确认提交')
   await waitForBanner(page, '验证码不正确，还可尝试2次')
-  await press(page, '关闭提示') // a message that gives way to the next one takes most of the second that this one stands
+  // Closes the error. Otherwise it would delay the next message, which is visible only for a second.
+  await press(page, '关闭提示')
   await topScreen(page).locator('.banner').waitFor({ state: 'detached' })
   await fillByPlaceholder(page, { 请输入验证码: lastCode() })
   await press(page, '确认提交')
@@ -262,7 +263,7 @@ test('a card is bound by its code, and a later one keeps its owner', async () =>
   expect(await topScreen(page).getByRole('radio', { name: '公账卡' }).isDisabled()).toBe(true)
 })
 
-test('as long as the company is not known, nobody is said to have no account', async () => {
+test("while the company can't be loaded, the app doesn't claim that there is no e-account", async () => {
   await phone.mockResponse('/get/company', { drop: true, times: 0 })
   const page = await phone.open('trader', `${BANK}bank_account`)
   await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).click()
@@ -271,7 +272,7 @@ test('as long as the company is not known, nobody is said to have no account', a
   expect(await topScreen(page).getByText('尚未开通电子账户').count()).toBe(0)
 })
 
-test('statements lead from a kind and a period to one movement, and on to its order', async () => {
+test('the statements can be filtered, and lead to one transaction and on to its order', async () => {
   const page = await phone.open('seller', `${BANK}bank_statement`)
   await press(page, '消费记录')
   await press(page, '收款记录')
@@ -286,7 +287,7 @@ test('statements lead from a kind and a period to one movement, and on to its or
   expect(await phone.requestsTo('/icorder/saler/')).not.toHaveLength(0)
 })
 
-test('coins that are spent while their log is read put no other movement there twice', async () => {
+test('no entry of the coin log appears twice if coins are spent while the user reads it', async () => {
   const page = await phone.open('admin', '/moduleIC/pages/list/account_balance')
   const numbers = topScreen(page).getByText('交易编号：')
   await expect.poll(() => numbers.count()).toBe(15)
@@ -299,7 +300,7 @@ test('coins that are spent while their log is read put no other movement there t
   expect(new Set(all).size).toBe(all.length)
 })
 
-test('coins are bought once, and a member gives his own to the company', async () => {
+test('coins are paid for only once, and a member can give his own coins to the company', async () => {
   const page = await phone.open('buyer', '/moduleIC/pages/list/account_balance')
   await topScreen(page).getByText('320', { exact: true }).waitFor()
   await press(page, '充值')
@@ -307,14 +308,14 @@ test('coins are bought once, and a member gives his own to the company', async (
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   await phone.mockResponse('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 2 })
   await phone.mockResponse('/payment/get/*', { drop: true })
-  await page.route('**/sandbox/paid/*', (route) => route.abort(), { times: 1 }) // WeChat tells until it has been heard
+  await page.route('**/sandbox/paid/*', (route) => route.abort(), { times: 1 }) // WeChat reports a payment repeatedly
   await press(page, '微信支付')
   await waitForScreen(page, '充值成功')
   await topScreen(page).getByText('￥50').waitFor()
   expect(await phone.requestsTo('/payment/create/')).toHaveLength(1)
   await waitForScreen(page, '账户余额')
   await topScreen(page).getByRole('button', { name: '您个人Kalvo币余额待处理' }).click()
-  await topScreen(page).getByText('118.50').waitFor() // of 118.505 nothing is rounded up
+  await topScreen(page).getByText('118.50').waitFor() // 118.505 is rounded down
   await page.route('**/user/balance/combine', loseResponse)
   await press(page, '合并为公司Kalvo币余额')
   await answer(page, '确定')
@@ -322,7 +323,7 @@ test('coins are bought once, and a member gives his own to the company', async (
   await waitForScreen(page, '账户余额')
   await topScreen(page).getByText('438.505').waitFor()
   await topScreen(page).locator('.moves li', { hasText: '合' }).first().getByText('+118.505').waitFor()
-  // The screens that he came from know it too.
+  // The screens below show the new balance too.
   const open = page.locator('.screen')
   const count = await open.count()
   await page.goBack()
