@@ -4,24 +4,32 @@ import prettier from 'eslint-config-prettier'
 import sorting from 'eslint-plugin-simple-import-sort'
 import vue from 'eslint-plugin-vue'
 
-/** From the ground up. The rooms stand on all of them, side by side. */
-const FLOORS = ['settings', 'look', 'platform', 'shell', 'common', 'trade']
+/** The shared layers of `src/`, from the lowest to the highest. All other folders are feature folders, above them. */
+const LAYERS = ['settings', 'look', 'platform', 'shell', 'common', 'trade']
 
-/** Each floor uses what lies below it. Of another room a room uses `api.ts` alone, and no screen imports a screen. */
-const layers = {
+/**
+ * Checks the imports in `src/`: a layer may import only from itself and from lower layers, a feature folder only `api.ts`
+ * from other feature folders. Screens must not be imported, except by `screens.ts`.
+ */
+const importRule = {
   create({ filename, report }) {
-    const placeOf = (file) => relative(resolve('src'), file).split(sep)
-    const [from, name] = placeOf(filename)
+    const pathInSrc = (file) => relative(resolve('src'), file).split(sep)
+    const [from, name] = pathInSrc(filename)
     const check = (node) => {
       if (!node.source?.value?.startsWith?.('.')) return
-      const [to, ...inner] = placeOf(resolve(dirname(filename), node.source.value))
-      const [here, there] = [FLOORS.indexOf(from), FLOORS.indexOf(to)]
-      const say = (message) => report({ node, message })
-      if (from !== to && there < 0 && (here >= 0 || inner.join() !== 'api'))
-        say(`${from}/ may not use ${to}/${inner.join('/')}.`)
-      else if (here >= 0 && there > here) say(`${from}/ lies below ${to}/ and may not use it.`)
-      else if (there < 0 && inner.length === 1 && inner[0].endsWith('.vue') && name !== 'screens.ts')
-        say('A screen is opened by its route.')
+      const [to, ...inner] = pathInSrc(resolve(dirname(filename), node.source.value))
+      const [fromLayer, toLayer] = [LAYERS.indexOf(from), LAYERS.indexOf(to)] // -1: a feature folder
+      const fail = (message) => report({ node, message })
+      if (from !== to && toLayer < 0 && (fromLayer >= 0 || inner.join() !== 'api'))
+        fail(
+          `${from}/ must not import ${to}/${inner.join('/')}. Only other feature folders may import from ${to}/, and only its api.ts. Move shared code to a layer, such as trade/ or common/.`,
+        )
+      else if (fromLayer >= 0 && toLayer > fromLayer)
+        fail(
+          `${from}/ must not import ${to}/, which is a higher layer. Move the shared code to ${from}/ or a lower layer.`,
+        )
+      else if (toLayer < 0 && inner.length === 1 && inner[0].endsWith('.vue') && name !== 'screens.ts')
+        fail("Don't import a screen. Open it by its route: screen.open('/path/of/the/screen').")
     }
     return {
       ImportDeclaration: check,
@@ -32,27 +40,34 @@ const layers = {
   },
 }
 
-/** What a tap asks, and what it waits for with the indicator or as the latest of several. */
-const LEFT = {
+/**
+ * Finds requests and dialogs that the action of a tap awaits without `ifStillHere`. The action would continue after the
+ * user has left the screen. Also finds them inside `latest(…)` and `showLoadingWhile(…)`.
+ */
+const AWAIT_WITHOUT_IF_STILL_HERE = {
   selector:
     ':matches(CallExpression[callee.name="useTapAction"], CallExpression[callee.property.name="handleSubmit"]) :matches(AwaitExpression, AwaitExpression > CallExpression[callee.name=/^(latest|showLoadingWhile)$/]) > CallExpression[callee.name=/^(ask($|[A-Z])|showConfirm$)/]',
-  message: 'Who has left ends the tap here: `await screen.ifStillHere(ask…)`.',
+  message:
+    'Write `await screen.ifStillHere(ask…())`. It ends the action of the tap if the user has left the screen meanwhile.',
 }
 
-/** Templates that put something behind a "/" or "=", and texts that are joined to a path. */
-const PUT_TOGETHER = [
+/** Finds URLs with unencoded values: template strings without the tag `uri`, and texts that are joined with "+". */
+const UNENCODED_URLS = [
   ':not(TaggedTemplateExpression) > TemplateLiteral:has(> TemplateElement[tail=false][value.raw=/[/=]/])',
   'BinaryExpression[operator="+"]:matches([left.value=/[/=]/], [right.value=/[/=]/])',
   'CallExpression[callee.property.name=/^(get|list|post|put|upload|text)$/] > BinaryExpression:first-child',
-].map((selector) => ({ selector, message: 'What is put into an address is encoded there: uri`…`.' }))
+].map((selector) => ({ selector, message: 'Write this URL as uri`/path/${value}`, which encodes the values.' }))
 
-/** The addresses of the servers stand in `api.ts` alone, and in few files below the rooms. */
-const asking = [
+/** Rules about requests. Only `api.ts` files and the layers `platform` and `shell` send them. */
+const requestRules = [
   {
     files: ['src/*/**'],
     ignores: ['src/{platform,shell}/**', '**/api.ts', '**/*.test.ts'],
     rules: {
-      'no-restricted-globals': ['error', { name: 'fetch', message: "Requests are functions of a room's api.ts." }],
+      'no-restricted-globals': [
+        'error',
+        { name: 'fetch', message: "Write a function for this request in the folder's api.ts." },
+      ],
       'no-restricted-imports': [
         'error',
         {
@@ -60,21 +75,21 @@ const asking = [
             {
               regex: '/shell/server$',
               importNames: ['server', 'aiServer', 'createClient'],
-              message: "Requests are functions of a room's api.ts.",
+              message: "Write a function for this request in the folder's api.ts.",
             },
           ],
         },
       ],
     },
   },
-  { files: ['src/*/**'], rules: { 'no-restricted-syntax': ['error', LEFT] } },
+  { files: ['src/*/**'], rules: { 'no-restricted-syntax': ['error', AWAIT_WITHOUT_IF_STILL_HERE] } },
   {
     files: [
       'src/**/api.ts',
       'src/shell/{signed_in_user,session,launch,remote_config}.ts',
       'src/auction/bidding/{socket,live_bids}.ts',
     ],
-    rules: { 'no-restricted-syntax': ['error', LEFT, ...PUT_TOGETHER] },
+    rules: { 'no-restricted-syntax': ['error', AWAIT_WITHOUT_IF_STILL_HERE, ...UNENCODED_URLS] },
   },
 ]
 
@@ -94,6 +109,6 @@ export default defineConfigWithVueTs(
     },
   },
   { files: ['tools/**', 'sandbox/**'], rules: { 'no-console': 'off' } },
-  ...asking,
-  { files: ['src/*/**'], plugins: { house: { rules: { layers } } }, rules: { 'house/layers': 'error' } },
+  ...requestRules,
+  { files: ['src/*/**'], plugins: { kalvo: { rules: { imports: importRule } } }, rules: { 'kalvo/imports': 'error' } },
 )

@@ -7,14 +7,14 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import meta from './package.json' with { type: 'json' }
 
-/** Shared widgets can be tried and tested side by side on `/#/gallery`, which the shipped app hasn't got. */
+/** Adds the screen `/#/gallery`, which shows all shared widgets, to the dev server and to tests, but not to the built app. */
 const gallery: Plugin = {
   name: 'gallery',
   apply: (_, { command }) => command === 'serve' || !!process.env.VITEST,
   transformIndexHtml: { order: 'pre', handler: (html) => html.replace('/src/main.ts', '/test/gallery/main.ts') },
 }
 
-/** Lucide's icons are drawn by `src/look/icon.ts`. */
+/** Makes Lucide's icons use `src/look/icon.ts`, which renders them faster than Lucide's own code. */
 const icons: Plugin = {
   name: 'icons',
   enforce: 'pre',
@@ -23,17 +23,18 @@ const icons: Plugin = {
 }
 
 const vant = 'node_modules/vant/es'
+/** The CSS modules of all Vant components. */
 const styles = readdirSync(vant)
   .filter((name) => existsSync(`${vant}/${name}/style/index.mjs`))
   .map((name) => `vant/es/${name}/style/index`)
 
 export default defineConfig({
   define: { __VERSION__: JSON.stringify(meta.version) },
-  // Vant's controls are written as tags; each brings its own script and style to the screen that uses it.
+  // `Components` imports a Vant component and its CSS wherever a template contains its tag, such as <van-popup>.
   plugins: [icons, vue(), Components({ dirs: [], dts: false, resolvers: [VantResolver()] }), gallery],
-  // Two servers side by side keep out of each other's way.
+  // Each port has a cache of its own, so that several dev servers can run at the same time.
   cacheDir: `node_modules/.vite/${process.env.PORT ?? 'app'}`,
-  // All of Vant at once: found one by one, each control would reload the page that is being worked on.
+  // Prepares all of Vant when the dev server starts. Otherwise, each newly used component would reload the page.
   optimizeDeps: { include: ['vant/es', ...styles], rolldownOptions: { plugins: [icons] } },
   build: {
     chunkSizeWarningLimit: 700,
@@ -42,9 +43,10 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'index', test: /index\.html|first_paint\.ts/, priority: 2 },
-            // What every start calls for once its screen lives.
+            // Code that every start loads right after the first paint, in one file.
             { name: 'awake', test: /src\/(shell\/(app|preload)|assistant\/chat\/tab_lifecycle)\.ts/, priority: 1 },
-            // What many screens share: each icon and each control would be a file, and a start would fetch a hundred.
+            // Code that many screens share. Without the next two groups, each icon and widget would be a file of its own,
+            // and every start would load a hundred files.
             { name: 'icons', test: /@lucide/, priority: 1 },
             { name: 'pieces', test: /src|vant/, minShareCount: 6 },
           ],
@@ -54,7 +56,7 @@ export default defineConfig({
   },
   test: {
     reporters: ['default', './tools/test_summary.ts'],
-    maxWorkers: '75%', // each road has a browser beside it
+    maxWorkers: '75%', // leaves some processor time for the browser that each browser test runs
     projects: [
       {
         extends: true,
@@ -73,9 +75,9 @@ export default defineConfig({
           environment: 'node',
           setupFiles: './tools/browser_globals.ts',
           globalSetup: './tools/build.mjs',
-          isolate: false, // the sandbox and the browser's driver are loaded once by each worker
+          isolate: false, // each worker loads the sandbox and Playwright only once, not again for each test file
           testTimeout: 60_000,
-          retry: process.env.CI ? 2 : 0, // a browser on a busy machine is late at times
+          retry: process.env.CI ? 2 : 0, // on a busy machine, the browser is sometimes too slow for a test
           expect: { poll: { timeout: 8_000 } },
           hookTimeout: 60_000,
         },
