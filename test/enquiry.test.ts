@@ -42,8 +42,8 @@ const choose = async (page: Page, row: RegExp, name: string) => {
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
-/** Fills in what a form that was opened for a part number still lacks. */
-async function writeRest(page: Page): Promise<void> {
+/** Fills in the fields that are still empty after the enquiry form was opened with a part number. */
+async function fillOtherFields(page: Page): Promise<void> {
   await fillByPlaceholder(page, { 请输入品牌名称: 'ST', 请输入封装方式: 'LQFP-48', 请输入采购数量: '3000' })
   await topScreen(page).getByRole('textbox', { name: '产品描述' }).fill('全新原装')
   await choose(page, /^批号/, '2025+')
@@ -52,20 +52,20 @@ async function writeRest(page: Page): Promise<void> {
   await choose(page, /^收货地址/, '确定')
 }
 
-test('from a search to an answer in the cart', async () => {
+test('a buyer can select sellers in a search, send them an enquiry and put a quotation into the cart', async () => {
   const page = await phone.open('buyer', '/moduleIC/pages/list/ic_search?code=STM32F103C8T6')
   for (let n = 1; n <= 4; n++)
     await topScreen(page).locator('main > section article').nth(n).getByRole('checkbox').click()
   await press(page, '一键询价 下单')
   await waitForScreen(page, '发起询价')
   await topScreen(page).getByText('4家').waitFor()
-  // Another window asks for something else, and this one is loaded anew.
+  // Another window starts another enquiry. After a page reload, this window must still show its own one.
   await page.evaluate(() => localStorage.setItem('buyer/qp_linshi_data', '{"store_list":[],"ls_id":"1"}'))
   await page.reload()
   await topScreen(page).getByText('4家').waitFor()
-  await writeRest(page)
+  await fillOtherFields(page)
   await choose(page, /^是否开票/, '需要税票')
-  // Two answers get lost, one of them the enquiry's. It is there all the same, and goes out once.
+  // Two responses get lost, one of them to the enquiry. The enquiry has arrived, and must not be sent again.
   await page.route('**/enquiry/do', loseResponse)
   await phone.mockResponse('/enquiry/list', { drop: true })
   await press(page, '下一步')
@@ -83,13 +83,14 @@ test('from a search to an answer in the cart', async () => {
   }
   expect(await phone.requestsTo('/enquiry/do')).toMatchObject([{ body }])
 
-  // What a push message tells of stands in the list, too, and among the answers of who waits there.
+  // A push message about a quotation reloads the list of enquiries, and also the quotations if they are open.
   const news = { title: '收到新报价', content: '', payload: { type: 'QUOTATION' } }
   const answerList = await phone.holdResponse('/enquiry/list')
   const lists = (await phone.requestsTo('/enquiry/list')).length
   await phone.ask('/sandbox/push', news)
   await expect.poll(async () => (await phone.requestsTo('/enquiry/list')).length).toBeGreaterThan(lists)
-  await phone.mockResponse('/enquiry/get/quotations/*', { body: { res: 's', data: [] } }) // on a slow machine one may be there
+  // On a slow machine, the first quotation may already be there, so the response is replaced.
+  await phone.mockResponse('/enquiry/get/quotations/*', { body: { res: 's', data: [] } })
   await cards(page).first().click()
   await waitForScreen(page, '报价详情')
   await topScreen(page).getByText('暂无符合要求的报价').waitFor()
@@ -98,10 +99,12 @@ test('from a search to an answer in the cart', async () => {
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await phone.ask('/sandbox/push', news)
   await topScreen(page).getByText('4个已报价').waitFor()
-  await answerList() // that was asked for while he still looked at the list
-  await page.evaluate(() => void dispatchEvent(new Event('online'))) // nor is what hangs marked once more
+  // The list of enquiries below now gets its response, and repeats requests that hang. It is covered, so it must not
+  // mark the new quotations as read.
+  await answerList()
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
   await page.waitForTimeout(300)
-  expect(await read()).toBe(before) // nobody has seen it in the list yet
+  expect(await read()).toBe(before)
   await press(page, '返回')
   await cards(page).first().getByText('new').waitFor()
   await expect.poll(read).toBeGreaterThan(before)
@@ -123,7 +126,7 @@ test('from a search to an answer in the cart', async () => {
   const cart = phone.world().data(carts).get(2101)!
   expect(cart.filter((line) => line.id === id)).toMatchObject([{ quantity: 3000 }])
 
-  // Its store takes it back: who learns that by a refusal finds it so.
+  // The store recalls the quotation. The buyer's next tap is refused, and the quotation is then marked as recalled.
   const { quotations } = phone.world().data(enquiries)
   quotations.find((one) => one.id === id)!.flag_recall = 1
   await topScreen(page).getByRole('button', { name: '加入购物车' }).first().click()
@@ -132,7 +135,7 @@ test('from a search to an answer in the cart', async () => {
   await topScreen(page).getByText('已撤回').waitFor()
 })
 
-test('a form tells at its fields what is wrong, and keeps them through a sign-in', async () => {
+test('the enquiry form marks invalid fields, and keeps its texts during a sign-in', async () => {
   const page = await phone.open('', `${FORM}?id=5`)
   await topScreen(page).getByText('0家').waitFor()
   await fillByPlaceholder(page, { 请输入型号: 'X', 请输入采购数量: '012' })
@@ -140,7 +143,7 @@ test('a form tells at its fields what is wrong, and keeps them through a sign-in
   await page.getByText('请修改红色标记处的内容').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await fillByPlaceholder(page, { '填写2-40位字符': 'STM32F103C8T6', 请输入有效采购数量: '20' })
-  await writeRest(page)
+  await fillOtherFields(page)
 
   await press(page, '添加替换型号')
   await press(page, '下一步')
@@ -164,7 +167,7 @@ test('a form tells at its fields what is wrong, and keeps them through a sign-in
   expect(await phone.requestsTo('/enquiry/do')).toEqual([])
 })
 
-test('expired quotations leave the list one by one, and the next page skips none', async () => {
+test('expired quotations can be deleted one by one, and the next page skips none', async () => {
   const page = await phone.open('buyer', LIST)
   await topScreen(page).getByRole('tab', { name: '过期报价' }).click()
   await expect.poll(() => cards(page).count()).toBe(10)
@@ -185,7 +188,7 @@ test('expired quotations leave the list one by one, and the next page skips none
   await waitForBanner(page, '再次发起询价成功')
 })
 
-test('answers are put away together, and what could not be stays', async () => {
+test('several quotations can be deleted together, and those that could not be deleted stay', async () => {
   const { id } = sent('STM32F103C8T6')
   const page = await phone.open('buyer', `/moduleIC/pages/list/enquiry_list_detail?id=${id}&num=8&has_tax=1`)
   await expect.poll(() => cards(page).count()).toBe(8)
@@ -200,12 +203,12 @@ test('answers are put away together, and what could not be stays', async () => {
   await waitForBanner(page, '成功删除2条，失败1条')
   await topScreen(page).getByRole('button', { name: '删除 1' }).waitFor()
   expect(await cards(page).count()).toBe(6)
-  // The way to the cart takes the place of the button that was tapped.
+  // The cart button appears where this button was. The second tap must not hit it.
   await topScreen(page).getByRole('button', { name: '完成' }).dblclick({ delay: 60 })
   await press(page, '编辑')
 })
 
-test('a proposal is made once, outlives the choice of an address, and waits for what is unpaid', async () => {
+test('a buyer can propose a price once, can change the address meanwhile, and must first pay an earlier order', async () => {
   const { id } = sent('AMS1117-3.3')
   const page = await phone.open('buyer', `${BARGAIN}?id=${id}`)
   await fillByPlaceholder(page, { '例如:0.01': '0.25' })
@@ -216,7 +219,7 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   await page.evaluate((hash) => (location.hash = hash), `${BARGAIN}?id=${id}&id_address=${other.id}`)
   await topScreen(page).getByText('华强北路').waitFor()
 
-  // Who closes the confirmation has confirmed nothing, also when an answer is still on its way.
+  // Closing the confirmation cancels the order, even if a response is still on its way.
   await press(page, '下一步')
   const pass = await phone.holdResponse('/icorder/is/deposit/enough/*')
   await page.getByRole('button', { name: '确认创建议价单' }).click()
@@ -231,7 +234,7 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   await page.getByText('店铺押金不足，如果卖家违约无法获得足够赔偿！').waitFor()
   await page.getByRole('button', { name: '取消' }).last().click()
   expect(await phone.requestsTo('/icorder/create')).toEqual([])
-  // The order is made, but its answer gets lost.
+  // The order is created, but its response gets lost.
   await page.route('**/icorder/create', loseResponse)
   await page.getByRole('button', { name: '确认创建议价单' }).click()
   await page.getByRole('button', { name: '确定' }).click()
@@ -240,7 +243,7 @@ test('a proposal is made once, outlives the choice of an address, and waits for 
   const order = { flag_force: 1, bargain: 1, id_addr_goods: other.id, details }
   expect(await phone.requestsTo('/icorder/create')).toMatchObject([{ body: order }])
 
-  // Who orders by the thousand is told how many thousands there are.
+  // If the order counts in thousands, the message about the stock does too.
   phone
     .world()
     .data(enquiries)

@@ -18,8 +18,8 @@ const phone = usePhone()
 const INBOX = '/moduleIC/pages/list/offer_list'
 
 const cards = (page: Page) => topScreen(page).locator('main:visible .card:not(.bones)')
-/** Opens the shelf for a line of the quotation form. */
-const toShelf = async (page: Page, line = 0) => {
+/** Opens the stock picker for a line of the quotation form. */
+const openStockPicker = async (page: Page, line = 0) => {
   await topScreen(page)
     .getByRole('button', { name: /^库存数量/ })
     .nth(line)
@@ -38,30 +38,30 @@ const deliverIn = async (page: Page, days: string, line = 0) => {
 }
 const steps = (page: Page) => topScreen(page).locator('.ladder li .price').allTextContents()
 
-test('two trade with each other: quoted, bargained, agreed at another price, paid', async () => {
+test('a seller can quote, the buyer can propose a price, the seller can change it, and the order is paid', async () => {
   const seller = await phone.open('seller', INBOX)
   const asked = cards(seller).filter({ hasText: 'GRM188R71H104KA93D' }).first()
   await asked.getByText('展开询价').click()
   await asked.getByText('13800007704').waitFor()
   await asked.getByText('去报价').click()
-  await toShelf(seller)
+  await openStockPicker(seller)
   await seller.reload()
   await waitForScreen(seller, '绑定库存')
   await phone.mockResponse('/anon/ic/price/*', { drop: true })
   await bind(seller)
   await waitForBanner(seller, '成功关联库存')
   await expect.poll(() => steps(seller)).toHaveLength(2)
-  // What stands in the open step is a part of the offer.
-  // What explains a field stands in its row, and is not what a tap on the row means.
+  // A tap on the label of a row focuses its field, although an explanation stands next to the label.
   await topScreen(seller)
     .getByText('最小包装', { exact: true })
     .click({ position: { x: 9, y: 9 } })
   const field = topScreen(seller).getByRole('textbox', { name: /^最小包装/ })
   expect(await field.evaluate((one) => one === document.activeElement)).toBe(true)
+  // The price tier that is being entered is part of the quotation, without a tap on "添加".
   await topScreen(seller).getByRole('textbox', { name: '订单量', exact: true }).fill('500000')
   await topScreen(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
   await deliverIn(seller, '7天')
-  // The quotation is made, but its answer gets lost.
+  // The quotation is sent, but the response gets lost.
   await seller.route('**/quotation/do', loseResponse)
   await topScreen(seller).getByRole('button', { name: '下一步' }).dblclick()
   await answerDialog(seller, '确定')
@@ -115,19 +115,19 @@ test('two trade with each other: quoted, bargained, agreed at another price, pai
   await buyer.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(buyer, '确定')
   await topScreen(buyer).getByRole('button', { name: '银行处理中' }).waitFor()
-  // Who comes back from another app doesn't wait for the next look.
+  // The payment is checked at once when the user returns from another app, not only at the next poll.
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForScreen(buyer, '等待发货')
   expect(order.money_order).toBe(600_000)
 })
 
-test('each binding fills a ladder once, and no stock answers two part numbers', async () => {
+test("each choice of stock fills in its price tiers once, and two part numbers can't use the same stock", async () => {
   const page = await phone.open('seller', INBOX)
   await cards(page).filter({ hasText: '1个替换型号' }).first().getByText('去报价').click()
   await press(page, '添加其它型号报价')
-  // Stock whose prices are lost is bound all the same, and can be bound once more.
-  await toShelf(page)
+  // Stock whose prices can't be loaded is chosen without them, and can be chosen again.
+  await openStockPicker(page)
   await phone.mockResponse('/anon/ic/price/*', { drop: true, times: 2 })
   await topScreen(page).getByRole('radio').first().click()
   await press(page, '确认绑定')
@@ -143,13 +143,13 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   const written = await steps(page)
   expect(written[1]).toBe('¥6.1')
 
-  // The shelf is left without a binding: the last one is not applied again.
-  await toShelf(page)
+  // The user leaves the stock picker without a choice. The former choice must not be applied again.
+  await openStockPicker(page)
   await page.goBack()
   await waitForScreen(page, '商品报价')
   expect(await steps(page)).toEqual(written)
 
-  // Other stock takes its place, also when the server goes on with the same quotation.
+  // Other stock replaces the first one, even if the server keeps the id of the draft.
   const { drafts } = phone.world().data(enquiries)
   const id = [...drafts.keys()].at(-1)
   const other = String(
@@ -166,7 +166,7 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
     },
     { times: 1 },
   )
-  await toShelf(page)
+  await openStockPicker(page)
   await bind(page, 1)
   await expect
     .poll(() =>
@@ -180,14 +180,14 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   const taken = [...drafts.values()].at(-1)!.goods
   await phone.mockResponse('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } }, times: 2 })
   for (let times = 0; times < 2; times++) {
-    await toShelf(page, 1)
+    await openStockPicker(page, 1)
     await bind(page)
     await waitForBanner(page, '多型号报价时,不同报价型号不能同时绑定同一库存')
     await press(page, '关闭提示')
     await topScreen(page).getByRole('alert').waitFor({ state: 'detached' })
   }
 
-  await toShelf(page, 1)
+  await openStockPicker(page, 1)
   await press(page, '新增库存')
   const sheet = page.getByRole('dialog', { name: '新增库存' })
   await sheet.getByRole('button', { name: '新增' }).click()
@@ -206,13 +206,13 @@ test('each binding fills a ladder once, and no stock answers two part numbers', 
   await waitForBanner(page, '请完善红色提示处的内容')
 })
 
-test('who has too little deposit learns it on sending, and finds his quotation again after filling it', async () => {
+test('a seller with too small a deposit learns it when he sends the quotation, and finds his entries again later', async () => {
   const page = await phone.open('shopkeeper', INBOX)
   const asked = cards(page).filter({ hasText: 'TPS5430DDAR' })
   await asked.first().waitFor()
   const before = await asked.count()
   await asked.first().getByText('去报价').click()
-  await toShelf(page)
+  await openStockPicker(page)
   await press(page, '新增库存')
   await page.getByRole('dialog').getByLabel('数量').fill('9000')
   await page.getByRole('dialog').getByRole('button', { name: '新增' }).click()
@@ -236,7 +236,7 @@ test('who has too little deposit learns it on sending, and finds his quotation a
   expect(await steps(page)).toEqual(['¥4.2'])
   expect(await phone.requestsTo('/quotation/do')).toEqual([])
 
-  // With enough of it he quotes, and is back in his inbox before the servers have answered.
+  // With a sufficient deposit, the quotation is sent. The seller is back in the inbox before the response arrives.
   purseOf(phone.world(), 2114).account!.deposit = 500_000
   const pass = await phone.holdResponse('/quotation/do')
   await press(page, '下一步')
@@ -249,7 +249,7 @@ test('who has too little deposit learns it on sending, and finds his quotation a
   await expect.poll(() => asked.count()).toBe(before - 1)
 })
 
-test('what is ignored leaves the inbox, what is quoted can be recalled and counted anew', async () => {
+test('enquiries can be ignored, and quotations can be recalled and their stock changed', async () => {
   const page = await phone.open('seller', INBOX)
   await expect.poll(() => cards(page).count()).toBe(10)
   await cards(page).first().getByText('忽略').click()
@@ -258,7 +258,7 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   await expect.poll(() => cards(page).count()).toBe(9)
 
   await topScreen(page).getByRole('tab', { name: '已报价' }).click()
-  // What comes now is seen once he looks at its half again.
+  // A new enquiry counts as read only when the seller opens its tab again.
   const asked = phone
     .world()
     .data(enquiries)
@@ -283,7 +283,7 @@ test('what is ignored leaves the inbox, what is quoted can be recalled and count
   await expect.poll(() => mark.read).toBe(true)
 })
 
-test('a high window is filled in both halves, also when the rows came while another screen lay on top', async () => {
+test('a high window is filled with rows in both tabs, even if the first rows came while a screen covered the list', async () => {
   const pass = await phone.holdResponse('/quotation/enquiry/list')
   const page = await phone.open('seller', INBOX, { viewport: { width: 430, height: 2_000 } })
   const asked = async (path: string) => (await phone.requestsTo(path)).length
@@ -300,7 +300,7 @@ test('a high window is filled in both halves, also when the rows came while anot
   await expect.poll(() => cards(page).count()).toBeGreaterThan(10)
 })
 
-test('an answer that comes late closes no other sheet, and counts nobody else', async () => {
+test('a late response closes no other sheet and changes no other row', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/have_stock?id=90061&ls_id=1&code=STM32&index=0')
   const rows = topScreen(page).locator('.shelf li:not(.names)')
   const sheet = page.getByRole('dialog', { name: '修改库存' })

@@ -24,8 +24,7 @@ const toEnd = (page: Page) =>
   page.evaluate(() => {
     for (const scroller of document.querySelectorAll('.screen:not(.under) > .page')) scroller.scrollTop = 99_999
   })
-/** Into the fields with these names. */
-async function write(page: Page, fields: Record<string, string>): Promise<void> {
+async function fillByLabel(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [name, text] of Object.entries(fields)) await topScreen(page).getByLabel(name).first().fill(text)
 }
 const card = (page: Page, text: string) => topScreen(page).locator('article', { hasText: text })
@@ -35,7 +34,7 @@ const listing = (code: string) =>
     .world()
     .data(market)
     .goods.find((one) => one.code_goods === code && one.id_company === 2102)
-/** Whose offer the search shows first, below those that have won a place at the top. */
+/** Returns the text of the first search result below the paid top places. */
 const firstFound = async (page: Page, code: string) => {
   await go(page, `/moduleIC/pages/list/ic_search?code=${code}`)
   await waitForScreen(page, 'IC搜索结果页')
@@ -60,32 +59,33 @@ testEveryScreen(
   { [EDITOR]: 'id=48001' },
 )
 
-test('a listing comes into being, is reviewed, sold, changed, taken off and deleted', async () => {
+test('a listing can be created, reviewed, put on sale, taken off sale, changed and deleted', async () => {
   const page = await phone.open('seller', EDITOR)
   await press(page, '确定')
   await waitForBanner(page, '型号不能为空，请填写精准的型号')
-  await write(page, { 型号: 'KLV-7000', 品牌: 'Kalvo' })
+  await fillByLabel(page, { 型号: 'KLV-7000', 品牌: 'Kalvo' })
   await topScreen(page).getByRole('button', { name: '确定' }).dblclick()
   await topScreen(page).getByLabel('封装方式').waitFor()
   await page.reload()
-  await write(page, { 封装方式: 'LQFP-48' })
+  await fillByLabel(page, { 封装方式: 'LQFP-48' })
   expect(await phone.requestsTo('/ic/create')).toHaveLength(1)
 
   await topScreen(page).getByRole('button', { name: /^批号/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: '不限年份' }).click()
-  await write(page, { 数量: '48.000', 最小订单量: '100' })
+  await fillByLabel(page, { 数量: '48.000', 最小订单量: '100' })
   await expect.poll(() => topScreen(page).getByLabel('数量').first().inputValue()).toBe('48000')
   await fillByPlaceholder(page, { 输入大陆价格: '7.36', 输入购买量: '50' })
   await press(page, '添加单价')
   await waitForBanner(page, '您的购买量需等于您的最小订单量')
-  expect(await topScreen(page).getByText('≥ 100').count()).toBe(0) // nobody had seen that yet
+  // The app has corrected the quantity. The price is added only after the user has seen that.
+  expect(await topScreen(page).getByText('≥ 100').count()).toBe(0)
   await press(page, '添加单价')
-  // A row without its button is meant too.
+  // The last price is saved too, although the user doesn't tap "添加单价" for it.
   await fillByPlaceholder(page, { 输入购买量: '1000', 输入大陆价格: '6.98765' })
-  await write(page, { 产品规格书: 'example.com/a.pdf' })
+  await fillByLabel(page, { 产品规格书: 'example.com/a.pdf' })
   await press(page, '提交审核')
   await waitForBanner(page, '您的链接地址填写错误，请重新填写')
-  await write(page, { 产品规格书: 'https://example.com/a.pdf' })
+  await fillByLabel(page, { 产品规格书: 'https://example.com/a.pdf' })
   await addPicture(page)
   await topScreen(page).getByRole('button', { name: '提交审核' }).dblclick()
   await waitForBanner(page, '提交审核成功')
@@ -120,7 +120,7 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   await waitForBanner(page, '下架成功!')
   await card(page, 'KLV-7000').getByRole('button', { name: '编辑' }).click()
   await waitForScreen(page, 'IC元器件供应发布')
-  await write(page, { 产品描述: '退回我' })
+  await fillByLabel(page, { 产品描述: '退回我' })
   await press(page, '保存草稿')
   await waitForBanner(page, '保存成功')
   await page.goBack()
@@ -130,9 +130,9 @@ test('a listing comes into being, is reviewed, sold, changed, taken off and dele
   expect(listing('KLV-7000')).toBeUndefined()
 })
 
-test('a second tap sends no new listing to its review, and a picture that was saved can be taken away again', async () => {
+test("a second tap doesn't submit a new listing for review, and a saved picture can be deleted again", async () => {
   const page = await phone.open('seller', EDITOR)
-  await write(page, { 型号: 'KLV-7001', 品牌: 'Kalvo' })
+  await fillByLabel(page, { 型号: 'KLV-7001', 品牌: 'Kalvo' })
   const { x, y, width, height } = (await topScreen(page).getByRole('button', { name: '确定' }).boundingBox())!
   const tap = () => page.mouse.click(x + width / 2, y + height / 2)
   await tap()
@@ -151,9 +151,9 @@ test('a second tap sends no new listing to its review, and a picture that was sa
   expect(await phone.requestsTo('/ic/submit')).toEqual([])
 })
 
-test('a listing that goes to its review while its owner is back in the list stands there as it is', async () => {
+test('a listing that is submitted while the user is back in the list appears there with its new state', async () => {
   const isWritten = (one: Goods) => one.id_company === 2102 && one.state_goods === 1 && one.stock > 0
-  phone.world().data(market).goods.find(isWritten)!.ltm_create = phone.world().now() // it stands first
+  phone.world().data(market).goods.find(isWritten)!.ltm_create = phone.world().now() // it is first in the list
   const page = await phone.open('seller', OWN)
   const first = topScreen(page).locator('article').first()
   await first.getByRole('button', { name: '编辑' }).click()
@@ -168,7 +168,7 @@ test('a listing that goes to its review while its owner is back in the list stan
   await pass()
   await first.getByText('待审核').waitFor()
 
-  // The review has ended before he wants it back.
+  // The review ends before the user cancels it.
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await first.getByRole('button', { name: '撤销' }).click()
   await answerDialog(page, '确')
@@ -176,7 +176,7 @@ test('a listing that goes to its review while its owner is back in the list stan
   await first.getByText('审核通过').waitFor()
 })
 
-test('a listing that has left the list, or its filter, lets none of those behind it be skipped', async () => {
+test('after listings have left the list or its filter, the next page skips none', async () => {
   const page = await phone.open('seller', OWN)
   await topScreen(page).getByRole('tab', { name: '下架' }).click()
   const cards = topScreen(page).locator('article')
@@ -186,7 +186,7 @@ test('a listing that has left the list, or its filter, lets none of those behind
     .data(market)
     .goods.filter(({ id_company, state_goods }) => id_company === 2102 && state_goods === 5)
   expect(length).toBeGreaterThan(8)
-  // It goes on sale, but the answer gets lost.
+  // The listing goes on sale, but the response gets lost.
   await page.route('**/ic/puton/*', loseResponse)
   await cards.nth(0).getByRole('button', { name: '上架' }).click()
   await answerDialog(page, '确')
@@ -202,24 +202,24 @@ test('a listing that has left the list, or its filter, lets none of those behind
   await cards.nth(0).getByText('在售').waitFor()
 })
 
-test('what is in review is not changed without a word, and terms that were not read are not saved over', async () => {
+test("the app asks before a change needs a new review, and doesn't overwrite prices that it could not load", async () => {
   const { id, code_goods } = phone
     .world()
     .data(market)
     .goods.find((one) => one.id_company === 2102 && one.state_goods === 3 && one.prices.length === 3)!
   const page = await phone.open('seller', `${EDITOR}?id=${id}`)
-  await write(page, { 数量: '77' })
+  await fillByLabel(page, { 数量: '77' })
   await press(page, '保存草稿')
   await waitForBanner(page, '保存成功')
 
-  await write(page, { 产品描述: '整盘' })
+  await fillByLabel(page, { 产品描述: '整盘' })
   await press(page, '提交审核')
   await page.getByText('将需要重新提交审核').waitFor()
   await answerDialog(page, '取消')
   expect(await phone.requestsTo('/ic/update')).toHaveLength(3) // the record, its delivery, its prices
   expect(await phone.requestsTo('/ic/submit')).toEqual([])
 
-  // Who deletes the last price himself means it; who changes the delivery is asked for new ones.
+  // The user can delete all prices. The app asks him before it saves that.
   for (const left of [2, 1, 0]) {
     await topScreen(page).getByRole('button', { name: '删除', exact: true }).last().click()
     await answerDialog(page, '确定')
@@ -233,14 +233,14 @@ test('what is in review is not changed without a word, and terms that were not r
   await phone.mockResponse(`/anon/ic/price/${other.id}`, { drop: true })
   await go(page, `${EDITOR}?id=${other.id}`)
   await topScreen(page).getByText('加载失败，点击重试').waitFor()
-  await write(page, { 数量: '50000' })
+  await fillByLabel(page, { 数量: '50000' })
   await press(page, '保存')
   await waitForBanner(page, '保存成功')
   expect(other).toMatchObject({ stock: 50_000, prices: [{}, {}, {}] })
-  await topScreen(page).getByText('单价（大陆）').waitFor() // asked for again by itself
+  await topScreen(page).getByText('单价（大陆）').waitFor() // the prices load by themselves
 })
 
-test('a refresh is paid once, and its listing comes first', async () => {
+test('a refresh is paid only once, and moves the listing up in the search', async () => {
   const CODE = 'STM32F407VGT6'
   const { coins } = purseOf(phone.world(), 2102)
   const page = await phone.open('seller', REFRESH)
@@ -256,7 +256,7 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await topScreen(page).getByText('1260.500').waitFor()
   await topScreen(page).getByText('¥0.04').waitFor()
 
-  // It was paid, but nobody has heard of it.
+  // The payment succeeds, but its response and the checks after it get lost.
   await page.route(
     '**/ic/refresh/pay/fresh*',
     async (route) => {
@@ -272,7 +272,7 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await answerDialog(page, '确')
   expect(coins.money).toBe(1_260_460)
 
-  // The other button pays too, but not for a finger that is still in a hurry.
+  // The second pay button works too. But if it is tapped at the moment of success, it must not pay again.
   await page.evaluate(() =>
     new MutationObserver((_, observer) => {
       if (!document.body.textContent!.includes('刷新商品成功')) return
@@ -285,14 +285,14 @@ test('a refresh is paid once, and its listing comes first', async () => {
   await topScreen(page).getByText('1260.420').waitFor()
   expect(coins.money).toBe(1_260_420)
 
-  // The coin log tells what no answer has told.
+  // The response gets lost again, but the app finds the payment in the coin log.
   await page.route('**/ic/refresh/pay/fresh*', loseResponse)
   await press(page, '确认刷新')
   await topScreen(page).getByText('1260.380').waitFor()
   await waitForBanner(page, '刷新商品成功')
   expect(coins.money).toBe(1_260_380)
 
-  // One that never went out isn't taken for the last one, which cost as much.
+  // This payment never reaches the server. The app must not mistake the former one, of the same sum, for it.
   await page.unroute('**/ic/refresh/pay/fresh*')
   await phone.mockResponse('/ic/refresh/pay/fresh', { drop: true })
   await press(page, '确认刷新')
@@ -300,7 +300,7 @@ test('a refresh is paid once, and its listing comes first', async () => {
   expect(await firstFound(page, CODE)).toContain('澜朵')
 })
 
-test('who leaves a payment that is still under way starts no second one', async () => {
+test("a user who leaves during a payment can't start a second one", async () => {
   const page = await phone.open('seller', REFRESH)
   const confirm = async () => {
     await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
@@ -318,7 +318,7 @@ test('who leaves a payment that is still under way starts no second one', async 
   expect(await phone.requestsTo('/ic/refresh/pay')).toHaveLength(1)
 })
 
-test('the refresh list is filled, searched and emptied', async () => {
+test('listings can be added to the refresh list and deleted from it', async () => {
   const page = await phone.open('seller', REFRESH)
   const rows = topScreen(page).locator('.refreshed')
   const countAll = async () => {
@@ -343,7 +343,7 @@ test('the refresh list is filled, searched and emptied', async () => {
   await topScreen(page).getByText('什么都没有╮(╯▽╰)╭').waitFor()
 })
 
-test('a high window is filled, also in the half that was out of sight', async () => {
+test('a high window is filled with rows, even in the tab that was hidden', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/istop_or_list', {
     viewport: { width: 430, height: 2_400 },
   })
@@ -352,7 +352,7 @@ test('a high window is filled, also in the half that was out of sight', async ()
   await expect.poll(() => topScreen(page).locator('.refreshed:visible').count()).toBe(14)
 })
 
-test('the picture of a listing opens over the whole screen, and closes before it', async () => {
+test('the picture of a listing opens over the whole screen, and the back button closes only the picture', async () => {
   const page = await phone.open('seller', `${EDITOR}?id=48001`)
   await press(page, '查看大图')
   const large = page.locator('.van-image-preview')
@@ -362,7 +362,7 @@ test('the picture of a listing opens over the whole screen, and closes before it
   await waitForScreen(page, 'IC元器件供应发布')
 })
 
-test('a category of three levels is handed to who asked for it', async () => {
+test('a category of three levels is passed to the screen that asked for it', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/category_choose?direction=IC')
   for (const name of ['电源管理', '降压芯片']) await press(page, name)
   for (const name of ['集成电路', '电源管理', '降压芯片'])

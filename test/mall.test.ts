@@ -21,11 +21,11 @@ const SEARCH = '/moduleIC/pages/list/ic_search'
 
 const rows = (page: Page) => page.locator('.screen:not(.under) article')
 
-/** What the enquiry form would find. */
-const handedOver = (page: Page, as: string) =>
+/** Returns what the app has stored for the enquiry form. */
+const storedForEnquiry = (page: Page, as: string) =>
   page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null'), `${as}/qp_linshi_data`)
 
-test('from a part number in mind to its sellers in two taps, and on to an enquiry', async () => {
+test('a buyer can search for a part number, select several sellers and go on to the enquiry form', async () => {
   const page = await phone.open('buyer', MALL)
   await page.getByRole('button', { name: '请输入IC元器件型号' }).click()
   await topScreen(page).getByRole('searchbox').fill('stm32f103 c8t6')
@@ -35,7 +35,7 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
   await expect(await rows(page).first().textContent()).toMatch(/STM32F103C8T6.*个.*置顶/)
   await rows(page).nth(1).getByRole('checkbox').click()
 
-  // The store's other offer takes the tick over and stands for the store from then on.
+  // The user selects another offer of the same store. It replaces the first one in the list and in the enquiry.
   await rows(page).nth(1).getByRole('button', { name: '展开另外1条' }).click()
   const panel = page.getByRole('dialog')
   await panel.getByRole('checkbox').nth(1).click()
@@ -44,12 +44,12 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
   await panel.waitFor({ state: 'detached' })
   expect(await rows(page).nth(1).locator('.part').textContent()).toBe(second)
 
-  // A finger is wider than the ring.
+  // A tap slightly outside the checkbox selects it too.
   const ring = (await rows(page).nth(2).getByRole('checkbox').boundingBox())!
   await page.touchscreen.tap(ring.x - 8, ring.y - 8)
   await page.getByRole('button', { name: '一键询价 下单' }).click()
   await waitForScreen(page, '发起询价')
-  const { store_list, code } = await handedOver(page, 'buyer')
+  const { store_list, code } = await storedForEnquiry(page, 'buyer')
   expect([store_list.length, store_list[0].code_goods, store_list[0].org_type, code]).toEqual([
     2,
     second,
@@ -58,7 +58,7 @@ test('from a part number in mind to its sellers in two taps, and on to an enquir
   ])
 })
 
-test('stores that change places while they are being read are all read', async () => {
+test('all recommended stores are loaded, even if the user changes their order meanwhile', async () => {
   await phone.mockResponse('/anon/icshop/info/*', { delay: 100, times: 0 })
   const page = await phone.open('buyer', MALL)
   await topScreen(page).getByText('普通店铺').first().waitFor()
@@ -68,14 +68,14 @@ test('stores that change places while they are being read are all read', async (
   await expect.poll(async () => (await read()).sort(), { timeout: 5_000 }).toEqual([...RECOMMENDED_STORES].sort())
 })
 
-test('a store whose picture got lost is seen with it all the same, and so are goods that got lost', async () => {
+test("a store's picture and the goods appear even if their first requests got lost", async () => {
   await phone.mockResponse('/anon/icshop/pics/*', { drop: true, times: 4 })
   await phone.mockResponse('/anon/ic/query/by/norecom', { drop: true })
   const breakOff = await phone.holdResponse(settings.recommendedStores, { drop: true })
   const page = await phone.open('buyer', MALL)
   for (const path of [settings.recommendedStores, '/wandoujia/check/version'])
     await expect.poll(() => phone.requestsTo(path)).toHaveLength(1)
-  await page.evaluate(() => void dispatchEvent(new Event('online'))) // what hangs is asked for beside it
+  await page.evaluate(() => void dispatchEvent(new Event('online'))) // repeats requests that hang
   const first = topScreen(page).locator('.seller img').first()
   await first.and(page.locator('[src*=good_lost]')).waitFor()
   await first.and(page.locator(':not([src*=good_lost])')).waitFor()
@@ -83,7 +83,7 @@ test('a store whose picture got lost is seen with it all the same, and so are go
   await breakOff()
 })
 
-test('the own store can not be asked, and who is a stranger is shown the door first', async () => {
+test("a seller can't send an enquiry to his own store, and a visitor must sign in first", async () => {
   const seller = await phone.open('seller', MALL)
   await rows(seller).filter({ hasText: '澜朵' }).first().getByRole('button', { name: '询价 下单' }).click()
   await seller.getByText('不可以对自己进行询价').waitFor()
@@ -93,10 +93,10 @@ test('the own store can not be asked, and who is a stranger is shown the door fi
   await visitor.getByText('询价前请先登录').waitFor()
   await visitor.getByRole('button', { name: '确定' }).click()
   await topScreen(visitor).getByLabel('用户名').waitFor()
-  expect(await handedOver(visitor, '')).toBeNull()
+  expect(await storedForEnquiry(visitor, '')).toBeNull()
 })
 
-test('who must sign in first finds the list behind the sign-in', async () => {
+test('a visitor who must sign in for a search then sees its results', async () => {
   const page = await phone.open('', `${SEARCH}?code=LM358DR`)
   await page.getByLabel('用户名').fill('13800007704')
   await page.getByLabel('密码', { exact: true }).fill('kalvo2026')
@@ -106,11 +106,12 @@ test('who must sign in first finds the list behind the sign-in', async () => {
   expect(await phone.requestsTo('/anon/ic/query/pc')).toHaveLength(1)
 })
 
-test('who will not sign in can go back from the search', async () => {
+test("a visitor who doesn't want to sign in can leave the search", async () => {
   const page = await phone.open('', `${SEARCH}?code=LM358DR`)
   await waitForScreen(page, '登录')
   const pass = await phone.holdResponse('/get/user')
-  await page.goBack() // which may have been a slip: the sign-in comes once more
+  // Going back may have been a mistake, so the sign-in screen opens once more.
+  await page.goBack()
   await waitForScreen(page, 'IC搜索结果页')
   await pass()
   await waitForScreen(page, '登录')
@@ -118,7 +119,7 @@ test('who will not sign in can go back from the search', async () => {
   await waitForScreen(page, 'IC元器件商城')
 })
 
-test('a captcha between the buyer and the list', async () => {
+test('after many searches, the buyer must solve a captcha to see the results', async () => {
   phone.world().data(searches).set('5101', { count: 99, captcha: '' })
   const page = await phone.open('buyer', `${SEARCH}?code=LM358`)
   const box = page.getByRole('dialog', { name: '图形码验证' })
@@ -129,7 +130,7 @@ test('a captcha between the buyer and the list', async () => {
     await send.click()
   }
   await box.waitFor()
-  await send.click() // without a word: nothing is sent, and the box is back
+  await send.click() // without a text, nothing is sent, and the captcha opens again
   await read('0000')
   await page.locator('.banner', { hasText: '验证码错误，请重试！' }).waitFor()
   expect(await phone.requestsTo('/anon/ic/query/pc')).toHaveLength(2)
@@ -137,7 +138,7 @@ test('a captcha between the buyer and the list', async () => {
   await rows(page).first().waitFor()
 })
 
-test('pages follow each other, and one that failed is asked for again', async () => {
+test('the pages of the results are loaded in order, and a failed one is loaded again', async () => {
   const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
   await rows(page).nth(20).waitFor({ timeout: 20_000 })
   await phone.mockResponse('/anon/ic/query/pc', { status: 500 })
@@ -151,7 +152,7 @@ test('pages follow each other, and one that failed is asked for again', async ()
   expect(asked).toEqual([1, 2, 2, 3])
 })
 
-test('what is only typed changes nothing of the list', async () => {
+test("a text that is typed but not searched for doesn't change the list", async () => {
   const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
   await rows(page).nth(20).waitFor({ timeout: 20_000 })
   await page.getByRole('searchbox').fill('LM358DR')
@@ -164,7 +165,7 @@ test('what is only typed changes nothing of the list', async () => {
   await expect.poll(asked, { interval: 700, timeout: 20_000 }).toContain('STM32F103C8T6 2')
 })
 
-test('goods that come first and late find their places free', async () => {
+test("goods that load late don't move the rows below them", async () => {
   const { id } = phone
     .world()
     .data(market)
@@ -186,7 +187,7 @@ test('goods that come first and late find their places free', async () => {
   expect(await place()).toBe(before)
 })
 
-test('rows of a former search never join the new one', async () => {
+test('results of a former search never appear among the new ones', async () => {
   const pass = await phone.holdResponse('/anon/ic/query/pc')
   const page = await phone.open('buyer', `${SEARCH}?code=LM358DR`)
   await page.getByRole('searchbox').fill('NE555DR')
@@ -197,7 +198,7 @@ test('rows of a former search never join the new one', async () => {
   expect(await rows(page).filter({ hasText: 'LM358DR' }).count()).toBe(0)
 })
 
-test('a part that nobody has: word is left, and a text that is too long is not lost on the way', async () => {
+test('if nobody sells a part, the buyer can leave a request, which is checked and sent once', async () => {
   const page = await phone.open('buyer', `${SEARCH}?code=NOBODY-HAS-IT`)
   const send = page.getByRole('button', { name: '提交需求' })
   await page.getByLabel('手机号').fill('13800007704')
@@ -207,13 +208,13 @@ test('a part that nobody has: word is left, and a text that is too long is not l
   expect(phone.world().data(market).needs).toEqual([])
   const pass = await phone.holdResponse('/icquerys/add')
   await send.click()
-  await send.click({ force: true }) // an impatient tap leaves no second word
+  await send.click({ force: true }) // an impatient tap sends no second request
   await pass()
   await page.getByText('信息提交成功').waitFor()
   expect(phone.world().data(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
 })
 
-test('the search entry keeps what was searched, and leads every kind to its own list', async () => {
+test('the search screen checks the text, remembers it and opens the list for its kind of search', async () => {
   const page = await phone.open('buyer', '/subPages/views/category/search_item?type=store_buyer&id=2102')
   const box = topScreen(page).getByRole('searchbox')
   const search = () => box.press('Enter')

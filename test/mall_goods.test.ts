@@ -12,7 +12,7 @@ const offerOf = (id_company: number) =>
     .goods.find((one) => one.id_company === id_company)!
 const answer = (data: unknown) => ({ body: { res: 's', data } })
 
-test('a category leads to its stores, three at a time, and to what they have', async () => {
+test('a category shows its stores, three at a time, and leads to their goods', async () => {
   const labelled = [2102, 2113, 2102, 2114, 2117, 2113, 2123].map((id) => ({ id_company: id, name: `店${id}` }))
   await phone.mockResponse('/anon/shoplabel/shops/103', answer(labelled))
   const page = await phone.open(
@@ -35,7 +35,7 @@ test('a category leads to its stores, three at a time, and to what they have', a
   await waitForScreen(page, '商品详情')
 })
 
-test('an offer tells its prices in two currencies, and where something is missing', async () => {
+test('an offer shows its prices in two currencies, and a dash where a value is missing', async () => {
   const { id } = offerOf(2102)
   const tiers = [
     { quantity: 1, price_cn: 12_500, price_hk: 30_000 },
@@ -57,9 +57,9 @@ test('an offer tells its prices in two currencies, and where something is missin
   expect(await topScreen(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
 })
 
-test('a picture opens over the screen, and a tap closes it, but not the second of two quick ones', async () => {
+test('a picture opens over the screen, and a tap closes it, but not the second tap of a double tap', async () => {
   const page = await phone.open('buyer', `${GOODS}?id=30001`)
-  // The page's clock stands still: on a busy machine no tap is quick.
+  // Stops the page's clock. Otherwise the second tap would come too late on a busy machine.
   const stopClock = (now: number) => page.evaluate((now) => void (Date.now = () => now), now)
   const opened = Date.now()
   await stopClock(opened)
@@ -74,7 +74,7 @@ test('a picture opens over the screen, and a tap closes it, but not the second o
   await picture.waitFor({ state: 'detached' })
 })
 
-test('who wants to follow an offer signs in first', async () => {
+test('a visitor must sign in before he can follow an offer', async () => {
   const page = await phone.open('', `${GOODS}?id=${offerOf(2111).id}`)
   await press(page, '收藏')
   await page.getByText('收藏商品操作，请先登录').waitFor()
@@ -82,7 +82,7 @@ test('who wants to follow an offer signs in first', async () => {
   await waitForScreen(page, '登录')
 })
 
-test('an offer is followed by one tap, and what has changed elsewhere shows on the way back', async () => {
+test('one tap follows an offer, and a change made elsewhere is visible when the user returns', async () => {
   const { id } = offerOf(2111)
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await phone.mockResponse(`/ic/store/${id}`, { body: { res: 'f', msg: '收藏已满' } })
@@ -100,7 +100,7 @@ test('an offer is followed by one tap, and what has changed elsewhere shows on t
   await page.getByRole('button', { name: '收藏', exact: true }).waitFor()
 })
 
-test('an enquiry starts with this one seller, and only with one who trades here', async () => {
+test('an enquiry can be started from an offer, but only if its seller is certified', async () => {
   const { id, code_goods } = offerOf(2111)
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await press(page, '立即询价下单')
@@ -116,7 +116,7 @@ test('an enquiry starts with this one seller, and only with one who trades here'
   expect(await uncertified.getByRole('button', { name: '立即询价 下单' }).isDisabled()).toBe(true)
 })
 
-test('one lost answer closes nothing for good, and who looks at an offer tells nobody who he is', async () => {
+test("a lost response disables nothing for good, and the requests for an offer don't identify the user", async () => {
   const { id, id_company } = offerOf(2111)
   await phone.mockResponse(`/anon/icshop/info/${id_company}`, { drop: true, times: 2 })
   await phone.mockResponse(`/anon/ic/price/${id}`, { drop: true })
@@ -133,25 +133,25 @@ test('one lost answer closes nothing for good, and who looks at an offer tells n
   expect(read.filter(({ header }) => header.userkey ?? header['x-requested-with'])).toEqual([])
 })
 
-test('a paper on the web opens there, any other is fetched first', async () => {
+test('an attachment on another website opens there, any other one is downloaded first', async () => {
   const { id } = offerOf(2102)
-  const withPaper = (url_file: string) =>
+  const mockAttachment = (url_file: string) =>
     phone.mockResponse(`/anon/ic/goods/${id}`, answer({ id, id_company: 2102, name_attachment: '手册', url_file }))
 
-  await withPaper('https://papers.example/a.pdf')
+  await mockAttachment('https://papers.example/a.pdf')
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await page.evaluate(() => (window.open = (url) => ((document.title = String(url)), null)))
   await press(page, '下载附件')
   await expect.poll(() => page.title()).toBe('https://papers.example/a.pdf')
 
-  // A browser can't fetch this one, whose address isn't written as one either, but it can open it.
-  await withPaper('https://papers.example/数据 手册.pdf')
+  // The page can't download this file, and its address isn't encoded, but a browser can open it.
+  await mockAttachment('https://papers.example/数据 手册.pdf')
   const abroad = await phone.open('buyer', `${GOODS}?id=${id}`)
   await abroad.evaluate(() => (window.open = (url) => ((document.title = String(url)), null)))
   await press(abroad, '下载附件')
   await expect.poll(() => abroad.title()).toBe('https://papers.example/数据 手册.pdf')
 
-  await withPaper('/resources/手册.pdf')
+  await mockAttachment('/resources/手册.pdf')
   const other = await phone.open('buyer', `${GOODS}?id=${id}`)
   const [download] = await Promise.all([other.waitForEvent('download'), press(other, '下载附件')])
   expect(download.suggestedFilename()).toBe('手册.pdf')
