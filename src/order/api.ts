@@ -14,12 +14,12 @@ import type { Order } from '../trade/order/record'
 import { hasReached, isCancelledByBuyer, isCancelledBySeller, isCancelling, type Side } from '../trade/order/state'
 import type { CartRecord } from './cart/item'
 
-// What is asked about the cart, the address book and orders. `ask…` only reads; everything else changes something.
+// Requests about the cart, delivery addresses and orders. Functions named `ask…` only read; the others change data.
 
 // ---- The cart ----
 
 export const askCart = () => server.list<CartRecord>('/icbuyer/shoppingcart')
-/** A line that is there gets this quantity. */
+/** Adds a quotation to the cart. If the cart contains it already, its quantity is replaced. */
 export const putInCart = (line: Omit<CartRecord, 'quantity'> & { quantity: number | string }) =>
   verifyIfLost(server.post('/icbuyer/addic', [line]), async () =>
     (await askCart())?.data?.some(({ id, quantity }) => id === line.id && Number(quantity) === Number(line.quantity)),
@@ -31,24 +31,25 @@ export const takeOutOfCart = (ids: number[]) => {
     return left && !left.some(({ id }) => ids.includes(id))
   })
 }
-/** Under which name a seller trades, and what kind of company that is. */
+/** Loads the name and the type of a seller's company. `org_type`: 1 enterprise, 2 individual business. */
 export const askSeller = (id_company: number) =>
   server.get<{ company_name: string; org_type: number } | null>(uri`/company/get/info/${id_company}`)
 
 // ---- The address book ----
 
-const KEPT = ['uname', 'phone', 'address', 'id_division'] as const
-const same = (one: Partial<Address>, other: Partial<Address>) =>
-  KEPT.every((name) => String(one[name]) === String(other[name])) && Number(one.is_default) === Number(other.is_default)
+const COMPARED_FIELDS = ['uname', 'phone', 'address', 'id_division'] as const
+const isSameAddress = (one: Partial<Address>, other: Partial<Address>) =>
+  COMPARED_FIELDS.every((name) => String(one[name]) === String(other[name])) &&
+  Number(one.is_default) === Number(other.is_default)
 
 export const addAddress = (address: Omit<Address, 'id'>) =>
   verifyIfLost(server.post('/company/address/create', { ...address }), async () =>
-    (await askAddresses())?.data?.some((one) => same(one, address)),
+    (await askAddresses())?.data?.some((one) => isSameAddress(one, address)),
   )
 export const changeAddress = (address: Address) =>
   verifyIfLost(server.post('/company/address/update', { ...address }), async () => {
     const now = (await askAddress(String(address.id)))?.data
-    return !!now && same(now, address)
+    return !!now && isSameAddress(now, address)
   })
 export const deleteAddress = (id: number) =>
   verifyIfLost(server.get(uri`/company/address/del/${id}`), async () => {
@@ -56,58 +57,66 @@ export const deleteAddress = (id: number) =>
     return left && !left.some((one) => one.id === id)
   })
 
-// ---- An order comes into being, and is paid ----
+// ---- Creating and paying an order ----
 
 export interface NewOrder {
   id_saler: number
   id_addr_goods: number
-  /** 1: although the seller's deposit doesn't cover it. */
+  /** 1: creates the order even if the seller's deposit doesn't cover it. */
   flag_force: 0 | 1
-  /** 1: at a price that the buyer proposes. */
+  /** 1: the order is a counter-offer. Its `details` contain the price that the buyer proposes. */
   bargain?: 1
   details: { id_goods: number; id_quotation: number; quantity: number; price?: number }[]
 }
-type Made = Pick<Order, 'id_order'>[]
-/** `earlier` are the orders that there were on its quotation before. Who has `seen` some and goes on wants one more. */
-export const createOrder = (order: NewOrder, earlier: Made, seen: Made = []) => {
+type OrderIds = Pick<Order, 'id_order'>[]
+/**
+ * Creates an order. `earlier`: the buyer's previous orders for this quotation, to recognise the new one after a lost
+ * response. `seen`: previous orders that the app showed him as a warning. If he goes on, he wants another order, not a
+ * retry.
+ */
+export const createOrder = (order: NewOrder, earlier: OrderIds, seen: OrderIds = []) => {
   const { id_quotation, quantity } = order.details[0]!
   const sending = server.post<{ id_order: number | string } | null>('/icorder/create', { ...order })
   trackNewOrder(id_quotation, sending)
-  const listed = <One extends Made[number]>(orders: One[]) => orders.map((one) => ({ ...one, id: one.id_order }))
+  const withRowIds = <One extends OrderIds[number]>(orders: One[]) =>
+    orders.map((one) => ({ ...one, id: one.id_order }))
   return verifyAddedIfLost(
     sending,
     {
       duplicateKey: `order ${id_quotation} ${quantity}`,
-      rowsBefore: listed(earlier),
-      ask: () => extractRows(askOrdersWithoutWaiting(id_quotation), (orders) => orders && listed(orders)),
+      rowsBefore: withRowIds(earlier),
+      ask: () => extractRows(askOrdersWithoutWaiting(id_quotation), (orders) => orders && withRowIds(orders)),
       matches: ({ details }) => Number(details?.[0]?.quantity ?? quantity) === quantity,
     },
     { changeKey: JSON.stringify([order, seen.map(({ id_order }) => id_order)]) },
   )
 }
-/** How much has been ordered on a quotation, in its own unit. */
+/** Loads the total quantity of the paid orders for a quotation, in the quotation's unit. */
 export const askOrderedQuantity = (id_quotation: number) =>
   server.get<number>(uri`/icorder/total/quantity/quotation/${id_quotation}`)
-/** To another address of the book. */
+/** Changes the delivery address of an unpaid order to another address of the buyer's company. */
 export const changeOrderAddress = (id_order: string, id_addr_goods: string) =>
   verifyIfLost(server.post('/icorder/update', { id_order, id_addr_goods }), async () => {
     const to = (await askAddress(id_addr_goods))?.data
     return !!to && makeOrderCheck('buyer', id_order, ({ addr }) => addr === `${to.uname};${to.phone};${to.address}`)()
   })
 
-/** Money moves: when its answer got lost, `askPayment` tells what became of it, before anything is paid again. */
+/** Pays an order. After a lost response, call `askPayment` before paying again: the money may have moved already. */
 export const payOrder = (id_order: string, payment: Record<string, string>) =>
   server.post<BankResult>(uri`/icorder/pay/${id_order}`, payment)
 export const confirmPayment = (id: string | number | undefined, smsCode: string) =>
   server.post<BankResult>('/zjpay/pay/sms', { id, smsCode })
 export const askPayment = (id_order: string) => server.get<BankResult>(uri`/icorder/paystate/${id_order}`)
-/** After a payment that failed: under which number the order can be paid now. */
+/** Makes an order payable again after a failed payment. The response contains its number, which may be a new one. */
 export const renewPayment = (id_order: string) =>
   server.get<{ id_order: string | number } | null>(uri`/icorder/repay/${id_order}`)
 
-// ---- Orders in lists ----
+// ---- Lists of orders ----
 
-/** All, or those in a state, of an end before their time, or with a bargain. */
+/**
+ * Filter for a list of orders. `state_main` and `bargain` are explained in `Order`. Without any value, all orders
+ * match.
+ */
 export interface OrderQuery {
   state?: number
   state_main?: number
@@ -120,19 +129,19 @@ export const askOrders = (side: Side, query: OrderQuery & { page: number; size: 
     bargain: 0,
     ...query,
   })
-/** From the list of who asks. */
+/** Deletes an order from the user's own list. The other side keeps it. */
 export const deleteOrder = (side: Side, { id_order, state_order: state }: Order) =>
   verifyIfLost(server.post(uri`/icorder/delete/${id_order}`), async () => {
     const left = (await askOrders(side, { state, page: 1, size: 100 }))?.data
     return !!left && Number(left.totalCount) <= 100 && !listOf(left.list).some((one) => one.id_order === id_order)
   })
-/** Those that nobody on the seller's side has opened yet. */
+/** Loads the orders that nobody in the seller's company has opened yet. */
 export const askUnreadOrders = () => server.list<Pick<Order, 'id_order' | 'state_order'>>('/icorder/read/1/saler')
 export const markOrderRead = (id: string) => server.post(uri`/icorder/read/${id}`)
 
-// ---- What the buyer does ----
+// ---- Steps of the buyer ----
 
-/** An unpaid order is cancelled at once, of a paid one the seller is asked. */
+/** Cancels an unpaid order. For a paid order, only asks the seller to agree to the cancellation. */
 export const applyToCancel = (id: string) =>
   verifyIfLost(
     server.post(uri`/icorder/apply/cacel/${id}`),
@@ -150,7 +159,7 @@ export const applyToReturn = (id: string, reason: string) =>
     makeOrderCheck('buyer', id, hasReached('returnAsked')),
   )
 
-// ---- What the seller does ----
+// ---- Steps of the seller ----
 
 export const cancelOrder = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/cancel/${id}`), makeOrderCheck('seller', id, isCancelledBySeller))
@@ -161,7 +170,7 @@ export const sendGoods = (id_order: string) =>
     server.post('/icorder/send/goods', { id_order }),
     makeOrderCheck('seller', id_order, hasReached('shipped')),
   )
-/** To a price that the buyer has proposed, or with figures of his own. */
+/** Accepts a buyer's counter-offer, as proposed or with another price and quantity. */
 export const agreeToBargain = (
   id_order: string,
   details: { id: number; id_goods: number; id_quotation: number; price: number; quantity: number }[],
@@ -171,7 +180,7 @@ export const agreeToBargain = (
     makeOrderCheck('seller', id_order, hasReached('agreed')),
   )
 
-/** Where the platform pays a company what it has earned. */
+/** Bank account to which the platform transfers a seller's money. */
 export interface PayoutAccount {
   name_account: string
   num_account: string

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { addressRules } from './rules'
 
-test('whose telephone a parcel can be announced to', () => {
+test('the recipient needs a mobile number of mainland China, Hong Kong or Taiwan', () => {
   const { fits } = addressRules([]).phone!
-  const right = [
+  const valid = [
     '13800005168',
     '19900005168',
     '85251230088',
@@ -12,7 +12,7 @@ test('whose telephone a parcel can be announced to', () => {
     '912345678',
     '+886912345678',
   ]
-  const wrong = ['12800005168', '1380000516', '0755-8800', '电话13800005168', '13800005168转2', '85241230088']
-  expect(right.filter((phone) => !fits!.test(phone))).toEqual([])
-  expect(wrong.filter((phone) => fits!.test(phone))).toEqual([])
+  const invalid = ['12800005168', '1380000516', '0755-8800', '电话13800005168', '13800005168转2', '85241230088']
+  expect(valid.filter((phone) => !fits!.test(phone))).toEqual([])
+  expect(invalid.filter((phone) => fits!.test(phone))).toEqual([])
 })

@@ -14,9 +14,9 @@ test.each([
   [225, '您的购买数量必须是最小包装的倍数'],
   [NaN, '您的购买数量必须是最小包装的倍数'],
   [600, undefined],
-])('a quantity of %s', (quantity, said) => expect(numberChange(item, quantity)).toBe(said))
+])('a quantity of %s', (quantity, error) => expect(numberChange(item, quantity)).toBe(error))
 
-test('the ladder ends with its last quantity, and a stock of pieces serves thousands', () => {
+test('the last price tier and the stock limit a quantity; the stock is in pieces, even if the quantity is in thousands', () => {
   const plenty = { ...item, stock: 9_000_000 }
   expect([2_000, 2_050].map((quantity) => numberChange(plenty, quantity))).toEqual([
     undefined,
@@ -25,7 +25,7 @@ test('the ladder ends with its last quantity, and a stock of pieces serves thous
   expect(numberChange({ ...item, stock: 300_400, qty_unit: 2 }, 350)).toBe('该商品最大库存数量300')
 })
 
-test('a total is exact, and cut to fen', () => {
+test('a total is exact, and rounded down to whole fen', () => {
   const priced = (price: number) => ({ list: [{ min_qty: 1, max_qty: 10, price }] })
   expect([itemTotal(priced(12_345), 3), itemTotal(priced(2_900), 1), itemTotal(priced(2_900), 11)]).toEqual([
     370, 29, 0,

@@ -11,9 +11,9 @@ import { askStoreOf, askStorePictures } from '../../trade/store/api'
 import { firstPicture } from '../../trade/store/store'
 import { askSeller } from '../api'
 
-/** What the server keeps of it. */
+/** A line of the cart, as the server stores it. */
 export interface CartRecord {
-  /** The quotation. */
+  /** Id of the quotation. */
   id: number
   id_goods: number
   id_company_saller: number
@@ -22,29 +22,29 @@ export interface CartRecord {
 
 export interface Seller {
   company_name: string
-  /** 2: an individual business. */
+  /** 1: enterprise, 2: individual business. */
   org_type: number
-  /** Of his store, which may have no logo. */
+  /** Level and logo of the seller's store. Some stores have no logo. */
   level: number
   logo?: string
 }
 
-/** A quotation that a buyer has put aside, with all that tells whether and how it can be ordered. */
+/** A line of the cart with its quotation and stock. */
 export interface CartItem extends Quotation {
   id_company_saller: number
-  /** As it is saved. */
+  /** The quantity that is stored on the server. */
   quantity: number
-  /** Of the listing, in pieces; open orders hold back a part of it. */
+  /** Stock of the listing, in pieces. `stock_withhold` of them are reserved for open orders. */
   stock: number
   stock_withhold: number
-  /** The quotation still stands. */
+  /** Whether the quotation is still valid. */
   usable: boolean
 }
 
-type Look<T> = Promise<ApiResponse<T | null> | undefined>
+type Lookup<T> = Promise<ApiResponse<T | null> | undefined>
 
-/** What two look-ups have found; `null` when there is no such thing, nothing as long as one of them has no answer. */
-async function both<A, B>(one: Look<A>, other: Look<B>): Promise<[A, B] | null | undefined> {
+/** Returns the data of two requests; `null` if one was refused or found nothing, undefined if a response was lost. */
+async function both<A, B>(one: Lookup<A>, other: Lookup<B>): Promise<[A, B] | null | undefined> {
   const [a, b] = await Promise.all([one, other])
   if (a?.data && b?.data && a.res === 's' && b.res === 's') return [a.data, b.data]
   return a && b ? null : undefined
@@ -62,28 +62,34 @@ async function readSeller(id: number, lookUp: Retry): Promise<Seller | null | un
   return seller
 }
 
-/** For one load of the cart: a seller who has been found serves all his lines, and one who hasn't is looked for again. */
+/**
+ * Returns a function that loads the seller of a cart line. Each seller is loaded only once for all his lines; if that
+ * fails, his next line tries again.
+ */
 export function useSellers(lookUp: Retry) {
-  const asked = new Map<number, ReturnType<typeof readSeller>>()
+  const sellers = new Map<number, ReturnType<typeof readSeller>>()
   return (id: number): ReturnType<typeof readSeller> => {
-    const before = asked.get(id) ?? Promise.resolve(undefined)
-    const mine = before.then((seller) => seller ?? readSeller(id, lookUp))
-    asked.set(id, mine)
-    return mine
+    const before = sellers.get(id) ?? Promise.resolve(undefined)
+    const loading = before.then((seller) => seller ?? readSeller(id, lookUp))
+    sellers.set(id, loading)
+    return loading
   }
 }
 
-/** What is sold there. `judge` says why a listing can't be seen any more. */
+/**
+ * Loads the quotation and the listing of a cart line. Returns `null` if one of them doesn't exist any more, and
+ * undefined if a response was lost. `onListing` gets the response about the listing, to show why it was refused.
+ */
 export async function readItem(
   line: CartRecord,
   lookUp: Retry,
-  judge: (listed: ApiResponse) => unknown,
+  onListing: (response: ApiResponse) => unknown,
 ): Promise<CartItem | null | undefined> {
-  const listed = lookUp(() => askListing(line.id_goods))
-  void listed.then((response) => response && judge(response))
+  const listing = lookUp(() => askListing(line.id_goods))
+  void listing.then((response) => response && onListing(response))
   const known = await both(
     lookUp(() => askQuotation(line.id)),
-    listed,
+    listing,
   )
   if (!known) return known
   const [quotation, { stock, stock_withhold }] = known
@@ -98,17 +104,17 @@ export async function readItem(
   }
 }
 
-/** The price of one at this quantity, in 1/10,000 yuan; 0 where the ladder has no step for it. */
+/** Returns the unit price for a quantity, in 1/10,000 yuan; 0 if no price tier includes the quantity. */
 export const unitPrice = ({ list }: Pick<Quotation, 'list'>, quantity: number): number =>
   tierFor(list, quantity)?.price ?? 0
 
-/** In fen. */
+/** Returns the total price for a quantity, in fen. */
 export const itemTotal = (item: Pick<Quotation, 'list'>, quantity: number): number =>
   lineCost({ price: unitPrice(item, quantity), quantity })
 
 type Checked = Pick<CartItem, 'list' | 'stock' | 'stock_withhold' | 'qty_unit' | 'min_buy' | 'min_unit'>
 
-/** What is wrong with a quantity. One that is no number passes all but the last test. */
+/** Returns the error text for an invalid quantity. NaN fails only the last check: comparisons with NaN are false. */
 export function numberChange(item: Checked, quantity: number): string | undefined {
   const [least, most] = [Number(item.list[0]?.min_qty), Number(item.list.at(-1)?.max_qty)]
   const left = orderableStock(item, item.qty_unit)

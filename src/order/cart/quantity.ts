@@ -5,19 +5,19 @@ import type { BannerMessage } from '../../shell/screen_messages'
 import { putInCart } from '../api'
 import { type CartItem, numberChange } from './item'
 
-/** The quantity of a line in the cart: typed, or counted up and down by whole packages, and saved at once. */
+/** Handles the quantity field of a cart line: typing, and steps of one package. Valid changes are saved at once. */
 export function useQuantity(line: () => CartItem) {
   const screen = useScreen()
   const typed = ref(String(line().quantity))
-  /** The last one that was right. Several quick taps are saved as one. */
+  /** The last valid quantity that the user entered. It can be ahead of the saved one: quick taps are saved together. */
   const wanted = ref(line().quantity)
   let saving: Promise<boolean> | undefined
-  let told: BannerMessage | undefined
-  /** When another quantity came back into the entry than the one that was typed. */
+  let shownError: BannerMessage | undefined
+  /** When the field last replaced an invalid or refused quantity by a valid one, in ms since 1970. */
   let corrected = -Infinity
 
   const show = (quantity: number) => (typed.value = String((wanted.value = quantity)))
-  // The cart has been loaded again.
+  // Shows the quantity from the server when the cart has been reloaded, unless a change is being saved.
   watch(
     () => line().quantity,
     (quantity) => saving ?? show(quantity),
@@ -26,16 +26,16 @@ export function useQuantity(line: () => CartItem) {
   function correct(quantity: number): void {
     corrected = Date.now()
     show(quantity)
-    told = screen.lastMessage
+    shownError = screen.lastMessage
   }
 
   function updateQuantity(): void {
-    screen.clearMessage(told)
+    screen.clearMessage(shownError)
     const plain = normalizeAmount(typed.value)
-    const quantity = Number.isNaN(Number(plain)) ? NaN : parseInt(plain) // "1.2万" is not 1
-    const fault = numberChange(line(), quantity)
-    if (fault) {
-      screen.showBanner(fault)
+    const quantity = Number.isNaN(Number(plain)) ? NaN : parseInt(plain) // `parseInt` would read "1.2万" as 1
+    const error = numberChange(line(), quantity)
+    if (error) {
+      screen.showBanner(error)
       return correct(wanted.value)
     }
     show(quantity)
@@ -66,7 +66,10 @@ export function useQuantity(line: () => CartItem) {
     updateQuantity,
     lessQuantity: () => step(-1),
     plusQuantity: () => step(1),
-    /** Whether what stands there is saved now. The tap that leaves an entry with a wrong quantity orders nothing. */
+    /**
+     * Waits for a running save, and returns whether the line can be ordered. Not if an invalid quantity was corrected
+     * less than 0.5 s ago: the tap on the order button caused that, before the user could see it.
+     */
     settled: async () => Date.now() - corrected > 500 && ((await saving) ?? true),
   }
 }

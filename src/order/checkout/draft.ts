@@ -1,11 +1,11 @@
 import { lastingStorage } from '../../common/screen_storage'
 import type { LoadedOrder } from '../../trade/order/order_lines'
 
-/** What the cart hands to the checkout: an order that is not made yet. */
+/** An order that hasn't been created yet. The cart passes it to the checkout. */
 export interface OrderDraft extends Pick<LoadedOrder, 'id_saler' | 'money_order' | 'details'> {
-  /** The address that was chosen in the book; without one it goes to the default. */
+  /** Id of the delivery address that the buyer has chosen. Without it, his default address is used. */
   id_address?: string
-  /** As soon as the order is made. */
+  /** Number of the order, once the checkout has created it. */
   id_order?: string
 }
 

@@ -11,7 +11,7 @@ import { createOrder } from '../api'
 import { markExcessOrder } from '../info/excess_order'
 import { type OrderDraft, orderDraft } from './draft'
 
-/** What the cart has handed over is shown like an order, and becomes one when the buyer goes on. */
+/** Shows the draft from the cart in the checkout like an order, and creates the order when the buyer goes on to pay. */
 export function useNewOrder(trade: LoadedTrade) {
   const screen = useScreen('/moduleIC/pages/goods/confirm_order_buyer')
   let draft = trade.id_order ? undefined : orderDraft.read()
@@ -22,36 +22,37 @@ export function useNewOrder(trade: LoadedTrade) {
     const { id_address } = screen.query
     if (id_address && !screen.isRestored) orderDraft.save((draft = { ...draft, id_address }))
   }
-  /** What is left of it, unless the cart has handed over something else meanwhile. */
-  function readLeft(): OrderDraft | undefined {
-    const left = orderDraft.read()
-    return left?.details[0]!.id === draft?.details[0]!.id ? left : undefined
+  /** Returns the stored draft with its latest changes, or undefined if the cart has stored another one since. */
+  function readStoredDraft(): OrderDraft | undefined {
+    const stored = orderDraft.read()
+    return stored?.details[0]!.id === draft?.details[0]!.id ? stored : undefined
   }
   screen.on('show', async () => {
     if (!draft) return
-    // The address book comes back with a copy of this screen, which has perhaps made the order, or goes elsewhere with it.
-    draft = readLeft() ?? draft
+    // After the buyer has chosen an address, the address book opens a copy of this screen above it. That copy may have
+    // created the order, or changed its address.
+    draft = readStoredDraft() ?? draft
     if (trade.id_order || !draft.id_order) return
     trade.id_order = draft.id_order
     await trade.load()
-    if (!trade.order?.id_order) trade.order = undefined // it has perhaps gone elsewhere than stands here
+    if (!trade.order?.id_order) trade.order = undefined // loading failed: the draft may show an outdated address
   })
-  /** An order that is there knows by itself where it goes. */
+  /** The delivery address for a new order. Nothing is loaded for an existing order, which contains its address. */
   const address_info = useLoad(
     async () => (!draft || trade.id_order ? { res: 's' } : askDeliveryAddress(screen, draft.id_address)),
     { reportErrorTo: 'banner' },
   )
 
   /**
-   * Makes the order, `earlier` ones on the same quotation apart. False when it can't be, or the buyer would rather not: he
-   * has been told.
+   * Creates the order. `earlier`: the buyer's previous orders for the quotation. Returns false if the buyer declined or
+   * the order couldn't be created; the screen then shows why.
    */
   async function create(earlier: Order[]): Promise<boolean> {
     const { id_saler, money_order, details } = trade.order!
     const refuse = (words: string) => (screen.showBanner(words), false)
     const to = address_info.data
     if (!to) {
-      // Nothing goes where the buyer has not seen it go.
+      // The order isn't created at once: the buyer must see the address first.
       await screen.ifStillHere(address_info.load())
       return refuse(address_info.data ? '请核对收货地址' : address_info.error || '请选择收货地址')
     }
@@ -71,7 +72,7 @@ export function useNewOrder(trade: LoadedTrade) {
     if (!screen.checkSuccess(response)) return false
     if (!response.data?.id_order) return refuse(NETWORK_ERROR)
     trade.id_order = String(response.data.id_order)
-    if (readLeft()) orderDraft.save({ ...draft!, id_order: trade.id_order })
+    if (readStoredDraft()) orderDraft.save({ ...draft!, id_order: trade.id_order })
     void trade.load()
     return true
   }

@@ -6,19 +6,23 @@ import { NETWORK_ERROR } from '../../shell/screen_messages'
 import { errorTextOf } from '../../shell/server'
 import { askOwnCompany, NOT_KNOWN } from '../../shell/signed_in_user'
 
-/** Who pays, and how he can. */
+/** How the buyer can pay. */
 export interface Payer {
-  /** 0 nobody's company or one that is not certified, 1 enterprise, 2 individual business. */
+  /** The buyer's company: 1 enterprise, 2 individual business, 0 none or not certified. */
   org_type: number
-  /** The bound ones. */
+  /** The buyer's bound bank cards. */
   cards: NamedCard[]
-  /** One of them belongs to a company: then none can be used for quick payments. */
+  /** One of the cards belongs to a company. Then the buyer can't pay with any card. */
   bangka_gong: boolean
+  /** Whether the buyer can pay by card (`cando_paykuaijie`) and from his balance (`cando_payyue`). */
   cando_paykuaijie: boolean
   cando_payyue: boolean
 }
 
-/** A text says why nobody knows. Who has a balance can do without his cards. */
+/**
+ * Loads how the buyer can pay, or returns an error text. For a company it is no error if the server refuses to list the
+ * cards, because it can pay from its balance.
+ */
 export async function askPayer(): Promise<Payer | string> {
   const [company, all] = await Promise.all([askOwnCompany(), askCards()])
   if (company === NOT_KNOWN || !all) return NETWORK_ERROR
@@ -30,10 +34,13 @@ export async function askPayer(): Promise<Payer | string> {
   return { org_type, cards, bangka_gong, cando_paykuaijie: org_type !== 1 && !bangka_gong, cando_payyue }
 }
 
-/** Who has no certified company pays by a card of his own. What is missing is shown to him, in this screen's place. */
+/**
+ * Returns whether the buyer can order. Without a certified company he needs a bank card of his own. If he can't order,
+ * offers to open the screen where he can bind a card or certify his company.
+ */
 export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }: Payer): Promise<boolean> {
   if (org_type) return true
-  const lacks = async (
+  const offerScreen = async (
     text: string,
     path: '/moduleIC/pages/bank/bank_list' | '/moduleAuction/pages/cert/cert_apply_new',
   ) => {
@@ -41,8 +48,11 @@ export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }:
     return false
   }
   if (!cards.length)
-    return lacks('您目前为未实名用户，下单前请先绑定银行卡，是否前往绑定！', '/moduleIC/pages/bank/bank_list')
+    return offerScreen('您目前为未实名用户，下单前请先绑定银行卡，是否前往绑定！', '/moduleIC/pages/bank/bank_list')
   if (bangka_gong)
-    return lacks('您已绑定公账卡，请先完成企业实名后继续下单，是否前往实名', '/moduleAuction/pages/cert/cert_apply_new')
+    return offerScreen(
+      '您已绑定公账卡，请先完成企业实名后继续下单，是否前往实名',
+      '/moduleAuction/pages/cert/cert_apply_new',
+    )
   return true
 }

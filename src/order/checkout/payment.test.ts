@@ -19,11 +19,11 @@ registerRoutes(
   TABS.mall,
 )
 
-const says = (status: string, id = 5) => ({ code: '2000', status, id, paymentWay: '10' })
+const reply = (status: string, id = 5) => ({ code: '2000', status, id, paymentWay: '10' })
 const NONE = { code: '-1' }
-const FORMER = says('40', 4)
+const PREVIOUS = reply('40', 4)
 const LOST = undefined
-const [SEEKS, FAILS, AGAIN] = ['网络出错，正在查询支付结果', '支付失败，请重新发起支付', '网络出错，请重试']
+const [QUERYING, FAILED, RETRY] = ['网络出错，正在查询支付结果', '支付失败，请重新发起支付', '网络出错，请重试']
 
 const kept = new Map<string, string>()
 beforeEach(() => {
@@ -40,86 +40,87 @@ afterEach(() => {
 
 test.each<{
   when: string
-  /** What the bank says before anything is sent, and from so many seconds after that on. */
+  /** The bank's response to a status query before the buyer sends anything; `bank`: from so many seconds after that. */
   before?: object
   bank?: Record<number, object>
-  /** For so many seconds its first answer after that hangs, or its very first one. */
+  /** Delays the bank's first status response after the sending by so many seconds; with `early`, the very first one. */
   hangs?: number
   early?: true
-  /** The answers to what is sent: to a payment, and to the code for one. */
+  /** The responses to what the buyer sends: payments and SMS codes. */
   answers: (object | undefined)[]
-  /** Another window has sent a payment of such an order ten seconds ago; here something is sent eight seconds later. */
+  /** Order number after `renewPayment`. Another window sent a payment for it 10 s before; the test pays 8 s later. */
   other?: string
-  /** In the banner, which is empty in the end where the last of it is. */
+  /** The messages in the banner, one after the other. An empty text: the message was hidden. */
   reads: string[]
+  /** The buyer can pay (`free`), `waits` for the bank, is asked for the SMS `code`, or has `paid`. */
   ends: 'free' | 'waits' | 'code' | 'paid'
 }>([
-  { when: 'a payment never arrives', answers: [LOST], reads: [SEEKS, FAILS], ends: 'free' },
+  { when: 'a payment never arrives', answers: [LOST], reads: [QUERYING, FAILED], ends: 'free' },
   {
-    when: 'it never arrives, and the bank tells of the one before',
-    before: FORMER,
+    when: 'a payment never arrives, and the bank still reports the previous one',
+    before: PREVIOUS,
     answers: [LOST],
-    reads: ['支付失败', '', SEEKS, FAILS],
+    reads: ['支付失败', '', QUERYING, FAILED],
     ends: 'free',
   },
   {
-    when: 'the bank is too busy for it, and the next one never arrives',
-    before: FORMER,
+    when: 'the bank is too busy for a payment, and the next one never arrives',
+    before: PREVIOUS,
     answers: [{ code: '5000', message: '系统繁忙' }, LOST],
-    reads: ['支付失败', '', '系统繁忙', '', SEEKS, FAILS],
+    reads: ['支付失败', '', '系统繁忙', '', QUERYING, FAILED],
     ends: 'free',
   },
   {
-    when: 'it fails in the same words as the one before',
-    before: FORMER,
-    answers: [FORMER],
+    when: 'a payment fails with the same result as the previous one',
+    before: PREVIOUS,
+    answers: [PREVIOUS],
     reads: ['支付失败', '', '支付失败'],
     ends: 'free',
   },
   {
-    when: 'it wants its code, and only now the bank tells of the one before',
-    before: FORMER,
+    when: 'a payment needs its SMS code, and a late status response still reports the previous payment',
+    before: PREVIOUS,
     hangs: 3,
     early: true,
-    answers: [says('21')],
+    answers: [reply('21')],
     reads: [],
     ends: 'code',
   },
   {
-    when: 'it arrives late, and the bank had been asked before that',
-    bank: { 0: NONE, 6: says('30') },
+    when: 'a payment arrives late, after the bank has already been asked for its status',
+    bank: { 0: NONE, 6: reply('30') },
     hangs: 9,
     answers: [LOST],
-    reads: [SEEKS],
+    reads: [QUERYING],
     ends: 'paid',
   },
   {
-    when: 'it has arrived without an answer, and wants its code',
-    bank: { 0: NONE, 1: says('21') },
+    when: 'a payment arrives but its response is lost, and it needs its SMS code',
+    bank: { 0: NONE, 1: reply('21') },
     answers: [LOST],
-    reads: [SEEKS, ''],
+    reads: [QUERYING, ''],
     ends: 'code',
   },
   {
-    when: 'a code never arrives',
-    bank: { 0: says('21') },
-    answers: [says('21'), LOST],
-    reads: [SEEKS, AGAIN],
+    when: 'an SMS code never arrives',
+    bank: { 0: reply('21') },
+    answers: [reply('21'), LOST],
+    reads: [QUERYING, RETRY],
     ends: 'code',
   },
   {
-    when: 'a code arrives late, after an earlier wait',
-    before: says('21'),
-    bank: { 0: says('21'), 3: says('20') },
+    when: 'an SMS code arrives late, after the buyer has already waited for the payment',
+    before: reply('21'),
+    bank: { 0: reply('21'), 3: reply('20') },
     hangs: 3,
     answers: [LOST],
     other: '90',
-    reads: [SEEKS],
+    reads: [QUERYING],
     ends: 'waits',
   },
   {
-    when: 'the order has another number now, and is being paid under that',
-    before: FORMER,
+    when: 'the order gets a new number, under which a payment is already running',
+    before: PREVIOUS,
     answers: [],
     other: '91',
     reads: ['支付失败', ''],
@@ -134,7 +135,7 @@ test.each<{
   }) as never)
   vi.spyOn(server, 'get').mockImplementation((async (path: string) => {
     if (path.includes('repay')) return { res: 's', data: { id_order: other ?? 90 } }
-    if (path.includes('91')) return { res: 's', data: says('20', 6) }
+    if (path.includes('91')) return { res: 's', data: reply('20', 6) }
     const seconds = (Date.now() - since) / 1_000
     const data = Object.entries(bank).findLast(([from]) => Number(from) <= seconds)?.[1] ?? before
     if (sent || early) await new Promise((done) => setTimeout(done, hangs * 1_000)).then(() => (hangs = 0))
@@ -160,7 +161,7 @@ test.each<{
     await pay.zj_sure_pay()
   }
   if (pay.askingForCode && sent < answers.length) await pay.zj_pay_sms('123456')
-  await vi.advanceTimersByTimeAsync(19_500) // nobody waits longer
+  await vi.advanceTimersByTimeAsync(19_500) // by then the wait must be over, unless the bank is processing the payment
 
   expect([read, sent]).toEqual([reads, answers.length])
   const free = pay.askingForCode ? 'code' : pay.working ? 'waits' : 'free'

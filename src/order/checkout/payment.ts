@@ -14,70 +14,71 @@ import { closeStaleDialog, type LoadedTrade } from '../../trade/order/order'
 import { askPayment, confirmPayment, payOrder, renewPayment } from '../api'
 import type { Payer } from './payer'
 
-const SIX = /^\d{6}$/
+const SIX_DIGITS = /^\d{6}$/
 const FAILURE = '支付失败，请重新发起支付'
-const UNHEARD = { textIfLost: '网络出错，正在查询支付结果' }
+const IF_LOST = { textIfLost: '网络出错，正在查询支付结果' }
 
 /**
- * What is on its way to the bank, by the order that it pays. The bank knows nothing of it yet: who leaves the checkout and
- * comes back would be asked to pay once more.
+ * Payment requests that have no response yet, keyed by order id. The bank may not know these payments yet. Without this
+ * map, a buyer who leaves the checkout and returns could pay a second time.
  */
-const underWay = new Map<string, Promise<ApiResponse | undefined>>()
+const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
 
 /**
- * Pays an order: from the balance, or by a card with the code that its bank sends. From the tap until the bank has told
- * how it ended, `working` keeps everything else from the order. An answer that got lost may stand for money that has
- * moved, so the bank is asked about it, and nothing is paid again before it has answered.
+ * Pays an order, from the balance or by card with an SMS code. `working` is true from the tap until the bank reports
+ * the result; meanwhile the screen disables all other actions on the order. If a response is lost, the money may have
+ * moved. Then the app asks the bank, and the buyer can't pay again before the bank has answered.
  */
 export function usePayment(trade: LoadedTrade) {
   const screen = useScreen()
-  /** What has no answer yet, also of pages that have gone and of other windows. */
+  /** Payments and SMS codes without a response, stored on the device for other windows and for page reloads. */
   const memory = userStorage<Omit<SentToBank, 'since'>>('order payment', () => true)
 
   const payer = shallowRef<Payer>()
-  /** The payment sheet, and the one for the code, are open. */
+  /** Whether the payment sheet is open. `askingForCode`: whether the dialog for the SMS code is. */
   const payment = ref(false)
   const askingForCode = ref(false)
-  /** The bank is at work on a payment, or may be. */
+  /** Whether the bank is processing a payment, or may be. */
   const zj_paying = ref(false)
-  /** The last payment has failed or waits for its code: the next one needs a new start. */
+  /** Whether the order has had a payment already. Then `renewPayment` must run before the next one. */
   let zj_can_renew = false
   let zj_sms_id: ParsedBankResult['id']
 
-  // ---- What the bank says, whichever answer brings it ----
+  // ---- The payment's status, as the bank reports it in any response ----
 
-  /** Its last word. */
-  let said = ''
-  /** The last one that was told: of each payment, its code is asked for and its end is told once. */
-  let heard = ''
+  /** The last status that the bank reported. */
+  let lastStatus = ''
+  /** The last status that was shown to the buyer. Polling shows only new ones, so he isn't asked for a code twice. */
+  let shownStatus = ''
 
-  /** Draws what the bank's word means, and tells whether it is over. */
-  function hear(word: ParsedBankResult, means = paymentState(word)): boolean {
+  /** Shows the status that the bank has reported. Returns whether the payment is over, so that polling can stop. */
+  function showStatus(result: ParsedBankResult, state = paymentState(result)): boolean {
     const waited = zj_paying.value
-    said = idAndStatus(word)
-    if (means === 'unclear') return false
+    lastStatus = idAndStatus(result)
+    if (state === 'unclear') return false
     memory.remove(trade.id_order)
-    zj_paying.value = means === 'works'
-    zj_can_renew ||= waited || !word.notFound
-    const wantsCode = means === 'code' || means === 'lost'
-    // The buyer prepares the next payment already. Who is typing his password would type on into the code.
-    if (payment.value && (means === 'failed' || (wantsCode && zj_pay_data.payPwd))) return true
-    const news = waited || heard !== said
-    heard = said
-    if (wantsCode && news && word.paymentWay === '10') {
-      if (means === 'lost') screen.showBanner(NETWORK_ERROR, 3)
-      else if (screen.lastMessage?.mes === UNHEARD.textIfLost) screen.clearMessage(screen.lastMessage)
-      zj_sms_id = word.id
+    zj_paying.value = state === 'works'
+    zj_can_renew ||= waited || !result.notFound
+    const wantsCode = state === 'code' || state === 'lost'
+    // While the buyer prepares the next payment, the failure of the last one isn't shown. Nor does the app ask for its
+    // code once he types his password: he would go on typing in the dialog for the code.
+    if (payment.value && (state === 'failed' || (wantsCode && zj_pay_data.payPwd))) return true
+    const isNew = waited || shownStatus !== lastStatus
+    shownStatus = lastStatus
+    if (wantsCode && isNew && result.paymentWay === '10') {
+      if (state === 'lost') screen.showBanner(NETWORK_ERROR, 3)
+      else if (screen.lastMessage?.mes === IF_LOST.textIfLost) screen.clearMessage(screen.lastMessage)
+      zj_sms_id = result.id
       payment.value = false
       askingForCode.value = true
-    } else if (means === 'works') payment.value = askingForCode.value = false
-    else if (means === 'failed' && news) fail(word.message || '支付失败')
-    else if (means === 'none' && waited) fail(FAILURE)
-    else if (means === 'done') {
+    } else if (state === 'works') payment.value = askingForCode.value = false
+    else if (state === 'failed' && isNew) fail(result.message || '支付失败')
+    else if (state === 'none' && waited) fail(FAILURE)
+    else if (state === 'done') {
       closeStaleDialog(screen)
       screen.replace('/moduleIC/pages/goods/wait_ship_buyer', { id: trade.id_order })
     }
-    return !wantsCode && means !== 'works'
+    return !wantsCode && state !== 'works'
   }
   function fail(words: string): void {
     askingForCode.value = false
@@ -86,32 +87,35 @@ export function usePayment(trade: LoadedTrade) {
 
   const latest = useLatestOnly()
   const poll = usePoll(10_000, async () => {
-    const asked = Date.now()
-    const word = parseBankResult(await latest(askPayment(trade.id_order)))
-    if (!word?.answered && !word?.notFound) return false
-    return hear(word, paymentState(word, memory.get(trade.id_order), asked))
+    const queriedAt = Date.now()
+    const result = parseBankResult(await latest(askPayment(trade.id_order)))
+    if (!result?.answered && !result?.notFound) return false
+    return showStatus(result, paymentState(result, memory.get(trade.id_order), queriedAt))
   })
 
-  /** `before`: see `SentToBank`. */
+  /** Sends a payment or its SMS code to the bank. `before`: see `SentToBank`. */
   async function send<A extends ApiResponse>(
     sending: () => Promise<A | undefined>,
     before?: string,
   ): Promise<A | undefined> {
-    screen.clearMessage(screen.lastMessage) // what was wrong before is no longer
+    screen.clearMessage(screen.lastMessage) // an earlier error no longer applies
     poll.stop()
     const id = trade.id_order
-    const going = sending()
-    void latest(going) // what the bank was asked before that is out of date
-    underWay.set(id, going)
+    const request = sending()
+    void latest(request) // the response to an earlier status query is now ignored as outdated
+    runningRequests.set(id, request)
     memory.save(id, { before })
-    const response = await going
-    underWay.delete(id)
-    if (response) memory.remove(id) // the end of the page ends it without one
-    if (response?.res === 's') heard = '' // whatever comes now is news
+    const response = await request
+    runningRequests.delete(id)
+    if (response) memory.remove(id) // without a response, e.g. at a page reload, the bank may still get the request
+    if (response?.res === 's') shownStatus = '' // the next status is shown, even if it equals the last one
     return response
   }
 
-  /** Waits for the bank's word about what has been sent, perhaps by another page, which can't be asked. */
+  /**
+   * Polls the payment's status if a payment or SMS code may still be on its way to the bank. Returns false if there is
+   * none. If another window sent it, or this one before a page reload, its response can't be awaited here.
+   */
   function followSent(): boolean {
     const sent = memory.get(trade.id_order)
     if (!sent || !msStillInFlight(sent)) return false
@@ -122,21 +126,21 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   /**
-   * The same once that has been answered or its line has broken: the bank knows of it within some seconds, or never will. So
-   * it counts as sent eleven seconds ago.
+   * Polls the payment's status after its request has ended. The bank now gets the request within 9 seconds or never, so
+   * the request is stored as if it had been sent 11 seconds ago: `msStillInFlight` allows 20.
    */
-  function wait(): void {
+  function pollAfterRequest(): void {
     memory.save(trade.id_order, memory.get(trade.id_order) ?? { before: '' }, Date.now() - 11_000)
     followSent()
   }
 
-  /** Waits for what an earlier checkout of this order has sent. */
-  async function follow(going: Promise<ApiResponse | undefined>): Promise<void> {
+  /** Waits for a payment request that was sent by an earlier checkout screen of this order, which is closed now. */
+  async function follow(request: Promise<ApiResponse | undefined>): Promise<void> {
     if (zj_paying.value) return
     zj_paying.value = true
-    const response = await going
-    await screen.wait(0) // the page that has gone hears it first, and forgets it
-    if (response?.res !== 'f') return wait()
+    const response = await request
+    await screen.wait(0) // lets `send` of that screen run first, which updates `memory`
+    if (response?.res !== 'f') return pollAfterRequest()
     zj_paying.value = false
     screen.checkSuccess(response)
   }
@@ -149,14 +153,14 @@ export function usePayment(trade: LoadedTrade) {
     () => ({
       xy_agree: { missing: '请先阅读并勾选同意《用户交易须知' },
       bindingTxSN: { missing: zj_pay_data.paymentWay === '10' ? '请选择银行卡' : '' },
-      payPwd: { missing: '支付密码为6位有效数字！', fits: SIX },
+      payPwd: { missing: '支付密码为6位有效数字！', fits: SIX_DIGITS },
     }),
     { stopAtFirstError: true, showError: (words) => screen.showBanner(words) },
   )
 
-  function open(who: Payer): void {
-    payer.value = who
-    const { cando_paykuaijie, cando_payyue, cards } = who
+  function open(newPayer: Payer): void {
+    payer.value = newPayer
+    const { cando_paykuaijie, cando_payyue, cards } = newPayer
     zj_pay_data.paymentWay = cando_paykuaijie && (cards.length || !cando_payyue) ? '10' : '00'
     zj_pay_data.payPwd = ''
     payment.value = true
@@ -183,32 +187,33 @@ export function usePayment(trade: LoadedTrade) {
       bank_name: '',
       payPwd,
     }
-    // A renewed order can have another number, and a payment under way there.
+    // `renew` can give the order a new number. A payment under that number may be on its way already.
     if (followSent() || (zj_can_renew && (!(await screen.ifStillHere(renew())) || followSent()))) return
-    const response = await send(() => payOrder(trade.id_order, order), said)
-    zj_pay_data.payPwd = '' // it is typed anew for each payment
-    if (!response) wait()
-    // A colleague may have paid it: then its own screen comes. After a wrong password the sheet stays.
-    if (!screen.checkSuccess(response, UNHEARD)) return void (response && trade.load())
+    const response = await send(() => payOrder(trade.id_order, order), lastStatus)
+    zj_pay_data.payPwd = '' // must be typed again for each payment
+    if (!response) pollAfterRequest()
+    // After a refusal, e.g. of the password, the sheet stays open. If a colleague has paid, `load` opens another
+    // screen.
+    if (!screen.checkSuccess(response, IF_LOST)) return void (response && trade.load())
     const result = parseBankResult(response)
-    if (!result) return wait()
+    if (!result) return pollAfterRequest()
     if (!result.answered && result.status !== DONE) return screen.showBanner(result.message || '支付失败')
     payment.value = false
-    if (!hear(result) && !askingForCode.value) wait()
+    if (!showStatus(result) && !askingForCode.value) pollAfterRequest()
   })
 
   const zj_pay_sms = useTapAction(async (smsCode: string) => {
-    if (!SIX.test(smsCode)) return screen.showBanner('验证码为6位有效数字')
+    if (!SIX_DIGITS.test(smsCode)) return screen.showBanner('验证码为6位有效数字')
     const response = await send(() => confirmPayment(zj_sms_id, smsCode))
-    if (!response) wait()
-    if (!screen.checkSuccess(response, UNHEARD)) {
+    if (!response) pollAfterRequest()
+    if (!screen.checkSuccess(response, IF_LOST)) {
       if (!response) return
-      askingForCode.value = true // the right one is still good
-      return poll.start() // unless it has been given already: in another window, or on a line that broke
+      askingForCode.value = true // opens the dialog again: the code from the text message is still valid
+      return poll.start() // the code may have been accepted already: from another window, or by a lost request
     }
     const result = parseBankResult(response)
-    if (result && paymentState(result) === 'failed') hear({ ...result, message: FAILURE })
-    else wait()
+    if (result && paymentState(result) === 'failed') showStatus({ ...result, message: FAILURE })
+    else pollAfterRequest()
   })
 
   return reactive({
@@ -222,11 +227,11 @@ export function usePayment(trade: LoadedTrade) {
     open,
     zj_sure_pay,
     zj_pay_sms,
-    /** Asks how a payment of this order stands, until there is none or it has ended. */
+    /** Polls the status of this order's payment until it has ended or the bank reports that there is none. */
     zj_sure_check_do(): void {
       if (zj_sure_pay.busy || zj_pay_sms.busy) return
-      const going = underWay.get(trade.id_order)
-      if (going) void follow(going)
+      const request = runningRequests.get(trade.id_order)
+      if (request) void follow(request)
       else if (!followSent()) poll.start()
     },
   })

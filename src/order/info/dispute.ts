@@ -5,27 +5,28 @@ import type { LoadedTrade } from '../../trade/order/order'
 import type { Order } from '../../trade/order/record'
 import { defaultReminder } from '../../trade/order/state'
 
-/** What the buyer has complained about before he had the goods, with his photos. An order without a dispute has none. */
+/** Loads the dispute that the buyer of an order opened before he confirmed receipt, with his photos. */
 export function useDispute(trade: LoadedTrade) {
   const disputed = () => trade.order?.flag_dispute && trade.order
-  const known = trade.side === 'buyer' ? () => trade.order : disputed // the buyer may have complained a moment ago
-  const dispute = useLoad(() => askBuyerDispute(trade.id_order), { dependsOn: known, reportErrorTo: 'banner' })
+  // The buyer may have opened a dispute a moment ago, when `flag_dispute` isn't set yet.
+  const mayHaveDispute = trade.side === 'buyer' ? () => trade.order : disputed
+  const dispute = useLoad(() => askBuyerDispute(trade.id_order), { dependsOn: mayHaveDispute, reportErrorTo: 'banner' })
   const pictures = useLoad(() => askBuyerDisputePhotos(trade.id_order), {
     dependsOn: disputed,
     reportErrorTo: 'banner',
   })
-  // Later places hold what the seller answered.
-  const own = computed(() => (pictures.data ?? []).filter(({ index_pic }) => index_pic >= 1 && index_pic <= 4))
+  // Places 1 to 4 are the buyer's photos, later ones the seller's.
+  const buyerPhotos = computed(() => (pictures.data ?? []).filter(({ index_pic }) => index_pic >= 1 && index_pic <= 4))
 
-  /** Why an order was closed. What the platform decided comes first, when it has cost the seller something. */
+  /** Returns why an order was closed. If the seller had to pay a penalty, the platform's decision comes first. */
   function whyClosed({ state_order, flag_dispute, forfeit }: Order): string {
-    const decided = flag_dispute && forfeit > 0 && dispute.data?.result
-    return (decided ? `${decided};` : '') + defaultReminder(state_order)
+    const decision = flag_dispute && forfeit > 0 && dispute.data?.result
+    return (decision ? `${decision};` : '') + defaultReminder(state_order)
   }
   return {
     dispute,
-    photos: computed(() => own.value.map(({ name_pic }) => name_pic)),
-    /** One of them is still to come. */
+    photos: computed(() => buyerPhotos.value.map(({ name_pic }) => name_pic)),
+    /** Whether the dispute or its photos are still loading. */
     coming: computed(() => [dispute, pictures].some(({ placeholder }) => placeholder.state === 'loading')),
     whyClosed,
   }

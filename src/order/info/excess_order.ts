@@ -5,7 +5,10 @@ import type { LoadedOrder } from '../../trade/order/order_lines'
 import { piecesPerUnit } from '../../trade/quotation/price_tiers'
 import { askOrderedQuantity } from '../api'
 
-/** Marks an order that nobody has paid yet when more is ordered on its quotation than the enquiry had asked for. */
+/**
+ * Marks an unpaid order with `flag_aboveq` if, together with the paid orders for its quotation, it exceeds the quantity
+ * that the buyer's enquiry asked for.
+ */
 export async function markExcessOrder(trade: LoadedTrade, order: LoadedOrder): Promise<void> {
   const { id_quotation, quantity, order_details } = order.details[0]!
   const quotation = order_details ?? (await askQuotation(id_quotation))?.data

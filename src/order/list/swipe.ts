@@ -1,22 +1,23 @@
 import { reactive } from 'vue'
 
-/** In 1/750 of the screen's width: how far a card moves aside, which is as wide as the button behind it. */
+/** How far a swipe moves a card to uncover its delete button, in 1/750 of the screen's width. */
 const WIDTH = 160
+/** Shorter finger movements count as a tap. Also in 1/750 of the screen's width. */
 const SLOP = 6
 
-/** Cards that are drawn aside with a finger, one at a time: `@pointerdown="swipe.start($event, id)"` and so on. */
+/** Lets the user swipe the cards of a list to the left, one at a time, to uncover the delete button behind a card. */
 export function useSwipe() {
   const swipe = reactive({ id: '', offset: 0, moving: false })
   let from = { x: 0, y: 0, offset: 0 }
-  let drawn = false
+  let swiped = false
 
   const unitsOf = (pixels: number) => (pixels * 100) / parseFloat(getComputedStyle(document.documentElement).fontSize)
 
   function move({ clientX, clientY }: PointerEvent): void {
-    const way = unitsOf(from.x - clientX)
-    if (!swipe.moving && (Math.abs(way) < SLOP || Math.abs(way) < Math.abs(unitsOf(from.y - clientY)))) return
-    swipe.moving = drawn = true
-    swipe.offset = Math.min(WIDTH, Math.max(0, from.offset + way))
+    const distance = unitsOf(from.x - clientX)
+    if (!swipe.moving && (Math.abs(distance) < SLOP || Math.abs(distance) < Math.abs(unitsOf(from.y - clientY)))) return
+    swipe.moving = swiped = true
+    swipe.offset = Math.min(WIDTH, Math.max(0, from.offset + distance))
   }
 
   function end(): void {
@@ -31,15 +32,15 @@ export function useSwipe() {
       if (!event.isPrimary || event.button) return
       if (swipe.id !== id) Object.assign(swipe, { id, offset: 0 })
       from = { x: event.clientX, y: event.clientY, offset: swipe.offset }
-      drawn = false
+      swiped = false
       addEventListener('pointermove', move)
-      for (const over of ['pointerup', 'pointercancel']) addEventListener(over, end, { once: true })
+      for (const eventName of ['pointerup', 'pointercancel']) addEventListener(eventName, end, { once: true })
     },
-    /** Whether the tap that follows belongs to the drawing, or puts an open card back. */
+    /** Returns true if a click on a card must not open it, because it ended a swipe or only closes a swiped card. */
     consumesTap(id: string): boolean {
       const open = swipe.id === id && swipe.offset > 0
-      if (open && !drawn) swipe.offset = 0
-      return open || drawn
+      if (open && !swiped) swipe.offset = 0
+      return open || swiped
     },
   }
 }

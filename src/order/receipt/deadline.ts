@@ -5,7 +5,10 @@ import { askStepTimeLimits } from '../../trade/order/api'
 import { receiptDeadline, useReloadAtDeadline } from '../../trade/order/deadlines'
 import type { LoadedTrade } from '../../trade/order/order'
 
-/** How long the buyer has until the goods count as received. While somebody looks into a complaint, no time runs. */
+/**
+ * Returns the countdown to the time when an order's goods count as received, and reloads the order then. During a
+ * dispute there is no countdown: `counting` is false.
+ */
 export function useReceiptDeadline(trade: LoadedTrade) {
   const now = useNow()
   const times = useLoad(askStepTimeLimits, { reportErrorTo: 'banner' })
