@@ -3,7 +3,7 @@ import { countMails, type DayCount, lastMonths, mailsByIndustry } from './mail_c
 
 const at = (year: number, month: number, day: number, hour = 0) => +new Date(year, month - 1, day, hour)
 
-test('six months end with today, also on the last day of a long one', () => {
+test('the list of months ends with today, even on the 31st', () => {
   const months = (now: number) => lastMonths(now).map(({ year, month, days }) => [year, month, days])
   expect(months(at(2026, 2, 1, 9))).toEqual([
     [2026, 2, 1],
@@ -19,7 +19,7 @@ test('six months end with today, also on the last day of a long one', () => {
   ])
 })
 
-test('a mail counts on its day and in its month, and not after today', () => {
+test('mails are counted on their day and in their month, but not after today', () => {
   const counts: DayCount[] = [
     { uid: 'a', ltm_day: at(2026, 2, 28), total: 1 },
     { uid: 'a', ltm_day: at(2026, 3, 1), total: 10 },
@@ -31,7 +31,7 @@ test('a mail counts on its day and in its month, and not after today', () => {
   expect([8, 9, 10].map((day) => countMails(counts, march!, day, day))).toEqual([0, 100, 0])
 })
 
-test('an industry that several wrote to stands there once', () => {
+test('the mails of several users for one industry are added up', () => {
   const counts = ['照明', '电源', '照明'].map((prod, n) => ({ uid: n, prod, total: 10 ** n }))
   expect(mailsByIndustry(counts)).toEqual([
     ['照明', 101],

@@ -1,4 +1,4 @@
-/** Mails that somebody sent: on a day, or for an industry. */
+/** Number of mails that a user has sent on one day, or for one industry. */
 export interface MailCount {
   uid: string | number
   total: number
@@ -13,11 +13,11 @@ export interface IndustryCount extends MailCount {
 export interface Month {
   year: number
   month: number
-  /** How many of its days there have been. */
+  /** Number of days in the month; in the current month, only those up to today. */
   days: number
 }
 
-/** This month, and before it the five others that the figures reach back to. */
+/** Returns the current month and the five before it, latest first. */
 export function lastMonths(now: number): Month[] {
   const today = new Date(now)
   return [0, 1, 2, 3, 4, 5].map((back) => {
@@ -26,17 +26,17 @@ export function lastMonths(now: number): Month[] {
   })
 }
 
-/** When a day begins; the day after the last one begins the next month. */
+/** Returns the start of a day. `day` can be one more than the month has: then it is the 1st of the next month. */
 export const startOfDay = ({ year, month }: Month, day: number): Date => new Date(year, month - 1, day)
 
 const sum = (counts: MailCount[]): number => counts.reduce((all, { total }) => all + (Number(total) || 0), 0)
 
-/** How many mails went out from one day of a month to another, both included. */
+/** Returns how many mails were sent in a month, or on its days `from` to `to`, including both. */
 export function countMails(counts: DayCount[], month: Month, from = 1, to = month.days): number {
   const [begin, end] = [Number(startOfDay(month, from)), Number(startOfDay(month, to + 1))]
   return sum(counts.filter(({ ltm_day }) => ltm_day >= begin && ltm_day < end))
 }
 
-/** How many mails went out for each industry, in the order in which they come first. */
+/** Returns the number of mails for each industry, in the order in which the industries first appear. */
 export const mailsByIndustry = (counts: IndustryCount[]): [prod: string, total: number][] =>
   [...new Set(counts.map(({ prod }) => prod))].map((word) => [word, sum(counts.filter(({ prod }) => prod === word))])

@@ -4,23 +4,23 @@ import { type ApiResponse, listOf } from '../../shell/server'
 import { askRecipients } from '../api'
 import type { Id } from '../companies/company'
 
-/** A mail as the servers list it. One that went to many names no company. */
+/** A sent mail in the list of the server. For a group mail (one mail to many companies), `id_company_recv` is 0. */
 export interface MailRecord {
   id_task: Id
   id_company_recv: Id
   name_company?: string
   ltm_create: number
   has_click: number
-  /** The industry by which its companies were chosen. */
+  /** Industry of the recipients. */
   prod?: string
   total_company: number
   total_mail: number
   id_division?: string | null
 }
 
-/** A company that a mail went to. */
+/** A company that got a mail. */
 export interface Recipient {
-  /** Of its tick: the servers' ids of mails and of their companies may be the same. */
+  /** Assigned by the app for the selection, because a mail and a recipient can have the same id on the server. */
   id: number
   id_company: Id
   id_mail: Id
@@ -32,16 +32,16 @@ export interface Recipient {
 
 export interface SentMail extends MailRecord {
   many: boolean
-  /** Of a mail to many they come after it. Until then, `total_company` tells how many there are. */
+  /** The recipients of a group mail are loaded later. Until then, `total_company` is their number. */
   recipients?: Recipient[]
   coming?: Promise<ApiResponse | undefined>
 }
 
-/** How many mails have gone out since the start, perhaps without an answer. What a mail centre lists is older then. */
+/** Number of mails sent since the app started, even without a response. When it grows, the mail centre reloads. */
 export const sentMailCount = ref(0)
 
 let count = 0
-const recipient = (one: Omit<Recipient, 'id'>): Recipient => ({ ...one, id: ++count })
+const recipient = (record: Omit<Recipient, 'id'>): Recipient => ({ ...record, id: ++count })
 
 export function toSentMail(task: MailRecord): SentMail {
   const many = !Number(task.id_company_recv)
@@ -51,17 +51,17 @@ export function toSentMail(task: MailRecord): SentMail {
   return shallowReactive({ ...task, many, recipients })
 }
 
-/** Reads which companies a mail to many went to, once at a time. */
+/** Loads the recipients of a group mail. Simultaneous calls share one request. */
 export function readRecipients(mail: SentMail): Promise<ApiResponse | undefined> {
-  mail.coming ??= readLog(mail).finally(() => (mail.coming = undefined))
+  mail.coming ??= loadRecipients(mail).finally(() => (mail.coming = undefined))
   return mail.coming
 }
 
-async function readLog(mail: SentMail): Promise<ApiResponse | undefined> {
+async function loadRecipients(mail: SentMail): Promise<ApiResponse | undefined> {
   const response = await askRecipients(mail.id_task)
   if (response?.res !== 's') return response
   const { list } = response.data ?? {}
-  if (!Array.isArray(list)) return undefined // it went to some: an answer that names none is no answer
+  if (!Array.isArray(list)) return undefined // every mail has recipients, so a response without a list counts as lost
   mail.recipients = listOf(list).map(recipient)
   return response
 }
@@ -69,10 +69,10 @@ async function readLog(mail: SentMail): Promise<ApiResponse | undefined> {
 export const countCompanies = ({ recipients, total_company }: SentMail): number =>
   recipients?.length ?? (Number(total_company) || 0)
 
-/** Here a week begins with a day: that of the same name seven days ago. */
+/** Returns the start of the day seven days ago. The mail centre counts all mails since then as "this week". */
 export const weekAgo = (): number => new Date(s_time()).setHours(0, 0, 0, 0) - 604_800_000
 
-/** Each company once, where it comes first: nobody is written to, or paid for, twice. */
+/** Removes repeated companies, so that no company gets a mail twice and no mail is paid for twice. */
 export function withoutDuplicates<Company extends { id_company: Id }>(all: Company[]): Company[] {
   const first = new Map<string, Company>()
   for (const one of all) if (!first.has(String(one.id_company))) first.set(String(one.id_company), one)

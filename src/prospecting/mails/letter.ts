@@ -5,8 +5,8 @@ import type { Id } from '../companies/company'
 import { type Letter, letterOf } from './templates'
 
 /**
- * A mail, or the template of one, as it is being written. `end` closes what is said of an empty field; `to` is said where
- * contacts must be chosen and none is.
+ * Form for writing a mail or a mail template. `end` is appended to the error texts for an empty subject or text. `to`
+ * is the error text if no recipients are selected; without it, none are needed.
  */
 export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) {
   const screen = useScreen()
@@ -25,12 +25,12 @@ export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) 
   return {
     value,
     form,
-    /** Goes on with a template, or with an earlier mail. The rest of that record stays with it. */
+    /** Fills the form from a template or an earlier mail, and keeps the record's other fields for `written`. */
     fillFrom(stored: Partial<Letter>): void {
       record = stored
       Object.assign(value, letterOf(stored))
     },
-    /** As it stands there now. */
+    /** Returns the mail with the current contents of the form. */
     written: (): Letter => ({ ...record, subject: value.subject, body: value.body }),
   }
 }

@@ -5,49 +5,52 @@ import { errorTextOf } from '../../shell/server'
 import { askRoles, NOT_KNOWN } from '../../shell/signed_in_user'
 import { askCompanyCoins, askOwnCoins } from '../../wallet/api'
 
-/** The coins that pay somebody's mails, in 1/1,000 yuan: his company's, or his own while he has none. */
+/**
+ * Checks whether the user has enough coins for a mail. Members of a certified company pay with the company's coins,
+ * others with their own. Amounts are in 1/1,000 yuan.
+ */
 export function useMailCoins() {
   const screen = useScreen()
-  let reading: ReturnType<typeof read>
-  /** Whenever the user comes back, perhaps from a top-up. */
-  const reload = () => void (reading = read())
+  let loading: ReturnType<typeof load>
+  /** Reloads the balance. Also runs when the user returns to the screen, for example after a top-up. */
+  const reload = () => void (loading = load())
   screen.on('show', reload)
 
-  async function read() {
+  async function load() {
     const roles = await askRoles()
     if (roles === NOT_KNOWN) return
     const member = roles.includes('certified')
     const response = await (member ? askCompanyCoins() : askOwnCoins())
     if (response?.res === 'f' && !member) void screen.showLoadError(errorTextOf(response))
     if (response?.res !== 's' || !response.data) return
-    /** Who isn't the administrator can only fill a purse of his own. */
+    // A top-up by a member who isn't an administrator goes to the member's own coins, not to those of the company.
     return { money: Number(response.data.money), filledByOthers: member && !roles.includes('administrator') }
   }
 
   return {
     reload,
     /**
-     * Whether there is enough. If not, the user is led to where he gets more. What isn't known is the servers' to say. Within
-     * `useTapAction`.
+     * Returns whether the coins cover the cost. If not, offers the user a top-up. If the balance isn't known, returns
+     * true: the server will check it. Call this within `useTapAction`.
      */
     async ensureEnough(cost: number): Promise<boolean> {
-      const short = async () => {
-        const purse = await screen.ifStillHere(showLoadingWhile('加载中', reading))
+      const loadIfTooLow = async () => {
+        const purse = await screen.ifStillHere(showLoadingWhile('加载中', loading))
         return purse && purse.money < cost && purse
       }
-      if (!(await short())) return true
-      reload() // a colleague may have topped it up
-      const purse = await short()
+      if (!(await loadIfTooLow())) return true
+      reload() // a colleague may have topped up the company's coins
+      const purse = await loadIfTooLow()
       if (!purse) return true
       if (purse.filledByOthers) {
-        // What he has already must be merged first: another top-up would help as little as the last one.
+        // The member's own coins must be moved to the company before they can pay for mails. Buying more wouldn't help.
         const own = await screen.ifStillHere(showLoadingWhile('加载中', askOwnCoins()))
         if (!screen.checkSuccess(own)) return false
         if (Number(own.data?.money) > 0) {
-          const goes = await screen.ifStillHere(
+          const confirmed = await screen.ifStillHere(
             showConfirm({ text: '您个人Kalvo币余额待处理，点击查看', confirm: '查看' }),
           )
-          if (goes) screen.open('/moduleIC/pages/list/personal_balance')
+          if (confirmed) screen.open('/moduleIC/pages/list/personal_balance')
           return false
         }
       }

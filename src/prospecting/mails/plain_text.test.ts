@@ -14,7 +14,7 @@ test.each([
   ['', ''],
   [undefined, undefined],
   [null, null],
-])('without its markup, %j is %j', (text, plain) => expect(escapeStringHTML(text)).toBe(plain))
+])('without HTML tags, %j becomes %j', (text, plain) => expect(escapeStringHTML(text)).toBe(plain))
 
 test.each([
   ['笑😀脸', '笑脸'],
@@ -26,4 +26,4 @@ test.each([
   ['4.7kΩ ±5%，≥3.3V，≤2A，√2≈1.41', '4.7kΩ ±5%，≥3.3V，≤2A，√2≈1.41'],
   ['10\u2126', '10\u2126'],
   ['STM32F103，“现货”（含税）3*5#', 'STM32F103，“现货”（含税）3*5#'],
-])('without emoji, %j is %j', (text, plain) => expect(withoutEmoji(text)).toBe(plain))
+])('without emoji, %j becomes %j', (text, plain) => expect(withoutEmoji(text)).toBe(plain))

@@ -1,6 +1,5 @@
 import { escapeStringHTML } from './plain_text'
 
-/** What a mail says. */
 export interface Letter {
   subject: string
   body: string
@@ -10,15 +9,14 @@ export interface Template extends Letter {
   id: number | string
 }
 
-/** No more are added. */
+/** Number of mail templates that a user can save. */
 export const MOST_TEMPLATES = 3
 
-/** A stored record as it is written on: its body may hold markup. */
+/** Returns the subject and text of a stored mail or template for editing, without HTML tags in the text. */
 export const letterOf = (stored: Partial<Letter>): Letter => ({
   subject: String(stored.subject ?? ''),
   body: escapeStringHTML(stored.body) ?? '',
 })
 
-/** Its beginning, where there is no room for all. */
 export const shortenText = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most)}...` : text
