@@ -26,7 +26,7 @@ const INVOICES = '/moduleAuction/pages/ic_goods_jieyong/'
 const agree = (page: Page, name: string) =>
   page.locator('.van-dialog').getByRole('button', { name, exact: true }).click()
 
-/** The order between the two people that is in this state. */
+/** Returns the first order of the test user "seller" that is in this state and for which `fits` is true. */
 const tradeIn = (state: number, fits: (trade: Trade) => unknown = () => true) =>
   phone
     .world()
@@ -35,10 +35,11 @@ const tradeIn = (state: number, fits: (trade: Trade) => unknown = () => true) =>
 const opened = (as: 'buyer' | 'seller', name: string, { order }: Trade) =>
   phone.open(as, `${GOODS}${name}_${as}?id=${order.id_order}`)
 
-/** A push message tells the seller that an order has changed. */
-const tellSeller = () => phone.ask('/sandbox/push', { title: '订单有更新', content: '', payload: { type: 'ORDER' } })
+/** Sends a push message that an order has changed, so that the app loads it again. */
+const pushOrderChange = () =>
+  phone.ask('/sandbox/push', { title: '订单有更新', content: '', payload: { type: 'ORDER' } })
 
-/** What buyer and seller have, in fen: free, held for orders, put down as a deposit. */
+/** Returns the buyer's balance, and the seller's balance, frozen amount and deposit, in fen. */
 function purses() {
   const [buyer, seller] = [BUYER, SELLER].map((company) => accountOf(phone.world(), company))
   return [buyer!.balance, seller!.balance, seller!.frozenAmount, seller!.deposit]
@@ -58,10 +59,10 @@ async function addPhoto(page: Page, place: number): Promise<void> {
 const places = ({ pictures }: Trade, group: number) =>
   pictures.flatMap(({ p_group, p_index }) => (p_group === group ? p_index : []))
 
-test('a return: agreed, sent back with its photos, received, and paid back to the fen', async () => {
+test('a return: the seller agrees, the buyer sends the goods back with photos, and gets all his money back', async () => {
   const trade = tradeIn(32)
   const before = purses()
-  // Who decides on a return is not shown an empty place where its proof could not be read.
+  // The seller decides by the photos. If they can't be loaded, he must see an error, not an empty place.
   await phone.mockResponse('/icorder/pics/*', { drop: true, times: 1 })
   const seller = await opened('seller', 'wait_agree', trade)
   await press(seller, '重新加载')
@@ -72,7 +73,7 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await press(seller, '同意退货')
   await waitForText(seller, '已同意退货申请，等待买家上传退货物流信息')
 
-  // A message takes the other side along with the order, whatever kind it is of.
+  // Every push message makes the app load the open order again, whatever its type.
   await phone.ask('/sandbox/push', { title: '卖家同意退货', content: '' })
   await waitForText(buyer, '剩余上传物流信息时间：')
   await waitForText(buyer, '4天23小时')
@@ -88,8 +89,8 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await press(buyer, '下一步')
   await waitForText(buyer, '等待卖家收货')
 
-  // A message tells the seller, whose screen goes on with it.
-  await tellSeller()
+  // A push message opens the next screen of the order for the seller.
+  await pushOrderChange()
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
   await waitForText(seller, '订单货款已退还买家')
@@ -101,17 +102,17 @@ test('a return: agreed, sent back with its photos, received, and paid back to th
   await expect.poll(() => topScreen(buyer).locator('.shots img').count()).toBe(4)
 })
 
-test('a transfer is paid back by hand: both sides are told, until the money has arrived', async () => {
+test('the platform refunds a bank transfer by hand, and both sides see that until the money has arrived', async () => {
   const trade = tradeIn(34, ({ order }) => order.state_payment)
   const buyer = await opened('buyer', 'wait_return_receipt', trade)
   await waitForText(buyer, '货款将在1-3工作日内原路退回，请查收。')
-  // A colleague is quicker than the seller's answer.
+  // A colleague confirms the receipt while the seller's dialog is open.
   trade.order.state_payment = 0
   const seller = await opened('seller', 'wait_return_receipt', trade)
   await press(seller, '确定收货')
   await seller.locator('.van-dialog:visible').waitFor()
   trade.order.state_payment = 2
-  await tellSeller()
+  await pushOrderChange()
   await waitForText(seller, '等待平台退回货款')
   await waitForBanner(seller, '订单状态已改变')
   expect(await seller.locator('.van-dialog:visible').count()).toBe(0)
@@ -120,7 +121,7 @@ test('a transfer is paid back by hand: both sides are told, until the money has 
   await waitForText(await opened('buyer', 'return_price', trade), '退货结束')
 })
 
-test('the platform finds for the buyer who complained: his money comes back, and a forfeit with it', async () => {
+test("a buyer who wins the arbitration gets his money back, and a penalty from the seller's deposit", async () => {
   const trade = tradeIn(4)
   const before = purses()
   const buyer = await phone.open(
@@ -139,7 +140,7 @@ test('the platform finds for the buyer who complained: his money comes back, and
 
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(-5)
-  // The app was in the background meanwhile.
+  // The buyer returns to the app, which was in the background.
   await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForText(buyer, '双方协商未果，转入仲裁。')
   const waiting = await opened('seller', 'arbitrate_result', trade)
@@ -157,7 +158,7 @@ test('the platform finds for the buyer who complained: his money comes back, and
   expect(await topScreen(seller).getByRole('button', { name: '发票' }).count()).toBe(0)
 })
 
-test('a dispute without reason ends it: the order goes on, and nobody can withdraw it any more', async () => {
+test("an unfounded dispute is closed: the order goes on, and the dispute can't be withdrawn any more", async () => {
   const trade = tradeIn(32)
   const seller = await opened('seller', 'wait_agree', trade)
   await press(seller, '不同意，发起争议')
@@ -169,18 +170,18 @@ test('a dispute without reason ends it: the order goes on, and nobody can withdr
   await topScreen(seller).getByRole('button', { name: '撤销争议，并同意退货' }).waitFor()
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(33)
-  await tellSeller()
+  await pushOrderChange()
   await waitForText(seller, '【争议结束】')
   expect(await topScreen(seller).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
 })
 
-test('an order tells both sides what was complained about before it arrived', async () => {
+test('both sides see a complaint that was made before the goods arrived', async () => {
   const trade = tradeIn(41)
   for (const side of ['buyer', 'seller'] as const)
     await waitForText(await opened(side, 'wait_receipt', trade), '到货数量与订单不符')
 })
 
-test('either side ends a dispute by itself, once', async () => {
+test('each side can end its dispute itself, but only once', async () => {
   const [mine, his] = [tradeIn(31), tradeIn(36)]
   const buyer = await opened('buyer', 'dispute_result', mine)
   await press(buyer, '撤销争议，确认收货')
@@ -206,7 +207,7 @@ test('either side ends a dispute by itself, once', async () => {
   await agree(seller, '确定')
   await expect.poll(() => own.order.state_order).toBe(33)
 
-  // A transfer is paid back by hand: until then the order stays disputed.
+  // The platform refunds a bank transfer by hand. Until then, the order stays in dispute.
   const back = tradeIn(34, ({ order }) => !order.state_payment)
   back.order.type_pay = 1
   complain(phone.world(), back, 3, '标签批号与订单一致')
@@ -216,7 +217,7 @@ test('either side ends a dispute by itself, once', async () => {
   await waitForText(waits, '等待平台退回货款')
 })
 
-test('a photo whose answer was lost stands there all the same', async () => {
+test('a photo whose response got lost appears nevertheless', async () => {
   const trade = tradeIn(33)
   const page = await opened('buyer', 'wait_goods', trade)
   await page.route('**/icorder/picfile/**', loseResponse)
@@ -227,7 +228,7 @@ test('a photo whose answer was lost stands there all the same', async () => {
   expect(places(trade, 11)).toEqual([1, 2])
 })
 
-test('an invoice: asked for by the buyer, delivered as a link, and then as a picture', async () => {
+test('the buyer can request an invoice, and the seller can deliver it as a link or as a picture', async () => {
   const trade = tradeIn(4)
   const { id_order, money_order } = trade.order
   const seller = await phone.open('seller', `${INVOICES}want_tax_seller?id=${id_order}`)
@@ -264,7 +265,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
     addr_company: '北京市 北京市 东城区高新南一道 66 号',
   })
 
-  // What one costs depends on how many were bought.
+  // The unit price depends on the quantity. The invoice must use the right price tier.
   const [{ id_quotation, price }] = trade.order.details as [OrderLine]
   const quotation = phone
     .world()
@@ -306,7 +307,7 @@ test('an invoice: asked for by the buyer, delivered as a link, and then as a pic
   await expect.poll(() => topScreen(buyer).getByRole('button', { name: '填写开票资料' }).count()).toBe(0)
 })
 
-test('a seller asks for the invoice of his fees, and no fee is invoiced twice', async () => {
+test('a seller can request an invoice for his fees, but no fee is invoiced twice', async () => {
   const page = await phone.open('seller', `${INVOICES}request_invoice_seller?id=${tradeIn(6).order.id_order}`)
   await waitForText(page, '1265.50')
   await fillByPlaceholder(page, {

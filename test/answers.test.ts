@@ -10,10 +10,10 @@ async function openTalk(page: Page, title: string): Promise<void> {
   await page.getByRole('button', { name: title }).click()
   await page.getByRole('dialog', { name: '历史记录' }).waitFor({ state: 'hidden' })
 }
-/** How WeChat answers from now on. */
+/** Sets how WeChat responds from now on: "ok", "cancel" or "fail". */
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 
-test('what comes from outside can run nothing and leads only to web addresses', async () => {
+test("markup in an answer can't run scripts, and its links lead only to web addresses", async () => {
   const text = `<img src=x onerror="window.hurt=1"> <a href="javascript:window.hurt=2">按</a> 见[1](javascript:hurt) [2](data:text/html,x)
 [3](http://datasheet.kalvo.example/a.pdf)[citation:4] ![图](data:image/gif;base64,R0lGODlhAQABAAAAACw=) $\\href{javascript:hurt}{x}$`
   const run = {
@@ -38,7 +38,7 @@ test('what comes from outside can run nothing and leads only to web addresses', 
   expect(await page.evaluate(() => 'hurt' in window)).toBe(false)
 })
 
-test('a formula that could stop the phone stays as its source', async () => {
+test('a formula that could freeze the phone is shown as its source text', async () => {
   const much = 'x'.repeat(1_000)
   const sources = [
     `\\def\\a{${much}}${'\\a '.repeat(90)}`,
@@ -58,7 +58,7 @@ test('a formula that could stop the phone stays as its source', async () => {
   expect(await formulas.locator('.katex').count()).toBe(1)
 })
 
-test('an answer is voted on once, and a refused vote is taken back', async () => {
+test('an answer can be rated once, and a refused rating is undone', async () => {
   const page = await phone.open('buyer')
   await openTalk(page, 'CH340G 和 CH340C')
   const [like, dislike] = [page.getByLabel('赞'), page.getByLabel('踩')]
@@ -84,7 +84,7 @@ test('an answer is voted on once, and a refused vote is taken back', async () =>
   ])
 })
 
-test('a reference opens at its attachment, where it can be corrected', async () => {
+test('a reference opens at its attachment, and the user can send a correction of it', async () => {
   const page = await phone.open('buyer', '', clipboard)
   await openTalk(page, 'STM32F103C8T6 国产替代')
   await page.getByRole('button', { name: '篇参考资料' }).click()
@@ -115,7 +115,7 @@ test('a reference opens at its attachment, where it can be corrected', async () 
   await sheet.getByText('暂无数据').waitFor()
 })
 
-test('suppliers of the part numbers lead to their goods', async () => {
+test('the suppliers of the part numbers in an answer lead to their goods', async () => {
   const page = await phone.open('buyer')
   const list = [[], [{ id: 7, company_name: '甲公司' }], [1, 2].map((id) => ({ id, company_name: `乙公司${id}` }))]
   await phone.mockResponse('/api/goods/ai', { body: { res: 's', data: { list } } })
@@ -128,8 +128,8 @@ test('suppliers of the part numbers lead to their goods', async () => {
   await expect.poll(async () => (await phone.requestsTo('/anon/ic/')).length).toBeGreaterThan(0)
 })
 
-test('beans are paid for once, and an invoice is asked for once', async () => {
-  await phone.mockResponse('/api/balance/get', { drop: true }) // it is asked for again by itself
+test('beans are paid for once, and an invoice for them is requested once', async () => {
+  await phone.mockResponse('/api/balance/get', { drop: true }) // the app retries this
   const page = await phone.open('buyer', '/subPages/views/aiQA/tradeDetail')
   await page.getByText('1,280').waitFor()
   await page.getByRole('button', { name: '充值Kalvo豆' }).click()
@@ -176,7 +176,7 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
 
   await page.goBack()
   await detail.waitFor({ state: 'hidden' })
-  await page.goBack() // the list, which stands in the form's place
+  await page.goBack() // back to the list, which has replaced the form
   await page.getByText('开票中').waitFor()
   await page.getByText('KalvoAI提问').last().scrollIntoViewIfNeeded()
   expect((await page.getByRole('heading', { name: '我的Kalvo豆', level: 1 }).boundingBox())!.y).toBeGreaterThan(0)
@@ -185,7 +185,7 @@ test('beans are paid for once, and an invoice is asked for once', async () => {
   expect(await page.getByRole('button', { name: '申请开票' }).count()).toBe(2)
 })
 
-test('the first top-up waits for its plan', async () => {
+test('the button for the first top-up is disabled until its plan is loaded', async () => {
   const page = await phone.open('buyer')
   await wechat('ok')
   await page.getByText('IC选型').waitFor()

@@ -11,7 +11,7 @@ async function ask(page: Page, question: string): Promise<void> {
   await page.getByLabel('提问').fill(question)
   await page.getByLabel('发送').click()
 }
-/** As somebody does who isn't sure that the first tap counted. */
+/** Taps a control twice, like a user who isn't sure that the first tap worked. */
 async function tapTwice(page: Page, control: Locator): Promise<void> {
   const { x, y, width, height } = (await control.boundingBox())!
   for (const wait of [300, 300]) {
@@ -19,14 +19,14 @@ async function tapTwice(page: Page, control: Locator): Promise<void> {
     await page.waitForTimeout(wait)
   }
 }
-/** An answer has begun. On a busy machine its first thoughts have ended when they arrive. */
-const thinks = (page: Page) =>
+/** Waits until an answer has begun. On a busy machine, its first thoughts may already have ended by then. */
+const waitForThinking = (page: Page) =>
   page
     .getByText(/正在思考|已完成思考/)
     .last()
     .waitFor()
-/** The answer that is being given is complete now, and comes with the next poll. */
-const finish = () => phone.ask('/sandbox/clock', { advance: 60_000 })
+/** Completes the current answer in the sandbox. The app gets it with its next poll. */
+const finishAnswer = () => phone.ask('/sandbox/clock', { advance: 60_000 })
 
 async function openTalk(page: Page, title: string): Promise<void> {
   await page.getByLabel('历史记录').first().click()
@@ -34,7 +34,7 @@ async function openTalk(page: Page, title: string): Promise<void> {
   await page.getByRole('dialog', { name: '历史记录' }).waitFor({ state: 'hidden' })
 }
 
-test('a question with a picture and a quote, its answer, and the next question', async () => {
+test('a question can have a picture and a quote, and its answer suggests the next question', async () => {
   const page = await phone.open('buyer')
   await page.getByLabel('添加').click()
   const [chooser] = await Promise.all([
@@ -51,7 +51,7 @@ test('a question with a picture and a quote, its answer, and the next question',
 
   await ask(page, ' 这颗能换成更便宜的吗？')
   await page.getByLabel('停止').waitFor()
-  await finish()
+  await finishAnswer()
   await page.getByText('条产品信息（免费查看）').waitFor()
   await page.getByRole('button', { name: 'LM358DR 和 LM358DT 能互换吗？' }).click()
   expect(await page.getByLabel('提问').inputValue()).toBe('LM358DR 和 LM358DT 能互换吗？')
@@ -72,13 +72,13 @@ test('a question with a picture and a quote, its answer, and the next question',
   expect(await phone.requestsTo('/api/agent/new/session')).toHaveLength(1)
 })
 
-test('what the assistant asks back belongs to its conversation, and the answers go on with the run', async () => {
+test('a clarifying question appears only in its conversation, and the reply to it continues the run', async () => {
   const page = await phone.open('buyer')
   const box = page.getByRole('region', { name: '待确认' })
   await ask(page, '12V 降压怎么选')
   await page.getByLabel('停止').waitFor()
   await page.getByLabel('新对话').click()
-  await finish()
+  await finishAnswer()
   await page.getByLabel('历史记录').first().click()
   await page.getByRole('button', { name: '12V 降压怎么选 待确认' }).waitFor()
   expect(await box.isVisible()).toBe(false)
@@ -101,7 +101,7 @@ test('what the assistant asks back belongs to its conversation, and the answers 
     const look = () => document.querySelector('[aria-label=待确认]') && (document.title = 'again')
     new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
   })
-  await finish()
+  await finishAnswer()
   await page.getByText('篇参考资料').waitFor()
   expect(await page.title()).not.toBe('again')
 
@@ -118,7 +118,7 @@ test.each([
   [{ balance: 7, freeTimes: 0 }, 'Kalvo豆不足'],
   [{ balance: 8, freeTimes: 0 }, undefined],
   [{ freeTimes: 1 }, undefined],
-])('with %o the way leads to %s', async (beans, popup) => {
+])('with the balance %o, a question opens this dialog: %s', async (beans, popup) => {
   const page = await phone.open('buyer')
   await page.getByText('IC选型').waitFor()
   await phone.mockResponse('/api/balance/get', { body: beans, times: 0 })
@@ -129,8 +129,8 @@ test.each([
   expect(await phone.requestsTo('/api/agent/app/ask')).toHaveLength(popup ? 0 : 1)
 })
 
-test.each(['a tap', 'the network'])(
-  'an answer whose connection is lost goes on by %s, and says nothing twice',
+test.each(['a tap', 'the return of the network'])(
+  'an answer whose connection was lost continues after %s, and repeats no text',
   async (by) => {
     const page = await phone.open('buyer')
     await ask(page, 'AMS1117 发热')
@@ -141,42 +141,42 @@ test.each(['a tap', 'the network'])(
     await goOn.waitFor()
     if (by === 'a tap') await goOn.click()
     else await page.evaluate(() => void dispatchEvent(new Event('online')))
-    await finish()
+    await finishAnswer()
     await page.getByRole('button', { name: '复制' }).waitFor()
     expect(await page.getByText('问题在压差').count()).toBe(1)
   },
 )
 
-test('a question whose word gets lost is answered when the service has taken it, and else stands ready to be sent', async () => {
+test('a question whose response got lost is answered if it has arrived, and can otherwise be sent again', async () => {
   const breakOff = await phone.holdResponse('/api/api/agent/list', { drop: true })
   const page = await phone.open('buyer')
   await expect.poll(() => phone.requestsTo('/api/api/agent/list')).toHaveLength(1)
-  await expect.poll(() => phone.requestsTo('/wandoujia/check/version')).toHaveLength(1) // the app listens
+  await expect.poll(() => phone.requestsTo('/wandoujia/check/version')).toHaveLength(1) // the app has started
   await page.evaluate(() => void dispatchEvent(new Event('online')))
   await page.getByText('IC选型').waitFor()
-  await breakOff() // those who answer are there already
+  await breakOff() // the list of agents has been loaded meanwhile
   await page.waitForTimeout(300)
   await page.route('**/agent/app/ask', loseResponse, { times: 1 })
   await ask(page, '丝印 A1SHB 是什么')
   await page.getByText('查询丝印').waitFor()
   expect(await page.getByLabel('提问').inputValue()).toBe('')
-  await finish()
+  await finishAnswer()
   await page.getByRole('button', { name: '复制' }).waitFor()
 
   await phone.mockResponse('/api/agent/app/ask', { drop: true })
   await ask(page, 'AMS1117 发热')
   await page.getByText('网络出错，请重试').waitFor()
   await page.getByLabel('发送').click()
-  await answerDialog(page, '确定') // it may still be on its way, and costs beans
-  await thinks(page)
+  await answerDialog(page, '确定') // the first try may still arrive, and costs beans
+  await waitForThinking(page)
 })
 
-test('a second tap on what sends is no stop, and what the user has stopped looks at rest', async () => {
+test("a double tap on the send button doesn't stop the answer, and a stopped answer looks stopped", async () => {
   const page = await phone.open('buyer')
   await page.getByLabel('提问').fill('12V 降压怎么选')
   await tapTwice(page, page.getByLabel('发送'))
   await page.getByLabel('停止').waitFor()
-  await finish()
+  await finishAnswer()
   await page.getByRole('button', { name: '下一题' }).click()
   await page.getByRole('button', { name: '下一题' }).click()
   await page.getByRole('button', { name: '低纹波' }).click()
@@ -186,7 +186,7 @@ test('a second tap on what sends is no stop, and what the user has stopped looks
 
   await page.getByLabel('新对话').click()
   await ask(page, 'AMS1117 发热')
-  await thinks(page)
+  await waitForThinking(page)
   await phone.mockResponse('/api/agent/app/*', { method: 'GET', delay: 2_000, drop: true, times: 0 })
   await page.getByLabel('停止').click()
   await page.getByText('已停止 - 发送消息以继续').waitFor()
@@ -194,7 +194,7 @@ test('a second tap on what sends is no stop, and what the user has stopped looks
   await page.getByLabel('发送').waitFor()
 })
 
-test('a question that is still being tested is asked as it stood there, wherever the user is by then', async () => {
+test('a question that is still being checked is sent unchanged, even if the user has left its conversation', async () => {
   const page = await phone.open('buyer')
   await page.getByLabel('添加').click()
   await page.getByText('聊天引用').click()
@@ -212,7 +212,7 @@ test('a question that is still being tested is asked as it stood there, wherever
   expect(await page.getByLabel('提问').inputValue()).toBe('那 CP2102 呢')
 })
 
-test('a first question that was refused can be read again and deleted, though the service knows nothing of it', async () => {
+test("a refused first question can be read again and deleted, although the service hasn't stored it", async () => {
   const page = await phone.open('buyer')
   await phone.mockResponse('/api/get/user', { body: { user: { uname: '王工', uphone: null } }, times: 0 })
   await phone.mockResponse('/api/agent/app/ask', { body: { res: 'f', msg: '提问内容不合规范' } })
@@ -229,7 +229,7 @@ test('a first question that was refused can be read again and deleted, though th
   await row.waitFor({ state: 'hidden' })
 })
 
-test('who is found to be signed out when he has moved on is left alone', async () => {
+test("a user who has left the assistant isn't sent to the sign-in when his session turns out to be lost", async () => {
   const page = await phone.open('buyer')
   const pass = await phone.holdResponse('/api/get/user', { body: {}, times: 0 })
   await page.getByLabel('历史记录').first().click()
@@ -240,11 +240,11 @@ test('who is found to be signed out when he has moved on is left alone', async (
   await waitForScreen(page, 'IC元器件商城')
 })
 
-test('a figure that is cut never looks whole', async () => {
+test("tables and formulas that don't fit show that there is more", async () => {
   const page = await phone.open('buyer')
   const cells = (row: string, count: number) => `| ${Array(count).fill(row).join(' | ')} |\n`
   const table = (count: number) => cells('ABCDE-12', count) + cells('---', count) + cells('¥4.35', count)
-  const long = `$\\frac{${'V_{out} \\times '.repeat(24)}V_{in}}{f}$` // within a line, and longer than any
+  const long = `$\\frac{${'V_{out} \\times '.repeat(24)}V_{in}}{f}$` // inline, but longer than a line
   const formula =
     '$$ L = \\frac{V_{out} \\times (V_{in} - V_{out})}{\\Delta I_L \\times f} = \\frac{5 \\times 7}{500000 \\times 12} \\approx 9.7 $$'
   const content = [table(4), table(9), `电感 ${long} 如下：\n`, formula].join('\n')
@@ -261,7 +261,7 @@ test('a figure that is cut never looks whole', async () => {
   await expect.poll(cut).toEqual(['whole', true, true, 'whole'])
 })
 
-test('a stop waits for the run to have a name', async () => {
+test('stopping an answer waits for the id of its run', async () => {
   const page = await phone.open('buyer')
   await phone.mockResponse('/api/agent/app/*', { method: 'GET', delay: 1_000 })
   await ask(page, 'TPS5430 外围电路怎么选')
@@ -270,7 +270,7 @@ test('a stop waits for the run to have a name', async () => {
   expect((await phone.requestsTo('/api/agent/cancel/'))[0]!.path).toMatch(/\/[\w-]{36}\/r\d+$/)
 })
 
-test('the list follows the answer until the reader scrolls up', async () => {
+test('the list scrolls with the answer until the user scrolls up', async () => {
   const page = await phone.open('buyer')
   await openTalk(page, 'TPS5430DDAR 外围电路')
   await page.getByText('开启新对话').waitFor()
@@ -287,14 +287,14 @@ test('the list follows the answer until the reader scrolls up', async () => {
   await page.mouse.wheel(0, -400)
   await page.getByLabel('回到底部').waitFor()
   const { top } = await place()
-  await finish()
+  await finishAnswer()
   await page.getByText('篇参考资料').nth(1).waitFor({ state: 'attached' })
   expect((await place()).top).toBeCloseTo(top, -1)
   await page.getByLabel('回到底部').click()
   await expect.poll(async () => (await place()).left).toBeLessThan(2)
 })
 
-test('conversations are renamed, deleted, and read by others', async () => {
+test('conversations can be shared, renamed and deleted', async () => {
   const page = await phone.open('buyer', '', { permissions: ['clipboard-read', 'clipboard-write'] })
   await openTalk(page, 'CH340G 和 CH340C')
   await page.getByText('可以，但方向有讲究').waitFor()
@@ -319,7 +319,7 @@ test('conversations are renamed, deleted, and read by others', async () => {
   await phone.mockResponse('/api/agent/chat/update', { body: { res: 'f', msg: '标题已被使用' } })
   await page.getByRole('button', { name: '确定' }).click()
   await page.getByText('标题已被使用').waitFor()
-  // A list that is loaded anew while the service still thinks holds the conversation once.
+  // The list reloads while the service is still saving the title. It must contain the conversation only once.
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '编辑标题' }).click()
   await page.getByLabel('标题', { exact: true }).fill('CH340G 和 CH340C 的封装')
@@ -336,7 +336,7 @@ test('conversations are renamed, deleted, and read by others', async () => {
   await page.getByText('让我们一起试试AI搜索吧！').waitFor({ state: 'attached' })
 })
 
-test('a visitor signs in to ask, and the next user finds nothing of him', async () => {
+test('a visitor must sign in to ask, and the next user sees nothing of his questions', async () => {
   const page = await phone.open('')
   const signIn = async (account: string) => {
     await page.getByLabel('用户名').fill(account)
@@ -352,7 +352,7 @@ test('a visitor signs in to ask, and the next user finds nothing of him', async 
   await page.getByLabel('发送').click()
   await page.getByText('查询丝印').waitFor()
 
-  // The service has ended the session; somebody else signs in.
+  // The service has ended the session, and another user signs in.
   await phone.mockResponse('/api/get/user', { body: {} })
   await page.getByLabel('历史记录').first().click()
   await signIn('13900002218')

@@ -25,14 +25,14 @@ const orderLine = async (page: Page, code: string) => {
   await lot(page, code).getByRole('button', { name: '下单' }).click()
   await waitForScreen(page, '确认下单')
 }
-/** In the payment sheet, which is open. */
+/** Fills in the open payment sheet and confirms it. `by` is the name of the way to pay. */
 async function payNow(page: Page, by: RegExp): Promise<void> {
   await page.getByRole('radio', { name: by }).click()
   await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
 }
-/** Up to the code that the bank sends. */
+/** Orders a part from the cart and pays by card, up to the code that the bank sends. */
 async function payByCard(): Promise<Page> {
   const page = await phone.open('trader', CART)
   await orderLine(page, 'TPS5430DDAR')
@@ -42,7 +42,7 @@ async function payByCard(): Promise<Page> {
   return page
 }
 
-test('a line of the cart becomes one order and one payment, however often anything is tapped', async () => {
+test('a line of the cart becomes one order and one payment, even if the buttons are tapped twice', async () => {
   const page = await phone.open('buyer', CART)
   const world = phone.world()
   const [buyer, seller] = [accountOf(world, BUYER), accountOf(world, 2102)]
@@ -51,7 +51,7 @@ test('a line of the cart becomes one order and one payment, however often anythi
   await lot(page, 'LM358DR').getByLabel('购买数量').fill('3000')
   await lot(page, 'LM358DR').getByRole('button', { name: '下单' }).dblclick()
   await waitForScreen(page, '确认下单')
-  // Another window goes on with another line, and this one is loaded anew.
+  // Another window continues with another line of the cart, and then this page reloads. It must keep its own line.
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${CART}`)
   await orderLine(other, 'STM32F103C8T6')
@@ -65,14 +65,14 @@ test('a line of the cart becomes one order and one payment, however often anythi
   expect([balance - buyer.balance, seller.frozenAmount - waiting]).toEqual([98_400, 98_400])
   const [payment] = await phone.requestsTo('/icorder/pay/')
   expect(payment!.body).toMatchObject({ paymentWay: '00', bankAccountType: '12' })
-  // The bank knows of the money before the order does: its buyer waits where he is.
+  // The bank knows of the payment before the order does. Until then, the buyer stays on this screen.
   const made = world.data(trades).find(({ order }) => order.money_order === 98_400)!
   await expect.poll(() => made.order.state_order, { timeout: 10_000 }).toBe(2)
   await waitForScreen(page, '等待发货')
   expect(await sent('/icorder/buyer/')).toBeLessThan(8)
 })
 
-test('a card pays with its code; one that its bank refuses leaves the way open for another payment', async () => {
+test('a card payment needs a code, and if the bank refuses it, the buyer can pay in another way', async () => {
   const page = await payByCard()
   await page.getByText('订单金额￥9040.00').waitFor()
   await page.getByText('9067.12').waitFor()
@@ -89,15 +89,15 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
   await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await press(page, '确定')
   await page.getByText('订单金额￥9040.00').waitFor()
-  // In another window he has given it already: here it is refused.
+  // The buyer has already entered the code in another window, so it is refused here.
   const right = phone.world().codes[0]!.code
   confirmTransaction(phone.world(), transactionOf(phone.world(), phone.world().data(payments)[0]!.entry.id)!, right)
   await code.fill(right)
 
-  // A large amount takes the bank a moment. Until then nothing else can be done with the order.
+  // The bank needs a moment for a large amount. Until then, the buyer can do nothing else with the order.
   await topScreen(page).getByRole('button', { name: '银行处理中', disabled: true }).waitFor()
   await topScreen(page).getByRole('button', { name: '取消订单', disabled: true }).waitFor()
-  // By then the seller may have shipped already.
+  // Any screen may follow, because the seller may have shipped already.
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count(), { timeout: 20_000 }).toBe(0)
   expect(await sent('/icorder/repay/')).toBe(1)
   const own = phone
@@ -110,7 +110,7 @@ test('a card pays with its code; one that its bank refuses leaves the way open f
   ])
 })
 
-test('who would rather pay by another card is not asked for the code of the first one again', async () => {
+test("a buyer who changes to another card isn't asked for the code of the first one again", async () => {
   const page = await payByCard()
   const box = page.getByRole('dialog', { name: '请输入短信验证码' })
   const state = '/icorder/paystate/*'
@@ -138,12 +138,13 @@ test('who would rather pay by another card is not asked for the code of the firs
   expect(await box.count()).toBe(0)
 })
 
-test('what was done though its answer got lost is not done again', async () => {
+test("an order or a payment whose response got lost isn't sent again", async () => {
   const page = await phone.open('buyer', CART)
   await lot(page, 'NE555DR').getByRole('button', { name: '下单' }).click()
-  await page.getByRole('button', { name: '确定' }).click() // an individual business
+  await page.getByRole('button', { name: '确定' }).click() // accepts that the seller is an individual business
   await waitForScreen(page, '确认下单')
-  // Nobody can tell that the order was made: it is found at the next try, also when the notice's pictures don't come.
+  // The order is created, but neither its response nor the check after it arrives. The next tap finds the order, even
+  // if the pictures of the notice can't be loaded.
   await page.route('**/weifu*', (route) => route.abort())
   await page.route('**/icorder/create', async (route) => {
     await phone.mockResponse('/icorder/orders/quotation/*', { drop: true, times: 2 })
@@ -161,7 +162,7 @@ test('what was done though its answer got lost is not done again', async () => {
   await waitForScreen(page, '等待发货')
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
 
-  // One that never arrived is not an earlier one on the same quotation.
+  // This order never reaches the server. The app must not mistake an earlier order for the same quotation for it.
   const former = { ...tradeIn(4), details: [{ ...tradeIn(4).details[0], quantity: 5_000 }] }
   await phone.mockResponse('/icorder/orders/quotation/*', { body: { res: 's', data: [former] }, times: 0 })
   await phone.mockResponse('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 } })
@@ -175,7 +176,7 @@ test('what was done though its answer got lost is not done again', async () => {
   await waitForBanner(other, '网络出错，请重试')
 })
 
-test('who leaves while his payment is on its way, and comes back, can not pay again', async () => {
+test("a buyer who leaves during a payment and comes back can't pay again", async () => {
   const { id_order } = tradeIn(1)
   const page = await phone.open('buyer', '/moduleIC/pages/list/buyer_order_list')
   const card = topScreen(page).locator('.drawn', { hasText: id_order }).locator('article')
@@ -194,8 +195,8 @@ test('who leaves while his payment is on its way, and comes back, can not pay ag
   expect(await sent('/icorder/pay/')).toBe(1)
 })
 
-test('who loads the page anew while his payment is on its way waits for it, and can not pay again', async () => {
-  // The bank tells of a former payment until it knows of this one: when the page opens, and when it does so again.
+test("a buyer who reloads the page during a payment can't pay again, and sees the result", async () => {
+  // The bank reports a former payment until it knows of this one: when the page opens, and after it has reloaded.
   const failed = { code: '2000', status: '40', id: 1, message: '余额不足' }
   await phone.mockResponse('/icorder/paystate/*', { times: 2, body: { res: 's', data: failed } })
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
@@ -221,7 +222,7 @@ test('a payment that never reached the bank can be made again', async () => {
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
 })
 
-test('who can not pay is told why: at once for a wrong password, on the order itself when a colleague has paid it', async () => {
+test("a buyer learns why he can't pay: wrong password, too little money, or a colleague who has already paid", async () => {
   const { id_order } = tradeIn(1)
   const page = await phone.open('buyer', `${CHECKOUT}?id=${id_order}`)
   await press(page, '下一步')
@@ -236,7 +237,7 @@ test('who can not pay is told why: at once for a wrong password, on the order it
   await password.fill('246810')
   await press(page, '确定')
   await waitForBanner(page, '账户余额不足')
-  await expect.poll(() => account.balance).toBeGreaterThan(0) // he can't fill it up in the app: that is done for him
+  await expect.poll(() => account.balance).toBeGreaterThan(0) // the sandbox tops it up, as the app can't
   changeState(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
   await password.fill('246810')
   await press(page, '确定')
@@ -247,13 +248,13 @@ test('who can not pay is told why: at once for a wrong password, on the order it
 test.each([
   [3, '等待发货'],
   [-8, '交易结束'],
-])('an order in state %s can not be paid: its own screen opens in place of the checkout', async (state, title) => {
+])("an order in state %s can't be paid: its own screen opens instead of the checkout", async (state, title) => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(state).id_order}`)
   await waitForScreen(page, title)
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(0)
 })
 
-test('a quantity follows the ladder, lines are ticked by seller, and what is ticked can be removed', async () => {
+test('a quantity must fit the price tiers, and lines can be selected by seller and deleted', async () => {
   const page = await phone.open('buyer', CART)
   const line = lot(page, 'STM32F103C8T6')
   const entry = line.getByLabel('购买数量')
@@ -268,7 +269,7 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
   await waitForBanner(page, '报价已更新')
   await expect.poll(() => entry.inputValue()).toBe('3000')
 
-  // Two sellers of this name stand under it together, one of them an individual business.
+  // Two sellers with this name share one group. One of them is an individual business.
   const group = topScreen(page).locator('.cart', { hasText: '长沙榆舟电子商行' })
   await expect.poll(() => group.locator('.lot').count()).toBe(2)
   await group.getByRole('checkbox', { name: '选择 SS34' }).click()
@@ -277,11 +278,11 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
   await press(page, '删除')
   await page.getByRole('button', { name: '确定' }).click()
   await expect.poll(() => group.count()).toBe(0)
-  // A quantity that was refused once is in nobody's way.
+  // The quantity that was refused earlier doesn't prevent the order.
   await line.getByRole('button', { name: '下单' }).click()
   await waitForScreen(page, '确认下单')
 
-  // What is no longer sold can't be shown: without the others the cart is empty.
+  // The cart doesn't show lines that are no longer sold. If it has no others, it counts as empty.
   const all = await phone.open('buyer', CART)
   await topScreen(all).getByRole('checkbox', { name: '全选', exact: true }).click()
   await press(all, '删除')
@@ -289,7 +290,7 @@ test('a quantity follows the ladder, lines are ticked by seller, and what is tic
   await topScreen(all).getByText('您的购物车是空的哦~去逛逛吧~').waitFor()
 })
 
-test('an unpaid order moves to an address that has just been written', async () => {
+test('the buyer can send an unpaid order to an address that he has just added', async () => {
   const { id_order } = tradeIn(1)
   const person = phone.world().person('buyer')
   const [city] = addressesOf(phone.world(), person)
@@ -319,7 +320,7 @@ test('an unpaid order moves to an address that has just been written', async () 
   expect(await topScreen(page).getByLabel('收货人电话').inputValue()).toBe('19900001234')
   await page.goBack()
 
-  // A city stays a city as long as nobody turns the wheels.
+  // This address has a city, but no district. It must stay so if the user doesn't change the region.
   await press(page, `修改 ${city!.uname}`)
   await topScreen(page)
     .getByRole('button', { name: /选择收货地址/ })
@@ -330,7 +331,7 @@ test('an unpaid order moves to an address that has just been written', async () 
   await waitForBanner(page, '修改成功~')
   expect(city!.id_division).toBe('440300')
 
-  // He chooses before the book has been read anew.
+  // The buyer chooses an address before the list has reloaded.
   await waitForScreen(page, '收货地址')
   await topScreen(page).getByRole('button', { name: /^赵/ }).click()
   const read = page.waitForResponse('**/company/address/list')
@@ -343,7 +344,7 @@ test('an unpaid order moves to an address that has just been written', async () 
   await page.reload()
   await topScreen(page).getByText('科苑路 15 号').waitFor()
 
-  // One that the server refuses leaves the order where it was.
+  // If the server refuses the new address, the order keeps the old one.
   await phone.mockResponse('/icorder/update', { body: { res: 'f', msg: '卖家已备货' } })
   await press(page, '选择或新增收货地址')
   await topScreen(page)
@@ -355,7 +356,7 @@ test('an unpaid order moves to an address that has just been written', async () 
   expect(await sent('/icorder/update')).toBe(2)
 })
 
-test('a new order goes to the address that was chosen for it, also after a step back', async () => {
+test('a new order goes to the address that was chosen for it, even after the user has gone back', async () => {
   const page = await phone.open('buyer', CART)
   await orderLine(page, 'LM358DR')
   await press(page, '选择或新增收货地址')
@@ -367,7 +368,7 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await page.goBack()
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(1)
 
-  // Nothing goes to one that has been deleted since.
+  // An address that has been deleted meanwhile can't be used.
   const book = addressesOf(phone.world(), phone.world().person('buyer'))
   const [chosen] = book.splice(
     book.findIndex(({ address }) => address.includes('桦林路')),
@@ -381,12 +382,12 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await press(page, '下一步')
   await waitForBanner(page, '请选择收货地址')
 
-  // Nor to one that the buyer hasn't seen here.
+  // The address exists again, but the buyer must see it on this screen before the order can be sent to it.
   book.push(Object.assign(chosen!, { id_division: '810000' }))
   await press(page, '下一步')
   await waitForBanner(page, '请核对收货地址')
   await topScreen(page).getByText('桦林路 66 号').waitFor()
-  // Taxed goods stay in the mainland.
+  // Orders with a tax invoice can be sent only to mainland China.
   await press(page, '下一步')
   await waitForBanner(page, '您只能选择中国大陆的收货地址')
   chosen!.id_division = '320505'
@@ -400,7 +401,7 @@ test('a new order goes to the address that was chosen for it, also after a step 
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')
 
-  // The checkout below doesn't know yet where the order goes, and claims nothing.
+  // The checkout can't load the order when the user returns. It must not show a wrong address then.
   await topScreen(page).getByText('自动关闭订单').waitFor()
   await phone.mockResponse('/icorder/buyer/*', { drop: true, times: 2 })
   await press(page, '重置密码')

@@ -24,16 +24,16 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   ['buyer', 31, 'company', '实名认证'],
   ['seller', 80, 'enquiry', '收到询价'],
   ['buyer', 81, 'enquiry', '我的询价'],
-  // Orders, by the state that they are in by now.
+  // For orders, the screen depends on their current state.
   ['buyer', 40, 4, '等待收货'],
   ['seller', 40, 3, '发货'],
   ['seller', 79, -8, '交易结束'],
   ['seller', 40, 22, '待同意议价单'],
   ['seller', 85, 21, '待同意议价单'],
   ['buyer', 86, 22, '确认下单'],
-  // The bargain was agreed to, and has been paid since: nothing asks for the money again.
+  // The buyer has already paid the agreed price, so this message must not open the checkout.
   ['buyer', 86, 3, '等待发货'],
-])('the %s opens a message of type %i about %s: %s', async (as, type_msg, about, title) => {
+])('for the %s, a message of type %i about %s opens the screen %s', async (as, type_msg, about, title) => {
   const id_ref = typeof about === 'number' ? tradeIn(about).order.id_order : about
   notify(phone.world(), COMPANY[as], { type_msg, id_ref, content_msg: '请看这里', text: '<b>就是这条</b>' })
   const page = await phone.open(as, MESSAGES)
@@ -45,13 +45,14 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   await expect.poll(() => read().map(({ content_msg }) => content_msg)).toContain('请看这里')
 })
 
-test('messages come a few at a time, are marked as read, and are found again among the read ones', async () => {
-  const told = phone.world().data(notices)
-  told.set(5101, [])
+test('messages load page by page, can be marked as read, and then appear under the read ones', async () => {
+  const messages = phone.world().data(notices)
+  messages.set(5101, [])
   for (let n = 1; n <= 23; n++)
     notify(phone.world(), 2101, { type_msg: 83, id_ref: 0, content_msg: `第${n}条`, text: '' })
   notify(phone.world(), 2101, { type_msg: 20, id_ref: 0, content_msg: '别处的', text: '' })
-  await phone.mockResponse('/biz/msg/by/state', { drop: true }) // all of them come, also those of a list that is late
+  // The response to one request gets lost. All messages must load nevertheless.
+  await phone.mockResponse('/biz/msg/by/state', { drop: true })
   const page = await phone.open('buyer', MESSAGES)
   await expect.poll(() => topScreen(page).locator('li').count(), { timeout: 8_000 }).toBe(23)
   expect(await topScreen(page).getByText('别处的').count()).toBe(0)
@@ -69,7 +70,7 @@ test('messages come a few at a time, are marked as read, and are found again amo
   await card(page, '第22条!').getByRole('button', { name: '标记已读' }).waitFor()
 })
 
-test('markup in a message is words, never a script', async () => {
+test('markup in the title of a message is plain text, and scripts in a message never run', async () => {
   const text = '<b>型号</b><img src=x onerror="document.title = \'run\'"><script>document.title = "run"</script>'
   notify(phone.world(), 2101, { type_msg: 40, id_ref: 1, content_msg: '<i>注意</i>', text })
   const page = await phone.open('buyer', MESSAGES)
@@ -77,7 +78,7 @@ test('markup in a message is words, never a script', async () => {
   expect(await page.title()).not.toBe('run')
 })
 
-test('what happens reaches the phones of those whom it concerns', () => {
+test('an event sends a push message to all users of the company that it concerns', () => {
   const pushed: [number, string | undefined][] = []
   phone.world().push = (to, { payload }) => pushed.push([to, payload?.type])
   changeState(phone.world(), tradeIn(2), 'paid')
@@ -85,7 +86,7 @@ test('what happens reaches the phones of those whom it concerns', () => {
   expect(pushed).toEqual(sellers.map(({ user }) => [user.id, 'ORDER']))
 })
 
-test('a to-do leads to as many things as it has counted', async () => {
+test('a to-do entry counts the items that it leads to, and fewer after the user has read them', async () => {
   const page = await phone.open('seller', TODO)
   const number = async (title: string) => Number(await card(page, title).locator('em').innerText())
   const inbox = await number('收到询价')
@@ -98,13 +99,13 @@ test('a to-do leads to as many things as it has counted', async () => {
   await card(page, '收到询价').getByRole('button').click()
   await waitForScreen(page, '收到询价')
   await expect.poll(() => topScreen(page).locator('.tag', { hasText: 'new' }).count()).toBeGreaterThan(0)
-  // Who has read them finds fewer when he comes back.
+  // The number is smaller when the user returns, because he has read some enquiries.
   await page.goBack()
   await waitForScreen(page, '我的待办')
   await expect.poll(async () => ((await card(page, '收到询价').count()) ? number('收到询价') : 0)).toBeLessThan(inbox)
 })
 
-test('a newcomer is told what his account lacks, and is led there', async () => {
+test('a new user sees what his account lacks, and is led there', async () => {
   const page = await phone.open('newcomer', TODO)
   await card(page, '实名认证').getByRole('button').click()
   await page.getByRole('dialog').getByText('发起企业认证前请先在“个人资料”栏目中完善邮箱信息').waitFor()
@@ -122,7 +123,7 @@ test('a newcomer is told what his account lacks, and is led there', async () => 
   await waitForScreen(applied, '企业认证')
 })
 
-test('an empty list of things to do is claimed only when everything has answered', async () => {
+test('the to-do list is called empty only if all its requests have succeeded', async () => {
   for (const path of [
     '/enquiry/count/new',
     '/get/quotation/count/new',
@@ -133,16 +134,16 @@ test('an empty list of things to do is claimed only when everything has answered
   await phone.mockResponse('/icorder/count/matched', { drop: true })
   const page = await phone.open('buyer', TODO)
   await topScreen(page).getByText('加载失败').waitFor()
-  await topScreen(page).getByText('什么都没有～去其他地方看看吧！').waitFor() // asked for again by itself
+  await topScreen(page).getByText('什么都没有～去其他地方看看吧！').waitFor() // the app retries by itself
 })
 
-test('follows come page by page, with what has gone among them', async () => {
+test('followed goods load page by page, including those that are no longer on sale', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/follow_list')
   const cards = topScreen(page).locator('.card:visible:not(.bones)')
   await topScreen(page).getByText('商品已下架').waitFor()
   const all = phone.world().data(market).favourites.get(5101)!.size
   expect(await cards.count()).toBeLessThan(all)
-  // New rows take the end away under the finger, and bring another.
+  // New rows replace the element at the end of the list, so scrolling to it can fail.
   const end = topScreen(page).locator('.end:visible')
   while ((await cards.count()) < all) await end.scrollIntoViewIfNeeded().catch(() => {})
   await topScreen(page).getByText('已经到底啦~').waitFor()
@@ -154,29 +155,29 @@ test('follows come page by page, with what has gone among them', async () => {
   await waitForScreen(page, '店铺详情')
 })
 
-test('feedback goes out once, with its picture', async () => {
+test('feedback is sent once, with its picture', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/feedback')
-  const says = (text: string) => page.locator('.toast', { hasText: text }).waitFor()
+  const waitForMessage = (text: string) => page.locator('.toast', { hasText: text }).waitFor()
   await press(page, '保存')
-  await says('您还未选择对平台哪些方面提出建议！')
+  await waitForMessage('您还未选择对平台哪些方面提出建议！')
   await topScreen(page).getByRole('radio', { name: '操作功能' }).click()
   await fillByPlaceholder(page, { 请将您的建议: '列表滚动时会跳动' })
   await press(page, '保存')
-  await says('请上传一张反馈图片')
+  await waitForMessage('请上传一张反馈图片')
   const choose = async (name: string, mimeType: string, text: string) => {
     const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, '相册')])
     await chooser.setFiles({ name, mimeType, buffer: Buffer.from(text) })
   }
   await choose('letter.png', 'image/png', 'no picture at all')
-  await says('图片无法读取')
+  await waitForMessage('图片无法读取')
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path d="M0 0h40v30H0z"/></svg>'
   await choose('jump.svg', 'image/svg+xml', picture)
   await fillByPlaceholder(page, { 联系人: ' 林晓航 ', 手机: '10800007704', 邮箱: 'buyer@kalvo.test' })
   await press(page, '保存')
-  await says('请输入正确的电话号码')
+  await waitForMessage('请输入正确的电话号码')
   await fillByPlaceholder(page, { 手机: '12800007704' })
   await topScreen(page).getByRole('button', { name: '保存' }).dblclick()
-  await says('反馈提交成功！')
+  await waitForMessage('反馈提交成功！')
   await waitForScreen(page, '个人资料')
   expect(phone.world().data(complaints)).toEqual([
     {
@@ -195,7 +196,7 @@ test.each([
   ['buyer', '您还未开通店铺，不能操作此功能，是否前往开通？', '开通店铺'],
   ['newcomer', '您还未实名，不能操作此功能，是否前往实名？', '实名认证'],
   ['wechat', '操作此功能前请先在“个人资料”栏目中完善手机号', '个人资料'],
-])('the publish hub leads the %s on', async (as, question, title) => {
+])('the publishing screen leads the user "%s" to what he needs first', async (as, question, title) => {
   const page = await phone.open(as, '/subPages/views/publish/publish')
   await press(page, 'IC元器件供应发布')
   if (question) {
@@ -205,7 +206,7 @@ test.each([
   await waitForScreen(page, title)
 })
 
-test('whoever wants a flagship store leaves word', async () => {
+test('a user can ask for a flagship store', async () => {
   const page = await phone.open('buyer', '/subPages/views/contactUs/contactUs')
   await fillByPlaceholder(page, {
     请填写公司名称: '海',

@@ -27,7 +27,7 @@ const SOLD = '/moduleIC/pages/list/seller_order_list'
 const WAITS = '/moduleIC/pages/goods/wait_ship_buyer'
 
 const card = (page: Page, { order }: Trade) => topScreen(page).locator('.drawn', { hasText: order.id_order })
-/** The order between the two people that is in this state. */
+/** Returns the first order of the test user "seller" that is in this state. */
 const tradeIn = (state: number) =>
   phone
     .world()
@@ -43,19 +43,20 @@ async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
   await page.mouse.up()
 }
 
-test('the buyer filters his orders, opens one, and deletes what he may', async () => {
+test('a buyer can filter his orders, open one, and delete those that may be deleted', async () => {
   const [unpaid, paid, bargained] = [tradeIn(1), tradeIn(3), tradeIn(22)]
   const page = await phone.open('buyer', TABS.mall)
   await page.evaluate((hash) => (location.hash = hash), BOUGHT)
   await card(page, unpaid).getByText('待付款').waitFor()
-  // A transfer is recognised by some fen more. The list goes on at its end.
+  // A bank transfer has a few extra fen, by which the platform recognises it.
   const { money_order, money_verify } = tradeIn(2).order
   await card(page, tradeIn(2))
     .getByText(`￥${(money_order + money_verify) / 100}`)
     .waitFor()
+  // The list loads more rows when its end is visible.
   await topScreen(page).locator('.drawn').last().scrollIntoViewIfNeeded()
   await expect.poll(() => topScreen(page).locator('.drawn').count()).toBeGreaterThan(6)
-  // Who looks into another app finds his place again, and what has changed.
+  // When the user returns from another app, the list shows what has changed and keeps its place.
   const shipped = tradeIn(4)
   changeState(phone.world(), shipped, 'received')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
@@ -70,7 +71,7 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await expect.poll(() => card(page, unpaid).count()).toBe(0)
   await topScreen(page).getByRole('tab', { name: '全部' }).click()
 
-  // A short way springs back; drawing another card closes the first.
+  // A short swipe springs back. Swiping another card closes the first one.
   await card(page, unpaid).waitFor()
   await drawAside(page, unpaid, 38)
   await expect.poll(() => topScreen(page).getByRole('button', { name: '删除' }).count()).toBe(0)
@@ -90,13 +91,13 @@ test('the buyer filters his orders, opens one, and deletes what he may', async (
   await topScreen(page).locator('.part').getByText('STM32F103C8T6').waitFor()
   await topScreen(page).getByText('深圳市澜朵微电子有限公司').waitFor()
   await press(page, '返回')
-  // The list is as it was left.
+  // The list is as the user left it.
   await topScreen(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
-  await page.goBack() // not to the mall, where he came from
+  await page.goBack() // to the tab of the orders, not to the mall, where the user came from
   await waitForScreen(page, '个人资料')
 })
 
-test('the seller sees which orders are new, until he has opened them', async () => {
+test('new orders are marked and counted until the seller has opened them', async () => {
   const page = await phone.open('seller', SOLD)
   const trade = tradeIn(22)
   await card(page, trade).getByText('new').waitFor()
@@ -106,18 +107,18 @@ test('the seller sees which orders are new, until he has opened them', async () 
   const before = await count()
   await card(page, trade).locator('article').click()
   await expect.poll(() => trade.unread).toBe(false)
-  await expect.poll(() => card(page, trade).count()).toBe(0) // its own screen has opened
+  await expect.poll(() => card(page, trade).count()).toBe(0) // the order has opened
   await page.goBack()
   await expect.poll(count).toBe(before - 1)
 
-  // What a push message tells of stands there at once.
+  // A push message updates the list at once.
   changeState(phone.world(), trade, 'paid')
   await phone.ask('/sandbox/push', { title: '买家已付款，请发货', content: '', payload: { type: 'ORDER' } })
   await card(page, trade).getByText('待发货').waitFor()
   await expect.poll(count).toBe(before)
 })
 
-test('who waits for his goods reminds the seller, or asks to cancel; nobody has to answer for an absent one', async () => {
+test("a buyer can remind the seller to ship, or ask to cancel; the sandbox agrees for a seller who isn't there", async () => {
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await press(page, '提醒卖家发货')
@@ -130,7 +131,7 @@ test('who waits for his goods reminds the seller, or asks to cancel; nobody has 
   expect(trade.order.state_order).toBe(-1)
 })
 
-test('whoever acts on an order that the other side has moved, or whose answer gets lost, sees where it stands', async () => {
+test("a tap on an order that the other side has changed, or a lost response, leads to the order's current state", async () => {
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await topScreen(page).getByRole('button', { name: '取消订单' }).waitFor()
@@ -147,23 +148,23 @@ test('whoever acts on an order that the other side has moved, or whose answer ge
   await waitForScreen(page, '交易结束')
 })
 
-test('a question ends once its order has gone on', async () => {
+test('a dialog closes when its order has changed meanwhile', async () => {
   const trade = tradeIn(2)
   trade.order.type_pay = 2
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await waitForText(page, '等待发货，交期还剩')
-  // He comes first: for an absent seller the goods would be shipped.
+  // The seller opens the app first. Otherwise the sandbox would ship the goods for him.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
-  // Once its payment has been matched, the buyer can do something here.
+  // The buyer can cancel the order once his payment has been matched.
   changeState(phone.world(), trade, 'paid')
   const news = () => phone.ask('/sandbox/push', { title: '订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '取消订单')
   await page.locator('.van-dialog').getByText('您是否申请取消订单').waitFor()
-  // The seller would pay a penalty for what his buyer has just asked for.
+  // This dialog warns the seller of a penalty. It must close when the buyer asks to cancel.
   await news()
   await press(seller, '取消订单')
   await seller.locator('.van-dialog').getByText('您是否要取消订单').waitFor()
-  // One answer tells how it stood before, and comes only once he is asked something new.
+  // One response has the old state, and arrives only when the next dialog is open. It must not close that dialog.
   let arrive: (() => Promise<void>) | undefined
   const hang = async (route: Route) => {
     const response = await route.fetch()
@@ -191,20 +192,20 @@ test('a question ends once its order has gone on', async () => {
   expect(await page.locator('.van-dialog:visible').count()).toBe(0)
 })
 
-test('an order that has gone on gets the screen of its state, a closed one says why', async () => {
+test('an order opens the screen of its current state, and a closed order shows the reason', async () => {
   const trade = tradeIn(4)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await waitForText(page, '您的货物已发出')
-  // Its record can lag behind what the seller has just agreed to.
+  // The seller has just agreed to a return, but the order still has the former state. This screen must stay open.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_goods_seller?id=${tradeIn(32).order.id_order}`)
   for (const [state, why] of [[9, '卖家逾期未发货'] as const, [-5, '交易终止'] as const])
     await waitForText(await phone.open('buyer', `${WAITS}?id=${tradeIn(state).order.id_order}`), why)
   await waitForText(seller, '已同意退货申请')
-  // What goes to arbitration meanwhile has no reason to tell, but a screen of its own.
+  // An order that goes to arbitration has no reason to show, but a screen of its own.
   changeState(phone.world(), trade, 'arbitrating')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForScreen(page, '仲裁结果')
-  // That it is paid the bank knows first. As long as it is silent, nobody says so.
+  // The bank is the first to know that an order is paid. Without its response, the app must not claim that.
   const asked = async () => (await phone.requestsTo('/icorder/paystate/')).length
   await phone.mockResponse('/icorder/paystate/*', { drop: true, times: 0 })
   const paid = await phone.open('buyer', `${WAITS}?id=${tradeIn(1).order.id_order}`)
@@ -214,7 +215,7 @@ test('an order that has gone on gets the screen of its state, a closed one says 
     times: 0,
   })
   await waitForText(paid, '等待发货，交期还剩')
-  // One answer of its that gets lost sends nobody back to pay.
+  // A single lost response of the bank must not send the buyer back to the payment.
   const before = await asked()
   await phone.mockResponse('/icorder/paystate/*', { drop: true })
   await phone.mockResponse('/icorder/paystate/*', { held: true })
@@ -222,9 +223,9 @@ test('an order that has gone on gets the screen of its state, a closed one says 
   await waitForScreen(paid, '等待发货')
 })
 
-test('an order whose time runs out in front of its user shows what has come of it', async () => {
+test('an order whose time runs out while the user looks at it shows the result', async () => {
   const trade = tradeIn(3)
-  const page = await phone.open('buyer') // its start would take a part of the time
+  const page = await phone.open('buyer') // opens first, because the start takes time
   trade.order.ltm_receive = phone.world().now() + 5_000
   scheduleTimeout(phone.world(), trade)
   await page.evaluate((hash) => (location.hash = hash), `${WAITS}?id=${trade.order.id_order}`)
@@ -232,7 +233,7 @@ test('an order whose time runs out in front of its user shows what has come of i
   await topScreen(page).getByText('卖家逾期未发货').waitFor()
 })
 
-test('a seller who cancels is told of the penalty, unless the buyer gave him a reason', async () => {
+test('a seller who cancels is warned of a penalty, unless the buyer has changed the address', async () => {
   const trade = tradeIn(3)
   const { order } = trade
   const asks = async () => {
@@ -245,7 +246,7 @@ test('a seller who cancels is told of the penalty, unless the buyer gave him a r
   order.details[0]!.id_addr = '110101'
   expect(await asks()).not.toContain('违约金')
 
-  // Who only agrees has cancelled nothing.
+  // The seller can also agree to a cancellation that the buyer has asked for.
   changeState(phone.world(), trade, 'cancelling')
   const page = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${order.id_order}`)
   await press(page, '同意买家取消订单')
@@ -253,7 +254,7 @@ test('a seller who cancels is told of the penalty, unless the buyer gave him a r
   await expect.poll(() => order.state_order).toBe(-1)
 })
 
-test('a quotation that can not be read takes nothing else with it', async () => {
+test("an order whose quotation can't be loaded still works otherwise", async () => {
   await phone.mockResponse('/get/quotation/*', { body: { res: 'f', msg: '报价单不存在' }, times: 0 })
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
@@ -265,7 +266,7 @@ test('a quotation that can not be read takes nothing else with it', async () => 
   await topScreen(page).getByText(`${details[0]!.quantity} - *`).waitFor()
 })
 
-test('the seller ships once his photos prove it, each in a place of its own', async () => {
+test('a seller can ship once he has uploaded the required photos, and each photo keeps its place', async () => {
   const trade = tradeIn(3)
   const page = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
   const add = async (group: number) => {
@@ -297,18 +298,18 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   await add(0)
   await expect.poll(places).toBe('1/2 2/1 3/1 1/1')
 
-  // With all photos there, the second of two quick taps falls on the button that ships.
+  // With all photos uploaded, the second of two quick taps hits the button that ships. It must do nothing.
   await page.goBack()
   await card(page, trade).locator('article').click()
   const next = topScreen(page).getByRole('button', { name: '下一步' })
-  await next.click({ trial: true }) // it stands still
+  await next.click({ trial: true }) // until the button stands still
   const { x, y } = (await next.boundingBox())!
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(150)
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(500)
   expect(await phone.requestsTo('/icorder/send/goods')).toHaveLength(0)
-  // Even now he hears that the buyer would rather cancel.
+  // Even on this step, the seller learns that the buyer wants to cancel.
   changeState(phone.world(), trade, 'cancelling')
   await phone.ask('/sandbox/push', { title: '买家申请取消订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '继续发货')
@@ -317,7 +318,7 @@ test('the seller ships once his photos prove it, each in a place of its own', as
   expect(trade.order.state_order).toBe(4)
 })
 
-test('the buyer gives himself more time once, and confirms what he has received', async () => {
+test('a buyer can extend the time for the receipt once, and can confirm the receipt', async () => {
   const trade = tradeIn(4)
   const page = await phone.open('buyer', `/moduleIC/pages/goods/wait_receipt_buyer?id=${trade.order.id_order}`)
   await press(page, '延长收货时间')
