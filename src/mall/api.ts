@@ -12,34 +12,35 @@ import type {
   SellerMessage,
 } from './seeking/purchase_request'
 
-// What is asked about goods on offer and about purchase requests. `ask…` only reads; everything else changes something.
+// Requests about offers and purchase requests. Functions named `ask…` only read; the others change data.
 
 type Id = number | string
 
-// ---- The mall's home ----
+// ---- The mall's start screen ----
 
-/** Two lists that the marketplace writes by hand. */
+/** Loads the hand-written file with the listings that the mall shows first. `readDesignated` parses it. */
 export const askDesignatedGoods = () => server.text(settings.designatedGoods)
+/** Loads the hand-written file with the recommended stores. `readRecommended` parses it. */
 export const askRecommendedStores = () => server.text(settings.recommendedStores)
-/** What these companies and listings have in stock, the best first. */
+/** Loads offers for the start screen, the best first. `ids`: company ids of recommended stores, and ids of listings. */
 export const askHotOffers = (ids: Id[]) => server.post<Offer[]>('/anon/ic/query/by/norecom', ids)
 
 // ---- Searching ----
 
 export interface FoundOffers {
-  /** What each store has, store by store. */
+  /** The offers, grouped by store: one inner list for each store. */
   list?: Offer[][]
-  /** Placed above the others, for all pages. */
+  /** Offers that are placed above the others. Each page of the results contains all of them. */
   topids?: Offer[]
 }
 export const askOffers = (query: { code: string; page_no: number; page_size: number; validCode: string }) =>
   server.post<FoundOffers>('/anon/ic/query/pc', query)
 
-/** The stores that hold the label of a category; one that holds several comes as often. */
+/** Loads the stores with the label of a category. A store with several labels may appear several times. */
 export const askLabelledStores = (id_category: string) =>
   server.list<Pick<Store, 'id_company' | 'name'>>(uri`/anon/shoplabel/shops/${id_category}`, {}, NO_SESSION)
 
-/** Leaves word with the marketplace. */
+/** Tells the marketplace that the user needs a part that no store offers. */
 export const sendPurchaseNeed = (words: Record<string, string>) => server.post('/icquerys/add', words)
 
 // ---- Favourites ----
@@ -59,26 +60,26 @@ export interface PurchaseRequests {
 }
 export const askPurchaseRequests = (query: { page: number; order: number; code?: string; size: number }) =>
   server.get<PurchaseRequests>('/anon/purchase/list', query)
-/** Those of the company of who is signed in, the latest first. */
+/** Loads the purchase requests of the user's company, the latest first. */
 export const askOwnPurchaseRequests = (query: { page: number; size: number }) =>
   server.get<PurchaseRequests>('/purchase/company/list', query)
 export const askPurchaseRequest = (id: Id) => server.get<PurchaseRequest>(uri`/anon/purchase/${id}`)
-/** Counts a visit of it. */
+/** Counts a visit of a purchase request, so that lists can be sorted by popularity. */
 export const countRequestVisit = (id: Id) => server.post(uri`/anon/purchase/increase/hot/${id}`)
 
-export const publishPurchaseRequest = (request: NewPurchaseRequest, earlier: PurchaseRequest[] | undefined) =>
+export const publishPurchaseRequest = (request: NewPurchaseRequest, requestsBefore: PurchaseRequest[] | undefined) =>
   verifyAddedIfLost(server.post('/purchase/add', { ...request }), {
     duplicateKey: `request ${request.code} ${request.amount} ${request.desc}`,
-    rowsBefore: earlier,
+    rowsBefore: requestsBefore,
     ask: () => extractRows(askOwnPurchaseRequests({ page: 1, size: 10 }), (data) => data?.list),
     matches: ({ code, amount, desc }) =>
       code === request.code && String(amount) === String(request.amount) && desc === request.desc,
   })
 
-// ---- Messages under a request ----
+// ---- Sellers' messages about a purchase request ----
 
 export const askMessages = (id: Id) => server.list<SellerMessage>(uri`/anon/purchase/reply/list/${id}`)
-/** What the publisher has replied to a message. */
+/** Loads the replies to a seller's message. Only the publisher of the purchase request can reply. */
 export const askReplies = (id_message: Id) => server.list<BuyerReply>(uri`/purchase/reply/bybuyer/${id_message}`)
 
 export const leaveMessage = (

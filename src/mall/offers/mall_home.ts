@@ -21,44 +21,53 @@ import {
   toPages,
 } from './recommended'
 
-/** A card of the hot list. Its fields fill in as they are read. */
+/** An offer on the mall's start screen. Its details are loaded one by one, and undefined until then. */
 export interface HotOffer extends Offer {
   pricelist?: PriceTier[]
   price_cn_min?: number
   price_hk_min?: number
 }
 
-const MOST = 20
+const MAX_OFFERS = 20
 
-/** So long what is asked for one row holds up the next: what got lost is asked for again meanwhile. */
-const PATIENCE = 3_000
+/**
+ * How long the details of one row may delay those of the next, in ms. Slower requests, and retries after a lost response,
+ * go on in the background.
+ */
+const MAX_DELAY = 3_000
 
-/** What stands on the mall's home: recommended stores, three to a page, and the goods to show first. */
+/**
+ * Loads the contents of the mall's start screen: recommended stores in pages of three, and offers. `designated` are the offers
+ * that the marketplace chose to show first, `general` the others.
+ */
 export function useMallHome(screen: Screen) {
   const selected = ref<RecommendedStore[]>([])
   const pages = ref<RecommendedStore[][]>([])
   const designated = ref<HotOffer[]>([])
   const general = ref<HotOffer[]>([])
-  /** Designated goods on their way: they come first, so that their places are kept free. */
+  /** Number of designated offers that are still loading. The screen reserves their places at the top of the list. */
   const pendingDesignated = ref(0)
   const isRotating = ref(false)
-  /** Of the whole; the goods come last. */
+  /** State of the whole start screen: "loading" until the general offers have arrived. */
   const state = ref<ListState>('loading')
 
   const retry = useRetry()
   const aloud = useRetry('aloud')
 
-  /** From the top of the list down, so that what is seen first is read first and a search can come between. */
-  async function fewAtATime<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
-    const waiting = [...list].values() // a shuffle meanwhile must not change whose turn it is
-    const lane = async () => {
-      for (const one of waiting) await Promise.race([read(one), screen.wait(PATIENCE)])
+  /**
+   * Loads the details of list rows from top to bottom, two rows at a time. So the visible rows are complete first, and the
+   * many requests don't delay a search.
+   */
+  async function forEachRow<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
+    const waiting = [...list].values() // a copy, because a shuffle would change the order of `list`
+    const worker = async () => {
+      for (const one of waiting) await Promise.race([read(one), screen.wait(MAX_DELAY)])
     }
-    await Promise.all([lane(), lane()])
+    await Promise.all([worker(), worker()])
   }
 
   const latest = useLatestOnly()
-  const { retryNow, scheduleRetry, cancelRetry, loadOrRefetch: answered } = useRetryTimer(read)
+  const { retryNow, scheduleRetry, cancelRetry, loadOrRefetch } = useRetryTimer(read)
   screen.on('show', retryNow)
 
   function load(): Promise<void> {
@@ -71,19 +80,19 @@ export function useMallHome(screen: Screen) {
     scheduleRetry()
   }
 
-  async function askFront() {
+  async function askFiles() {
     const [goods, stores] = await Promise.all([askDesignatedGoods(), askRecommendedStores()])
     return stores === undefined ? undefined : { goods, stores }
   }
 
   async function read(): Promise<void> {
-    const answer = await latest(answered(askFront))
+    const answer = await latest(loadOrRefetch(askFiles))
     if (!answer) return fail()
     const { goods, stores } = answer
     selected.value = readRecommended(stores, Date.now())
     const first = readDesignated(goods ?? '', Date.now())
     void readGeneral([...new Set([...first, ...selected.value].map(({ id }) => id))], first)
-    void fewAtATime(selected.value, readStore)
+    void forEachRow(selected.value, readStore)
     pages.value = toPages(selected.value)
   }
 
@@ -101,13 +110,13 @@ export function useMallHome(screen: Screen) {
   }
 
   async function readGeneral(ids: (number | string)[], first: DesignatedGoods[]): Promise<void> {
-    const response = await latest(answered(() => askHotOffers(ids)))
+    const response = await latest(loadOrRefetch(() => askHotOffers(ids)))
     if (!response) return fail()
     cancelRetry()
     state.value = 'end'
-    if (response.res === 's') general.value = listOf(response.data).slice(0, MOST)
+    if (response.res === 's') general.value = listOf(response.data).slice(0, MAX_OFFERS)
     pendingDesignated.value = first.length
-    void fewAtATime(general.value, readOffer)
+    void forEachRow(general.value, readOffer)
     await readDesignatedGoods(first)
     pendingDesignated.value = 0
   }
@@ -129,8 +138,8 @@ export function useMallHome(screen: Screen) {
   }
 
   /**
-   * One after another; what can't be read ends the list. Each stands as soon as it is known itself: on a slow line its seller
-   * comes seconds later.
+   * Loads the designated offers one after another, and stops at the first that fails. Each offer is shown before its seller is
+   * loaded, because that takes seconds on a slow network.
    */
   async function readDesignatedGoods(first: DesignatedGoods[]): Promise<void> {
     for (const { id, id_company } of first) {
@@ -144,7 +153,7 @@ export function useMallHome(screen: Screen) {
     }
   }
 
-  /** Whether every question about the seller was answered. */
+  /** Loads the data about an offer's seller. Returns false if a response was lost. */
   async function readSeller(offer: HotOffer, id_company: string): Promise<boolean> {
     const pictures = await askStorePictures(offer.id_company)
     if (!pictures) return false

@@ -5,26 +5,26 @@ import { askDeliveryTimes, askListing, askPriceTiers } from '../../trade/listing
 import { askOrgType, askStoreOf, askStorePictures, NO_SESSION } from '../../trade/store/api'
 import { logoOf, tradesOnline } from '../../trade/store/store'
 
-/** All that everybody may know of an offer: its prices, its delivery, its seller. */
+/** Loads the public data of an offer: the listing, its delivery times, its prices and its seller. */
 export function useOfferDetails(id: string) {
   const silent = { once: true, reportErrorTo: 'nobody' } as const
-  /** `null`: the server has none. */
+  /** The listing. `data` is null if the server has none with this id. */
   const listing = useLoad(() => askListing(id, NO_SESSION), silent)
   const delivery = useLoad(() => askDeliveryTimes(id, NO_SESSION), silent)
   const prices = useLoad(() => askPriceTiers(id, NO_SESSION), silent)
-  /** Of delivery, by its type. */
+  /** Delivery times in days, keyed by place: 1 mainland, 2 Hong Kong. */
   const days = computed(() =>
     Object.fromEntries(delivery.data?.map((one) => [one.type_delivery, one.day_delivery]) ?? []),
   )
 
   const seller = () => listing.data?.id_company
-  /** `null`: he has no store. */
+  /** The seller's store. `data` is null if he has none. */
   const store = useLoad(() => askStoreOf(seller()!, NO_SESSION), { dependsOn: seller, reportErrorTo: 'nobody' })
   const pictures = useLoad(() => askStorePictures(store.data!.id_company, NO_SESSION), {
     dependsOn: () => store.data?.id_company,
     reportErrorTo: 'banner',
   })
-  /** A kind that the server won't tell is none. */
+  /** Kind of the seller's company. If the server refuses the request, `data` is 0, which means "no company". */
   const org_type = useLoad(
     async () => {
       const type = await askOrgType(seller()!, NO_SESSION)
@@ -33,14 +33,14 @@ export function useOfferDetails(id: string) {
     { dependsOn: () => store.data?.id_company, reportErrorTo: 'nobody' },
   )
 
-  /** Whether he trades here. Nothing while that is not known. */
+  /** Whether buyers can send enquiries to the seller. Undefined until that is known. */
   const tradesHere = computed(() => {
     if (listing.data === null || (listing.data && !seller()) || store.data === null) return false
     if (store.data && !tradesOnline(store.data)) return false
     return org_type.data === undefined ? undefined : org_type.data !== 0
   })
 
-  /** For a tap that can't do without it: what is missing is asked for once more. */
+  /** Like `tradesHere`, for a tap that needs the result: first tries again to load missing data. */
   async function loadTradesHere(): Promise<boolean | undefined> {
     if (store.data === undefined) await store.load()
     if (store.data && org_type.data === undefined) await org_type.load()

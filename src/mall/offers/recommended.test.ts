@@ -3,11 +3,11 @@ import { lowestPrices, readDesignated, readRecommended, shuffle, toPages } from 
 
 const now = Date.parse('2026-06-01')
 
-test('designated goods, from a list written by hand', () => {
+test('designated listings are read from the hand-written file, without those whose day is over or unreadable', () => {
   const text = `var a = \r\n    [
     {"id": "7", 'id_company': '2102', "day": "2026-07-01", "name": "A"},
-    {"id": "8", "id_company": "2102", "day": "2026-07-01", "name": "no company between these marks"},
-    {"id": "9", 'id_company': '2102', "day": "2026-05-01", "name": "over"},
+    {"id": "8", "id_company": "2102", "day": "2026-07-01", "name": "company id in double quotes"},
+    {"id": "9", 'id_company': '2102', "day": "2026-05-01", "name": "expired"},
     {"id": "10", 'id_company': '2102', "day": "2026-07-01"}
   ]; var b = [{"id": "11", "day": "2026-07-01",}]`
   expect(readDesignated(text, now).map(({ id, id_company }) => [id, id_company])).toEqual([
@@ -17,7 +17,7 @@ test('designated goods, from a list written by hand', () => {
   expect(readDesignated('<html></html>', now)).toEqual([])
 })
 
-test('recommended stores: all that are still recommended, fifteen at least', () => {
+test('all stores that are still recommended are shown, and at least fifteen stores', () => {
   const list = (future: number) =>
     `var shops = ${JSON.stringify(
       Array.from({ length: 30 }, (_, id) => ({
@@ -32,7 +32,7 @@ test('recommended stores: all that are still recommended, fifteen at least', () 
   expect(readRecommended('var shops = nothing', now)).toEqual([])
 })
 
-test('pages of three, without a gap and without a store twice on the first round', () => {
+test('stores fill pages of three, and no page contains a store twice until they are shuffled', () => {
   const stores = Array.from({ length: 16 }, (_, n) => n)
   const pages = toPages(stores)
   expect(pages.map((page) => page.length)).toEqual([3, 3, 3, 3, 3, 3])
@@ -47,7 +47,7 @@ test('pages of three, without a gap and without a store twice on the first round
   expect(shuffle([])).toEqual([])
 })
 
-test('the lowest price of each currency', () => {
+test('the lowest price is found for each currency, ignoring missing prices', () => {
   const tier = (price_cn: number, price_hk: number) => ({ quantity: 1, price_cn, price_hk })
   expect(lowestPrices([tier(78_100, 0), tier(66_200, 9_000), tier(0, 8_800)])).toEqual({
     price_cn_min: 66_200,

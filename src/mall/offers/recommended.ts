@@ -3,27 +3,30 @@ import { listOf } from '../../shell/server'
 import type { PriceTier } from '../../trade/listing/listing'
 import type { Store } from '../../trade/store/store'
 
-/** A listing that the marketplace puts first, and the company that offers it. */
+/** A listing that the marketplace chose to show first in the mall, and the company that offers it. */
 export interface DesignatedGoods {
   id: string
   id_company: string
 }
 
 export interface RecommendedStore {
-  /** Its company's id. */
+  /** Company id. */
   id: number | string
   name: string
   desc_shop: string
-  /** Recommended until then. */
+  /** Day on which the recommendation ends, such as "2026-07-01". */
   day: string
   url_pic?: string
   total_num?: number
   shopInfo?: Store
 }
 
-const after = (day: string, now: number) => new Date(day).getTime() > now
+const isAfter = (day: string, now: number) => new Date(day).getTime() > now
 
-/** A list written by hand, with quotes of both kinds: each field is taken from between its marks, as it stands there. */
+/**
+ * Parses the file of designated listings, without expired ones. The file is written by hand with mixed quotes, so it isn't
+ * valid JSON: each field is cut out of the text between its exact quotes.
+ */
 export function readDesignated(text: string, now: number): DesignatedGoods[] {
   const [, list = ''] = /\[([^\]]*)\]/.exec(text) ?? []
   return [...list.matchAll(/\{([^}]*)\}/g)]
@@ -32,7 +35,7 @@ export function readDesignated(text: string, now: number): DesignatedGoods[] {
       id_company: between(entry!, `'id_company': '`, `',`),
       day: between(entry!, '"day": "', '",'),
     }))
-    .filter(({ day }) => after(day, now))
+    .filter(({ day }) => isAfter(day, now))
 }
 
 function between(text: string, open: string, close: string): string {
@@ -41,41 +44,48 @@ function between(text: string, open: string, close: string): string {
   return from < open.length || to < 0 ? '' : text.slice(from, to)
 }
 
+/** Number of stores at the beginning of the file that only the website shows. */
 const WEBSITE_ONLY = 12
-const FEW = 15
+const MIN_STORES = 15
 
-/** The stores still recommended, the longest first, and when they are few the latest of the others. */
+/**
+ * Parses the file of recommended stores, the latest `day` first. If fewer than `MIN_STORES` are still recommended, the most
+ * recent expired ones are added.
+ */
 export function readRecommended(text: string, now: number): RecommendedStore[] {
   return listOf(parseConfig<RecommendedStore[]>(text))
     .slice(WEBSITE_ONLY)
     .sort((a, b) => (new Date(b.day).getTime() || 0) - (new Date(a.day).getTime() || 0))
-    .filter(({ day }, n) => n < FEW || after(day, now))
+    .filter(({ day }, n) => n < MIN_STORES || isAfter(day, now))
 }
 
-const draw = (below: number) => Math.floor(Math.random() * below)
+const randomIndex = (below: number) => Math.floor(Math.random() * below)
 const inThrees = <T>(list: T[]): T[][] =>
   Array.from({ length: Math.ceil(list.length / 3) }, (_, n) => list.slice(n * 3, n * 3 + 3))
 
-/** Three to a page. A last page that falls short borrows from those before it. */
+/** Splits stores into pages of three. If the last page isn't full, random stores of the other pages are repeated there. */
 export function toPages<T>(stores: T[]): T[][] {
   const pages = inThrees(stores)
   const last = pages.at(-1) ?? []
   const earlier = stores.slice(0, -last.length)
-  while (last.length < 3 && earlier.length) last.push(...earlier.splice(draw(earlier.length), 1))
+  while (last.length < 3 && earlier.length) last.push(...earlier.splice(randomIndex(earlier.length), 1))
   return pages
 }
 
-/** Another order. The list itself grows until it fills its pages, and stays so. */
+/**
+ * Shuffles `stores` itself and returns it in pages of three. To fill the last page, it first adds random stores to `stores` a
+ * second time. These duplicates stay in the list.
+ */
 export function shuffle<T>(stores: T[]): T[][] {
-  while (stores.length % 3) stores.push(stores[draw(stores.length)]!)
+  while (stores.length % 3) stores.push(stores[randomIndex(stores.length)]!)
   for (let n = stores.length - 1; n > 0; n--) {
-    const other = draw(n + 1)
+    const other = randomIndex(n + 1)
     ;[stores[n], stores[other]] = [stores[other]!, stores[n]!]
   }
   return inThrees(stores)
 }
 
-/** The lowest price of a ladder in yuan and in dollars, in 1/10,000; what has none stays unset. */
+/** Returns the lowest price in 1/10,000 yuan and in 1/10,000 dollars. A currency without prices is undefined. */
 export function lowestPrices(tiers: PriceTier[]): { price_cn_min?: number; price_hk_min?: number } {
   const lowest = (field: 'price_cn' | 'price_hk') => {
     const prices = tiers.map((tier) => Number(tier[field])).filter((price) => price > 0)

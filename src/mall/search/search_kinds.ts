@@ -3,22 +3,22 @@ import type { Routes } from '../../shell/routes'
 
 type Show = (screen: Screen, code: string, id: string) => void
 
-/** Which texts a search takes, and where it leads. */
+/** A kind of search: which texts it accepts, and which screen shows the results. */
 export interface SearchKind {
   reg: RegExp
   msg: string
-  /** Puts the result in the place of the search. `id` is what the search itself was opened with. */
+  /** Replaces the search screen with the results. `id`: the store to search in, for searches within one store. */
   show: Show
-  /** An empty text leads on, to the whole list. */
+  /** An empty text is allowed, and shows the whole list. */
   kong?: boolean
-  /** Blanks count: the text goes on as it was typed. */
+  /** Keeps spaces in the text. Without this, they are removed. */
   typed?: boolean
 }
 
 const inList = (show: Show): SearchKind => ({ reg: /^.{1,35}$/s, msg: '请输入35位以内字符', show, kong: true })
 const inStore = (show: Show): SearchKind => ({ reg: /^.{3,10}$/s, msg: '请输入3-10位字符', show })
 
-/** By the word with which a list opens the search. */
+/** All kinds of search, keyed by the `type` in the query of the search screen. */
 const KINDS: Record<Routes['/subPages/views/category/search_item']['type'], SearchKind> = {
   ic: {
     reg: /^.{2,40}$/s,

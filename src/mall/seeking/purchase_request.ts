@@ -2,10 +2,10 @@ import { timestampToTime3 } from '../../common/time'
 import { type ApiResponse, listOf } from '../../shell/server'
 import type { PurchaseRequests } from '../api'
 
-/** What a buyer is looking for, published for every seller to read. */
+/** A purchase request: a buyer publishes which part he needs, and all sellers can see it. */
 export interface PurchaseRequest {
   id: number
-  /** Who published it, and his company; 0 without one. */
+  /** User id of the publisher. `id_company`: id of his company, 0 if he has none. */
   uid: number
   id_company: number
   code: string
@@ -19,14 +19,14 @@ export interface PurchaseRequest {
   qq: string
   wechat: string
   day_valid: number
-  /** Messages of sellers. */
+  /** Number of messages from sellers. */
   count_reply: number
-  /** 1 in review, 2 approved, -1 rejected. */
+  /** State of the review by the marketplace: 1 in review, 2 approved, -1 rejected. */
   state: 1 | 2 | -1
   ltm_create: number
 }
 
-/** A seller's message about a request, with the publisher's replies under it. */
+/** A seller's message about a purchase request. `list`: the publisher's replies. */
 export interface SellerMessage {
   id: number
   id_company: number
@@ -46,7 +46,7 @@ export interface ReportType {
   type: string
 }
 
-/** As it is written by who publishes it. */
+/** A purchase request as its publisher fills it in. */
 export type NewPurchaseRequest = Pick<
   PurchaseRequest,
   'code' | 'brand' | 'pack' | 'batch_no' | 'amount' | 'desc' | 'phone' | 'qq' | 'wechat' | 'day_valid'
@@ -54,7 +54,7 @@ export type NewPurchaseRequest = Pick<
 
 export const PAGE_SIZE = 10
 
-/** A page of a list of requests, for `usePagedList`. */
+/** Converts the response with one page of purchase requests into the format for `usePagedList`. */
 export async function toRequestsPage(page: number, asking: Promise<ApiResponse<PurchaseRequests> | undefined>) {
   const response = await asking
   if (response?.res !== 's') return response
@@ -62,5 +62,5 @@ export async function toRequestsPage(page: number, asking: Promise<ApiResponse<P
   return { rows: listOf(list), last: page * PAGE_SIZE >= totalCount }
 }
 
-/** 2026-3-5 09:07 */
+/** Returns a time as text, such as "2026-3-5 09:07". */
 export const requestTimeText = (time: number): string => timestampToTime3(time).replace(/-0/g, '-')

@@ -8,20 +8,20 @@ const groups = (count: number): StoreOffers[] =>
     offers: [1, 2, 3].map((m) => ({ id: n * 10 + m }) as Offer),
   }))
 
-test('ten stores at most, and one offer of each', () => {
+test('at most ten stores can be selected, and one offer of each', () => {
   const list = groups(11)
   for (const group of list.slice(0, 10)) expect(selectOffer(list, group, group.offers[0]!)).toBe(true)
   expect(selectOffer(list, list[10]!, list[10]!.offers[0]!)).toBe(false)
 
   const [first] = list as [StoreOffers]
-  expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // moves
+  expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // the selection moves from the first offer to this one
   expect(list.filter(({ ticked }) => ticked)).toHaveLength(10)
-  expect(selectOffer(list, first, first.offers[2]!)).toBe(false) // its first offer has no tick that could move
-  expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // off again
+  expect(selectOffer(list, first, first.offers[2]!)).toBe(false) // refused, because it could move only from the first offer
+  expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // deselects the offer
   expect(selectOffer(list, list[10]!, list[10]!.offers[2]!)).toBe(true)
 })
 
-test('the ticked offer stands for its store', () => {
+test('the selected offer becomes the first one of its store', () => {
   const [group] = groups(1) as [StoreOffers]
   showSelectedFirst(group)
   selectOffer([group], group, group.offers[2]!)

@@ -1,25 +1,28 @@
 import type { Offer } from '../../trade/listing/listing'
 
-/** What one store has of a part number. Its first offer stands for it in the list; one of them can be ticked. */
+/** One store's offers of a part number. The list shows the first one. `ticked`: the one that the user has selected. */
 export interface StoreOffers {
   offers: Offer[]
   ticked?: Offer
-  /** Whether the kind of the store is known, as far as it can be. */
+  /** False while `org_type`, the kind of the store's company, is loading. It turns true even if that takes too long or fails. */
   known: boolean
 }
 
 export const MAX_SELECTED = 10
 
-/** Ticks an offer in place of its store's other one, or takes its tick away. Whether there was room for it. */
+/**
+ * Selects an offer, instead of another one of the same store, or deselects it. Returns false if too many stores are selected.
+ * Then a selection can still move to another offer of its store, but only from the store's first offer.
+ */
 export function selectOffer(groups: StoreOffers[], group: StoreOffers, offer: Offer): boolean {
-  const off = group.ticked === offer
-  const full = groups.filter(({ ticked }) => ticked).length >= MAX_SELECTED
-  if (!off && full && group.ticked !== group.offers[0]) return false
-  group.ticked = off ? undefined : offer
+  const isSelected = group.ticked === offer
+  const isFull = groups.filter(({ ticked }) => ticked).length >= MAX_SELECTED
+  if (!isSelected && isFull && group.ticked !== group.offers[0]) return false
+  group.ticked = isSelected ? undefined : offer
   return true
 }
 
-/** The ticked offer comes first and stands for its store from now on. */
+/** Moves the selected offer to the front, so that the list shows it for the store. */
 export function showSelectedFirst(group: StoreOffers): void {
   const { ticked, offers } = group
   if (ticked) group.offers = [ticked, ...offers.filter((offer) => offer !== ticked)]
