@@ -5,7 +5,7 @@ import { seedEnquiries } from './first_enquiries'
 import { createOrder } from './order_transitions'
 import { World } from './world'
 
-/** A proposal for 3,000 pieces, at so many hundredths of what the store had offered. */
+/** Creates an order with a counter-offer at `percent` % of the quoted price. */
 function propose(percent: number) {
   const world = new World()
   seedEnquiries(world)
@@ -25,9 +25,9 @@ function propose(percent: number) {
 }
 
 test.each([
-  ['a fair price is agreed to', 97, 22, 0],
-  ['a low one is met half way', 80, 22, 90],
-  ['a very low one is left waiting', 50, 21, 0],
+  ['the seller accepts a counter-offer near the quoted price', 97, 22, 0],
+  ['the seller answers a low counter-offer with the average of both prices', 80, 22, 90],
+  ['the seller leaves a very low counter-offer unanswered', 50, 21, 0],
 ])('%s', (_, percent, state, agreed) => {
   const { world, trade, offered, quantity } = propose(percent)
   answerProposal(world, trade)
@@ -38,7 +38,7 @@ test.each([
   expect(order.money_order).toBe(Math.floor((line.price * quantity) / 100))
 })
 
-test('nothing is agreed to twice, for nothing or for no money', () => {
+test('a counter-offer is accepted only once, and only with a valid price and quantity', () => {
   const { world, trade, price, quantity } = propose(90)
   for (const [money, pieces] of [
     [0, quantity],

@@ -19,7 +19,7 @@ export interface Bill {
 interface KnownPayment {
   bill: Bill
   payment: PaymentRecord
-  /** The app has loaded the payment after it was paid. */
+  /** Whether the app has loaded the payment since it was paid. */
   read?: true
 }
 
@@ -48,7 +48,7 @@ export function addPayment(world: World, buyer: Person, kind: string, id_ref: un
   return payment
 }
 
-/** Marks a payment as paid, as WeChat has the money, and delivers what was bought. */
+/** Marks a payment as paid once WeChat has received the money, and delivers what was bought. */
 export function settlePayment(world: World, id_payment: string): void {
   const known = world.data(wechatPayments).get(id_payment)
   if (!known || known.payment.state_pay === 2) return

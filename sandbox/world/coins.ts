@@ -6,7 +6,7 @@ export interface Coins {
   money: number
   /** 1: the platform's staff are handling a withdrawal of these coins. */
   state: 0 | 1
-  /** Newest first. */
+  /** All changes of the balance, the newest first. */
   logs: CoinEntry[]
 }
 

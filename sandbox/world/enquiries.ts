@@ -32,7 +32,7 @@ export const enquiries = () => ({
 
 const HOUR = 3_600_000
 
-/** The fields of an enquiry that the buyer fills in. */
+/** The fields of an enquiry that the buyer's app sends. `addEnquiry` adds the others. */
 export interface NewEnquiry extends Pick<
   KeptEnquiry,
   'uid' | 'desc_goods' | 'id_division' | 'has_tax' | 'is_showip' | 'hour_expired'
@@ -61,7 +61,7 @@ export function addEnquiry(world: World, written: NewEnquiry, companies: number[
   return enquiry
 }
 
-/** The fields of a quotation that the store fills in. */
+/** The fields of a quotation that the store's app sends. `quote` adds the others. */
 export type NewQuotation = Pick<
   Quotation,
   | 'id'

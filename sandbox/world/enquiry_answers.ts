@@ -32,8 +32,8 @@ export function sendEnquiry(world: World, written: NewEnquiry, companies: number
 }
 
 /**
- * Terms of the quotations that the sandbox sends, used in turn; with `undefined` there is no quotation. `percent`: of the usual
- * price. `short`: the stock is too small. `thousands`: large quantities are counted in thousands.
+ * Terms of the quotations that the sandbox sends for stores, used in turn. `undefined`: the store sends no quotation. `percent`:
+ * price in % of the usual one. `short`: the stock is too small. `thousands`: large quantities are counted in thousands.
  */
 const QUOTATION_STYLES = [
   { percent: 100, days: 3, hours: 72, freepost: 500 },

@@ -6,7 +6,7 @@ import { buyerFieldsOf } from './outside_buyers'
 import { parseTable } from './sellers'
 import type { World } from './world'
 
-/** The enquiries that are there from the beginning, and those that come from outside later on. */
+/** Creates the initial enquiries, and schedules further ones from simulated buyers. */
 export function seedEnquiries(world: World): void {
   seedSent(world)
   seedReceived(world)
@@ -14,7 +14,10 @@ export function seedEnquiries(world: World): void {
 
 const HOUR = 3_600_000
 
-/** What the buyer has asked: part number and replacement, batch, pieces, hours ago, hours open, answers, words. */
+/**
+ * Enquiries that the test user "buyer" has sent: part number (with a replacement), batch, pieces, age in hours, validity in
+ * hours, number of quotations, description.
+ */
 const SENT = parseTable(`
 GRM188R71H104KA93D | 2024+ | 400000 | 2 | 120 | 5 | 全新原装正品，整盘未拆封
 ESP32-WROOM-32E | 无具体要求 | 1200 | 1 | 48 | 0 | 需要 8MB 闪存版本的也可以报
@@ -33,7 +36,10 @@ LM358DR | 2023+ | 50000 | 300 | 72 | 5 | 含税，月结三十天
 OPA2134UA | 2022+ | 900 | 420 | 48 | 4 | 音频项目用，只要原装
 `)
 
-/** What is asked from outside: part numbers, batch, pieces, hours ago, hours open, phone open to all, papers, quoted, words. */
+/**
+ * Enquiries from simulated buyers: part numbers, batch, pieces, age in hours, validity in hours, 1 if all stores see the phone
+ * number, attached files, 1 if the test user "seller" has answered, description.
+ */
 const RECEIVED = parseTable(`
 STM32F103C8T6, GD32F103C8T6 | 2024+ | 3000 | 3 | 72 | 1 | 封装图纸.pdf, 采购清单.xlsx | | 全新原装正品，整盘未拆封，需附原厂标签照片
 TPS5430DDAR | 2023+ | 2000 | 5 | 24 | 0 | | | 可拆零，接受两年内批号
@@ -52,33 +58,33 @@ const SELLER = 2102
 function seedSent(world: World): void {
   const buyer = world.person('buyer')
   const { goods } = world.data(market)
-  const played = new Set(world.people.map(({ company }) => company?.company_id))
+  const testCompanies = new Set(world.people.map(({ company }) => company?.company_id))
   for (const [codes = '', batch_no = '', count = '', ago, hours, answers, desc_goods = ''] of SENT) {
     const at = world.now() - Number(ago) * HOUR
     const details = linesOf(world, codes, batch_no, count, at)
     const offers = goods.filter((one) => one.code_goods === details[0]!.code).sort((a, b) => b.stock - a.stock)
     const sellers = offers.map((one) => one.id_company)
-    const others = sellers.filter((id) => !played.has(id)).slice(0, Math.max(2, Number(answers)))
-    const written = { uid: buyer.user.id, details, desc_goods, id_division: '440304', has_tax: 1, is_showip: 1 }
+    const others = sellers.filter((id) => !testCompanies.has(id)).slice(0, Math.max(2, Number(answers)))
+    const fields = { uid: buyer.user.id, details, desc_goods, id_division: '440304', has_tax: 1, is_showip: 1 }
     const enquiry = addEnquiry(
       world,
-      { ...written, hour_expired: Number(hours) },
+      { ...fields, hour_expired: Number(hours) },
       sellers.includes(SELLER) ? [SELLER, ...others] : others,
       at,
     )
     for (const [n, id] of others.slice(0, Number(answers)).entries())
       answerEnquiry(world, enquiry, id, n, at + (n + 1) * 900_000)
 
-    const own = world.data(enquiries).quotations.filter(({ id_enquiry }) => id_enquiry === enquiry.id)
-    // He has looked at what came yesterday. Of many answers he has put one away, and one was taken back.
-    for (const quotation of own) quotation.seen = Number(ago) > 24
-    if (own.length < 8) continue
-    own[1]!.flag_recall = 1
-    own[2]!.ignored = true
+    const quotations = world.data(enquiries).quotations.filter(({ id_enquiry }) => id_enquiry === enquiry.id)
+    // The buyer has seen the quotations for older enquiries. If there are many, one is withdrawn, and he has removed another.
+    for (const quotation of quotations) quotation.seen = Number(ago) > 24
+    if (quotations.length < 8) continue
+    quotations[1]!.flag_recall = 1
+    quotations[2]!.ignored = true
   }
 }
 
-/** The main part number and its replacements, all wanted in the same number. */
+/** Returns the lines of an enquiry: the wanted part number and its replacements, all with the same quantity. */
 function linesOf(world: World, codes: string, batch_no: string, count: string, at: number): Omit<EnquiryLine, 'id'>[] {
   const { parts } = world.data(market)
   const ltm_delivery = new Date(at + 10 * 24 * HOUR).setUTCHours(0, 0, 0, 0)
@@ -91,32 +97,32 @@ function linesOf(world: World, codes: string, batch_no: string, count: string, a
 function seedReceived(world: World): void {
   for (const [n, [, , , ago, , , , answered]] of RECEIVED.entries()) {
     const at = world.now() - Number(ago) * HOUR
-    const enquiry = arrive(world, n, at)
+    const enquiry = receiveEnquiry(world, n, at)
     if (answered) answerEnquiry(world, enquiry, SELLER, n % 3, at + HOUR)
   }
-  // From now on one comes now and then.
+  // A new enquiry arrives after a minute, and then every five minutes.
   let next = 0
-  const comeAgain = () => {
-    tellStores(world, arrive(world, next++))
-    world.after(300_000, comeAgain)
+  const receiveNext = () => {
+    tellStores(world, receiveEnquiry(world, next++))
+    world.after(300_000, receiveNext)
   }
-  world.after(60_000, comeAgain)
+  world.after(60_000, receiveNext)
 }
 
-/** Somebody from outside asks those whom people play. */
-function arrive(world: World, n: number, at = world.now()): KeptEnquiry {
+/** Adds an enquiry from a simulated buyer to the stores of all test users. `n`: its row in `RECEIVED`. */
+function receiveEnquiry(world: World, n: number, at = world.now()): KeptEnquiry {
   const row = RECEIVED[n % RECEIVED.length]!
-  const [codes = '', batch_no = '', count = '', , hours, is_showip, papers, , desc_goods = ''] = row
-  const written = {
+  const [codes = '', batch_no = '', count = '', , hours, is_showip, files, , desc_goods = ''] = row
+  const fields = {
     ...buyerFieldsOf(n),
     details: linesOf(world, codes, batch_no, count, at),
     desc_goods,
     has_tax: n % 2,
     is_showip: Number(is_showip),
     hour_expired: Number(hours),
-    // The file host puts 18 digits before a file's own name.
-    specifications: papers ? papers.split(', ').map((name) => ({ name: `/resources/202612300900000000${name}` })) : [],
+    // The file host puts 18 digits before the original name of an uploaded file.
+    specifications: files ? files.split(', ').map((name) => ({ name: `/resources/202612300900000000${name}` })) : [],
   }
   const stores = world.people.flatMap(({ company, roles }) => (company && roles.includes(9) ? company.company_id : []))
-  return addEnquiry(world, written, stores, at)
+  return addEnquiry(world, fields, stores, at)
 }

@@ -22,10 +22,10 @@ import { parseTable } from './sellers'
 import type { World } from './world'
 
 /**
- * The orders that are there from the beginning: state, part number, quantity, days ago, days of delivery, seller, buyer,
- * and what is special. Between the buyer and the seller who are people there is one in each state.
+ * Initial orders: state, part number, quantity, age in days, delivery time in days, seller, buyer, and marks for special
+ * cases. The test users "buyer" (company 2101) and "seller" (2102) have at least one order in each state.
  */
-const FIRST = `
+const INITIAL_ORDERS = `
 unpaid              | STM32F103C8T6      | 3000   | 0.3 | 3  | 2102 | 2101 | tax
 proposed            | STM32F407VGT6      | 400    | 0.1 | 5  | 2102 | 2101 | bargain
 agreed              | TPS5430DDAR        | 2000   | 0.6 | 3  | 2102 | 2101 | bargain tax
@@ -66,13 +66,13 @@ shipped             | W5500              | 1500   | 3   | 5  | 2102 | 2114 |
 finished            | STM32F103C8T6      | 10000  | 19  | 3  | 2102 | 2123 | tax
 `
 
-/** The states of an order, and two of those that have kept their earlier number. */
+/** An order state, or one of two states for which the servers still use older numbers. */
 type Stage = StateName | 'disputed' | 'handled'
-const numberOf = (stage: Stage) =>
+const codeOf = (stage: Stage) =>
   stage === 'disputed' || stage === 'handled' ? legacyStateCode(stage) : stateCode(stage)
 
-/** The state that each one comes from. */
-const FORMER: Partial<Record<Stage, Stage>> = {
+/** The previous state of each state. Orders get their history of states from it. */
+const PREVIOUS: Partial<Record<Stage, Stage>> = {
   agreed: 'proposed',
   matching: 'unpaid',
   paid: 'matching',
@@ -106,11 +106,11 @@ const ADDRESSES: Record<number, string> = {
 const SHIPPED = ['bill', 'pack', 'label', 'chip', 'box', 'reel']
 
 export function seedOrders(world: World): void {
-  for (const [state, code = '', quantity, ago, days, seller, buyer, marks = ''] of parseTable(FIRST)) {
+  for (const [state, code = '', quantity, ago, days, seller, buyer, marks = ''] of parseTable(INITIAL_ORDERS)) {
     const has = (mark: string) => marks.split(' ').includes(mark)
     const at = Math.round(world.now() - Number(ago) * DAY)
     const pieces = Number(quantity) * (has('thousands') ? 1_000 : 1)
-    const quotation = quotationOf(world, code, Number(seller), at, {
+    const quotation = addQuotation(world, code, Number(seller), at, {
       pieces: has('more') ? pieces / 2 : pieces,
       has_tax: has('tax') ? 1 : 0,
       day_delivery: Number(days),
@@ -128,26 +128,26 @@ export function seedOrders(world: World): void {
       },
       at,
     )
-    if (has('bargain')) agree(trade, state !== 'proposed')
+    if (has('bargain')) addCounterOffer(trade, state !== 'proposed')
     priceOrder(world, trade)
-    bring(world, trade, state as Stage, Number(ago) * DAY, has('returned'))
-    bookMoney(world, trade, has('transfer'))
+    setState(world, trade, state as Stage, Number(ago) * DAY, has('returned'))
+    bookPayment(world, trade, has('transfer'))
 
     const { order } = trade
-    if (has('dispute')) dispute(world, trade)
+    if (has('dispute')) addDispute(world, trade)
     if (has('refund')) {
       finishReturn(world, trade)
       trade.pictures.push({ p_group: 9, p_index: 1, url_pic: '/app/orders/paid.png' })
     }
-    if (has('tax') && isReceived(order) && Number(seller) === 2102) askInvoice(world, trade, state === 'finished')
-    if (isRuled(order)) askInvoice(world, trade, false)
+    if (has('tax') && isReceived(order) && Number(seller) === 2102) addInvoice(world, trade, state === 'finished')
+    if (isRuled(order)) addInvoice(world, trade, false)
     if (has('forfeit')) Object.assign(order, { forfeit: Math.floor((order.money_order * 3) / 100), state_main: 1 })
     if (isTerminated(order)) order.state_main = 2
   }
 }
 
-/** An enquiry of long ago, which stands in nobody's list any more, and what the seller answered. */
-function quotationOf(
+/** Creates the enquiry and the quotation behind an initial order. The enquiry has no buyer, so no list shows it. */
+function addQuotation(
   world: World,
   code: string,
   id_company: number,
@@ -185,7 +185,7 @@ function quotationOf(
   const own = goods.find((one) => one.id_company === id_company && one.code_goods === code)
   const listing = own ?? addDraftListing(world, id_company, { ...line, stock: pieces * 3 })
   if (!own)
-    // He had it on sale then, and has taken it off since.
+    // The listing was on sale at that time. The seller has withdrawn it since.
     Object.assign(listing, {
       state_goods: 5,
       ltm_create: at - 40 * DAY,
@@ -230,20 +230,20 @@ function quotationOf(
   return quotation
 }
 
-/** The buyer proposed a lower price; when the seller has answered, they met half way. */
-function agree(trade: Trade, answered: boolean): void {
+/** Adds the buyer's counter-offer to an order. If the seller has accepted it, he has raised the price a little. */
+function addCounterOffer(trade: Trade, accepted: boolean): void {
   const line = trade.order.details[0]!
   const step = line.price > 50_000 ? 1_000 : 100
   const wanted = Math.floor((line.price * 0.97) / step) * step
   const bargain: Bargain = { price: wanted, qty: line.quantity, b_price: wanted, b_qty: 0, s_price: 0, s_qty: 0 }
   line.price = wanted
-  if (answered) line.price = bargain.s_price = wanted + step
+  if (accepted) line.price = bargain.s_price = wanted + step
   Object.assign(trade, { bargain })
   trade.order.bargain = 1
 }
 
-/** Somebody has complained, with photos. It is decided where the trade has ended or the platform has seen to it. */
-function dispute(world: World, trade: Trade): void {
+/** Adds a dispute with photos to an order, and the platform's decision if the order's state requires one. */
+function addDispute(world: World, trade: Trade): void {
   const { order, pictures, disputes, log } = trade
   const type = log.some(isInState('disputedBySeller')) ? 2 : 1
   const decided = isTerminated(order) || legacyState(order) === 'handled'
@@ -254,41 +254,41 @@ function dispute(world: World, trade: Trade): void {
     result: decided ? '经核实，批号与订单不符，支持买家退款' : order.state_order < 0 ? '双方协商未果，转入仲裁。' : '',
     state: order.state_order,
   })
-  // Those that are there from the beginning can be looked at for some days.
+  // The platform decides the initial disputes after three days, so that testers can look at the open ones.
   if (isDisputed(order)) examine(world, trade, 3 * DAY)
   if (isInState('arbitrating')(order)) arbitrate(world, trade, 'buyer', 3 * DAY)
   if (isRuled(order)) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
   pictures.push(...photosOf(world, trade, [19 + type, 19 + type], ['label', 'chip'], type === 1))
 }
 
-/** Puts an order into its state, with the way that led there. */
-function bring(world: World, trade: Trade, state: Stage, ago: number, returned: boolean): void {
+/** Sets the state of an initial order, with the history, pictures and stock that belong to it. */
+function setState(world: World, trade: Trade, state: Stage, ago: number, returned: boolean): void {
   const { order, log } = trade
-  const way: Stage[] = [state]
-  while (FORMER[way[0]!]) way.unshift(FORMER[way[0]!]!)
-  if (order.bargain && way[0] === 'unpaid') way.splice(0, 1, 'proposed', 'agreed')
-  if (returned) way.splice(way.indexOf('disputedByBuyer'), 1, 'returnAsked', 'disputedBySeller')
-  for (const [n, stage] of way.entries()) {
-    log.push({ state_order: numberOf(stage), ltm_create: Math.round(order.ltm_create + (ago * 0.8 * n) / way.length) })
+  const stages: Stage[] = [state]
+  while (PREVIOUS[stages[0]!]) stages.unshift(PREVIOUS[stages[0]!]!)
+  if (order.bargain && stages[0] === 'unpaid') stages.splice(0, 1, 'proposed', 'agreed')
+  if (returned) stages.splice(stages.indexOf('disputedByBuyer'), 1, 'returnAsked', 'disputedBySeller')
+  for (const [n, stage] of stages.entries()) {
+    log.push({ state_order: codeOf(stage), ltm_create: Math.round(order.ltm_create + (ago * 0.8 * n) / stages.length) })
   }
-  order.state_order = numberOf(state)
+  order.state_order = codeOf(state)
   trade.unread = Number(ago) < 2 * DAY
-  if (way.includes('shipped')) {
+  if (stages.includes('shipped')) {
     trade.pictures = photosOf(world, trade, [1, 2, 3, 4, 5, 6], SHIPPED)
   }
-  if (way.includes('returnAsked')) {
+  if (stages.includes('returnAsked')) {
     order.reason_return = `到货 ${order.details[0]!.quantity} 个中有部分丝印批号为 2019，与订单批号 2024+ 不符，申请整批退回。`
     trade.pictures.push(...photosOf(world, trade, [17, 17, 17], ['label', 'chip', 'pack'], true))
   }
-  if (way.includes('returnSent'))
+  if (stages.includes('returnSent'))
     trade.pictures.push(...photosOf(world, trade, [11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
-  if (way.includes('shipped')) trade.goods = 'gone' // long before today's stock was counted
+  if (stages.includes('shipped')) trade.goods = 'gone' // otherwise `settleStock` would take the goods from the current stock
   settleStock(world, trade)
   scheduleTimeout(world, trade)
 }
 
-/** The buyer has said what should stand on his invoice; it may have been delivered since. */
-function askInvoice(world: World, trade: Trade, delivered: boolean): void {
+/** Adds the buyer's invoice details to an order with tax. `delivered`: the seller has already sent the invoice. */
+function addInvoice(world: World, trade: Trade, delivered: boolean): void {
   if (Number(trade.order.details[0]!.has_tax) !== 1) return
   trade.tax = {
     id: world.newId(),
@@ -304,8 +304,8 @@ function askInvoice(world: World, trade: Trade, delivered: boolean): void {
   }
 }
 
-/** What had been paid before today. Money of trades that have ended has long gone on. */
-function bookMoney(world: World, trade: Trade, transfer: boolean): void {
+/** Books the payment of an initial order. The money of ended trades has been paid out long ago, so it isn't booked here. */
+function bookPayment(world: World, trade: Trade, transfer: boolean): void {
   const { order, log } = trade
   const paidAt = log.find(isTransferPending)?.ltm_create
   if (!paidAt) return

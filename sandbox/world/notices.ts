@@ -10,7 +10,7 @@ interface NewNotice extends Pick<Notice, 'type_msg' | 'id_ref' | 'content_msg' |
   push?: 'ENQUIRY' | 'QUOTATION' | 'ORDER' | 'PURCHASE'
 }
 
-/** Sends a message to all members of a company, or to a user without one. With `past` (its time), no push message is sent. */
+/** Sends a message to all members of a company, or to a user without one. `past`: time of an old message; it isn't pushed. */
 export function notify(world: World, holder: number, { push, ...notice }: NewNotice, past?: number): void {
   const all = world.data(notices)
   const content = notice.text.replace(/<[^>]*>/g, '')

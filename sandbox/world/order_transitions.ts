@@ -35,7 +35,7 @@ export const STEP_TIME_LIMITS = {
 
 type Timeout = [at: number, state: StateName]
 
-/** Time limit of each order state: when it ends, and which state follows. `since`: when the order entered its current state. */
+/** States that end by themselves: when, and which state follows. `since`: when the order entered its current state. */
 const TIMEOUTS: Partial<Record<StateName, (order: Order, since: number) => Timeout | undefined>> = {
   unpaid: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
   agreed: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
@@ -109,7 +109,7 @@ export function changeState(world: World, trade: Trade, state: StateName): void 
 
 const isLatest = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
 
-/** Changes an order's state when its time limit ends. The buyer can extend a limit, so it is checked again at the end. */
+/** Changes an order's state when its time is over (see `TIMEOUTS`). A deadline may be extended, so it is checked again then. */
 export function scheduleTimeout(world: World, trade: Trade): void {
   const { order, log } = trade
   const entry = log.at(-1)!
@@ -157,7 +157,7 @@ export function scheduleAutomaticAction(world: World, trade: Trade): void {
 
 function announceState(world: World, trade: Trade): void {
   const { order, log } = trade
-  // After a dismissed dispute, the order returns to its former state. Both sides know that state already.
+  // After a dismissed dispute, the order returns to its former state. Both sides already have a message about that.
   if (isDisputed(log.at(-2)) && log.at(-3)?.state_order === order.state_order) return
   const [to = ''] = STATE_MESSAGES[stateNameOf(order)!] ?? []
   if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
@@ -165,7 +165,7 @@ function announceState(world: World, trade: Trade): void {
   if (isCancelledByBuyer(order) && isCancelling(log.at(-2))) notifySides(world, trade, 'buyer', '卖家已同意取消订单')
 }
 
-/** Sends the message about an order's state to the sides that it concerns. `past`: when the order entered a former state. */
+/** Sends the message about an order's state to the sides that it concerns. `past`: time of an old message. */
 export function tellState(world: World, trade: Trade, at: Pick<Order, 'state_order'>, past?: number): void {
   const [to, title, type_msg] = STATE_MESSAGES[stateNameOf(at)!] ?? []
   if (to && title) notifySides(world, trade, to, title, { type_msg, past })

@@ -25,16 +25,16 @@ import { type Person, World } from './world'
 
 const [BUYER, SELLER] = [2101, 2102]
 
-/** An order of ten thousand pieces that waits to be paid. */
-function begin(buyer?: Person) {
+/** Creates a world with an unpaid order. Buyer and seller have enough money for its price and penalties. */
+function createUnpaidOrder(buyer?: Person) {
   const world = new World()
   transfer(world, 9_000_000, [world.data(moneyOutsideAccounts), 'cards'], [accountOf(world, BUYER), 'balance'])
   transfer(world, 9_000_000, [world.data(moneyOutsideAccounts), 'cards'], [accountOf(world, SELLER), 'deposit'])
   const listing = world.data(market).goods.find((one) => one.id_company === SELLER && one.stock > 1_000)!
   const line = { code: listing.code_goods, brand: '', goods_package: '', batch_no: '2024+', count: 100 }
-  const written = { uid: 5101, desc_goods: '', id_division: '440305', has_tax: 0, is_showip: 0, hour_expired: 72 }
+  const fields = { uid: 5101, desc_goods: '', id_division: '440305', has_tax: 0, is_showip: 0, hour_expired: 72 }
   const details = [{ ...line, ltm_delivery: 0, flag_replace: 0 }]
-  answerEnquiry(world, addEnquiry(world, { ...written, details }, [SELLER]), SELLER, 0)
+  answerEnquiry(world, addEnquiry(world, { ...fields, details }, [SELLER]), SELLER, 0)
   const [quotation] = world.data(enquiries).quotations
   const to = { uname: '', phone: '', address: '', id_division: '440305' }
   const quantity = Number(quotation!.list[0]!.min_qty)
@@ -43,8 +43,8 @@ function begin(buyer?: Person) {
   return { world, trade, listing, quantity }
 }
 
-test('goods are put aside, leave the stock when they are shipped, and come back with a return', () => {
-  const { world, trade, listing, quantity } = begin()
+test('ordered goods are reserved, leave the stock when shipped, and return to it when sent back', () => {
+  const { world, trade, listing, quantity } = createUnpaidOrder()
   const { stock, stock_withhold } = listing
   const moved = () => [listing.stock - stock, listing.stock_withhold - stock_withhold]
   changeState(world, trade, 'shipped')
@@ -55,8 +55,8 @@ test('goods are put aside, leave the stock when they are shipped, and come back 
   expect(moved()).toEqual([0, -quantity])
 })
 
-test('the bank knows of a payment before its order does, which can not expire meanwhile', () => {
-  const { world, trade } = begin()
+test("an order doesn't expire between its payment and the change of its state", () => {
+  const { world, trade } = createUnpaidOrder()
   world.bankLead = 60_000
   trade.order.ltm_pay_end = world.now() + 30_000
   scheduleTimeout(world, trade)
@@ -67,8 +67,8 @@ test('the bank knows of a payment before its order does, which can not expire me
   expect([trade.order.state_order, isPaying(world, trade)]).toEqual([2, false])
 })
 
-test('a delivery that may take longer counts as received only then', () => {
-  const { world, trade } = begin()
+test('if the buyer has extended the delivery time, the order counts as received only after it', () => {
+  const { world, trade } = createUnpaidOrder()
   changeState(world, trade, 'shipped')
   trade.order.delay_days = 3
   const states = [0, 3].map((days) => {
@@ -78,8 +78,8 @@ test('a delivery that may take longer counts as received only then', () => {
   expect(states).toEqual([4, 5])
 })
 
-test('who has no e-account gets no penalty, of which nobody is told, and his money back', () => {
-  const { world, trade } = begin(new World().data(outsideBuyers).get(6_201))
+test('a buyer without an e-account gets his refund, but no penalty', () => {
+  const { world, trade } = createUnpaidOrder(new World().data(outsideBuyers).get(6_201))
   penalizeSeller(world, trade, 3)
   expect([trade.order.forfeit, accountOf(world, SELLER).deposit, world.data(payments)]).toEqual([0, 9_000_000, []])
   const { entry } = addPastPayment(world, purchaseOf(trade), '10', world.now())
@@ -89,8 +89,8 @@ test('who has no e-account gets no penalty, of which nobody is told, and his mon
   expect(entry.status).toBe('70')
 })
 
-test('a penalty keeps no enterprise from quoting for good', () => {
-  const { world, trade } = begin()
+test('after a penalty, the deposit of an enterprise is topped up, so that it can quote again', () => {
+  const { world, trade } = createUnpaidOrder()
   const seller = accountOf(world, SELLER)
   seller.deposit = LEAST_DEPOSIT
   penalizeSeller(world, trade, 3)
@@ -100,19 +100,19 @@ test('a penalty keeps no enterprise from quoting for good', () => {
   expect(seller.deposit).toBe(LEAST_DEPOSIT)
 })
 
-test('both sides hear how a dispute ended, also when it is dismissed and its order goes on', () => {
-  const { world, trade } = begin()
-  const told = (uid: number) => (world.data(notices).get(uid) ?? []).map(({ content_msg }) => content_msg)
+test('both sides get a message about the end of a dispute, even if it was dismissed', () => {
+  const { world, trade } = createUnpaidOrder()
+  const titlesFor = (uid: number) => (world.data(notices).get(uid) ?? []).map(({ content_msg }) => content_msg)
   for (const ending of ['仲裁已结束', '争议不成立，订单继续进行']) {
     trade.disputes.push({ type: 1, detail: '', result: '', state: 1 })
     changeState(world, trade, 'disputedByBuyer')
     examine(world, trade)
     for (let n = 0; n < 3; n++) world.setClock(world.now() + 20_500)
-    for (const uid of [5101, 5102]) expect(told(uid)).toContain(ending)
+    for (const uid of [5101, 5102]) expect(titlesFor(uid)).toContain(ending)
   }
-  expect(told(5102).filter((title) => title === '买家发起争议')).toHaveLength(2)
+  expect(titlesFor(5102).filter((title) => title === '买家发起争议')).toHaveLength(2)
   expect(trade.order.state_order).toBe(4)
-  // One that was withdrawn is over, also while its order waits for a transfer to be paid back.
+  // The platform doesn't examine a withdrawn dispute, even if the order keeps its state until a bank transfer is refunded.
   trade.order.type_pay = 1
   complain(world, trade, 3, '')
   withdraw(world, trade, '卖家已撤销争议')
@@ -120,7 +120,7 @@ test('both sides hear how a dispute ended, also when it is dismissed and its ord
   expect([trade.order.state_order, trade.disputes.at(-1)!.result]).toEqual([36, '卖家已撤销争议'])
 })
 
-test('what is to come comes also when its timer is a moment ahead of the clock', () => {
+test('a job still runs if its timer fires a moment before the clock reaches its time', () => {
   vi.useFakeTimers()
   const done = vi.fn()
   new World().after(3_000, done)
@@ -132,16 +132,16 @@ test('what is to come comes also when its timer is a moment ahead of the clock',
   vi.useRealTimers()
 })
 
-test('what somebody should do is done for him once he has gone, and only when the other side waits', () => {
+test('the sandbox acts for an inactive side, but only while the other side is active', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const { world, trade } = begin()
+  const { world, trade } = createUnpaidOrder()
   const acted = vi.fn()
   world.data(automaticActions).set('shipped', ['buyer', acted])
-  const ask = (as: string) => {
+  const sendRequest = (as: string) => {
     const { session } = world.signIn(world.person(as))
     world.personOf({ req: { raw: { headers: new Headers({ cookie: `zolmek_zolmek=${session}` }) } } } as Context)
   }
-  ask('buyer')
+  sendRequest('buyer')
   changeState(world, trade, 'shipped')
   const pass = (minutes: number) => {
     vi.setSystemTime(Date.now() + minutes * 60_000)
@@ -150,7 +150,7 @@ test('what somebody should do is done for him once he has gone, and only when th
   pass(1)
   pass(10)
   expect(acted).not.toHaveBeenCalled()
-  ask('seller')
+  sendRequest('seller')
   pass(1)
   expect(acted).toHaveBeenCalledOnce()
   vi.useRealTimers()

@@ -38,7 +38,7 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
   return holder === order.id_saler ? 'seller' : undefined
 }
 
-/** Returns whether a trade is still running. Until it ends, neither side can close its account or take back its deposit. */
+/** Returns whether a trade is still running. If so, its sides can't close their accounts, nor the seller take back his deposit. */
 export const isOpen = ({ order }: Trade): boolean =>
   checkState(order.state_order) && !isInState('finished', 'done', 'returned')(order)
 

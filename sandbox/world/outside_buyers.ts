@@ -8,14 +8,14 @@ import { addPastPayment } from './payments'
 import { parseTable } from './sellers'
 import type { Person, World } from './world'
 
-/** Buyers that only the sandbox plays: name, phone, region as text and as code, kind (1 factory, 2 trader, 0 unknown). */
+/** Simulated buyers: name, phone, region as text and as code, kind (1 factory, 2 trader, 0 unknown). */
 const BUYERS = parseTable(`
 沈予安 | 13800005168 | 江苏苏州 | 320505 | 1
 罗嘉禾 | 13900006271 | 浙江宁波 | 330212 | 2
 唐屿川 | 13700007382 | 广东东莞 | 441900 | 0
 白若溪 | 13600008493 | 四川成都 | 510104 | 1
 `)
-/** User id of the first of these buyers. The others follow. */
+/** User id of the first buyer in `BUYERS`. The others have the ids after it. */
 const FIRST_ID = 6_201
 
 export const outsideBuyers = (): Map<number, Person> =>
@@ -50,7 +50,7 @@ export function enquireAbout(world: World, { id, id_company, ...listing }: Goods
   tellStores(world, addEnquiry(world, { ...buyerFieldsOf(id), ...fields }, [id_company]))
 }
 
-/** Lets a buyer that the sandbox plays accept a quotation: he orders after ten seconds, and pays six seconds later. */
+/** Lets a simulated buyer accept a quotation: he orders after ten seconds, and pays six seconds later. */
 export function acceptQuotation(world: World, enquiry: KeptEnquiry, quotation: KeptQuotation): void {
   const buyer = world.data(outsideBuyers).get(enquiry.uid)
   const { list, min_unit, qty_unit } = quotation
@@ -74,6 +74,6 @@ export function acceptQuotation(world: World, enquiry: KeptEnquiry, quotation: K
   })
 }
 
-/** Returns the name and phone of a buyer: a test user, or one that only the sandbox plays. */
+/** Returns the name and phone of a buyer: a test user or a simulated buyer. */
 export const contactOf = (world: World, uid: number): Person['user'] | undefined =>
   (world.people.find(({ user }) => user.id === uid) ?? world.data(outsideBuyers).get(uid))?.user

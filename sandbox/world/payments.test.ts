@@ -18,7 +18,7 @@ function begin() {
   return { world, bank, buyer, seller, order, total }
 }
 
-test('an order is paid once, and its money goes on to the seller less the fee', () => {
+test('an order can be paid only once, and the seller gets its money less the fee', () => {
   const { world, bank, buyer, seller, order, total } = begin()
   const paid = vi.fn()
   payOrder(world, order(1, 9_900), { paymentWay: '00' }, paid)
@@ -30,7 +30,7 @@ test('an order is paid once, and its money goes on to the seller less the fee', 
   expect(total()).toBe(0)
 })
 
-test('a card pays when its code has come, large amounts after a moment', () => {
+test('a card payment needs the SMS code, and with a large amount it takes some seconds', () => {
   const { world, seller, order, total } = begin()
   const paid = vi.fn()
   payOrder(world, order(2, 200_000), { paymentWay: '10', bindingTxSN: 'C1' }, paid)
@@ -46,7 +46,7 @@ test('a card pays when its code has come, large amounts after a moment', () => {
   expect(total()).toBe(0)
 })
 
-test('money goes back the way it came, and a deposit pays for what it covers', () => {
+test('a refund goes back to the balance, and a penalty is paid only if the deposit covers it', () => {
   const { world, buyer, seller, order, total } = begin()
   payOrder(world, order(3, 50_000), { paymentWay: '00' }, () => {})
   expect(refundOrder(world, 3, 20_000)).toBe(true)

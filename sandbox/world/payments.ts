@@ -26,7 +26,7 @@ export interface Payment {
   released?: boolean
 }
 
-/** Newest first. */
+/** All payments, the newest first. Get them with `world.data(payments)`. */
 export const payments = (): Payment[] => []
 
 /** Returns the latest payment for an order. */
@@ -79,7 +79,7 @@ const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Moveme
   orderNo: String(id_order),
 })
 
-/** Books a payment that was made before the sandbox started. The buyer's balance is already right, so it doesn't change. */
+/** Books a completed payment without changing the buyer's balance: one from before the start, or from a simulated buyer. */
 export function addPastPayment(world: World, purchase: Purchase, paymentWay: string, createTime: number): Payment {
   const { payer, payee, amount } = purchase
   const payment = { payer, payee, entry: { ...entryOf(world, purchase), paymentWay, createTime, status: '30' } }

@@ -25,7 +25,7 @@ export interface Purse {
   account?: Account
   coins: Coins
   cards: Card[]
-  /** Newest first. */
+  /** Top-ups and withdrawals of the e-account, the newest first. */
   topUps: Movement[]
   withdrawals: Movement[]
 }
@@ -52,7 +52,7 @@ export function accountOf(world: World, company: number): Account {
   return account
 }
 
-/** Money outside the e-accounts, in fen. It becomes negative, as the sum of these amounts and of all e-accounts is always 0. */
+/** Money outside the e-accounts, in fen. It can be negative: together with all e-accounts, it always adds up to 0. */
 export const moneyOutsideAccounts = () => ({ cards: 0, platform: 0 })
 
 type Place<Pocket extends string> = [Record<Pocket, number>, Pocket]

@@ -164,7 +164,7 @@ export const parseTable = (table: string): string[][] =>
     .split('\n')
     .map((line) => line.split('|').map((cell) => cell.trim()))
 
-/** A store of the marketplace. Some belong to test users; the sandbox acts for all others. */
+/** A store of the marketplace. Some belong to test users; the others are simulated. */
 export interface Seller {
   company_id: number
   company_name: string

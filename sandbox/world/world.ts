@@ -169,7 +169,7 @@ const MAX_DELAY = 2 ** 31 - 1
 /** All data of the sandbox's servers, and their clock. Each start and each reset creates a new world. */
 export class World {
   readonly people = seedPeople()
-  /** All companies by their id: those of the test users, and the sellers that only the sandbox plays. */
+  /** All companies by their id: those of the test users, and those of simulated sellers. */
   readonly companies = new Map(
     [
       ...SELLERS.map(({ company_id, company_name, org_type }) => company(company_id, company_name, { org_type })),
