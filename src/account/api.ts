@@ -3,18 +3,18 @@ import { type ApiResponse, listOf, type RequestOptions, server, uri } from '../s
 import { renewSession } from '../shell/session'
 import { askSignedInUser, NOT_KNOWN } from '../shell/signed_in_user'
 
-/** One of a company's people, as `/member/list` tells. */
+/** A member of a company. People who were invited are members too. */
 export interface Member {
   uid: string
   uname?: string | null
-  /** 1 for the administrator. */
+  /** 1: the company's administrator. 0: an ordinary member. */
   is_manager: number
   /** 0 invited, 1 joined. */
   user_status: number
   ids_permission?: (number | string)[]
 }
 
-/** The people of one's company, and one's own number. */
+/** The members of the user's company. `uid` is the user's own id. */
 export interface Members {
   uid?: string
   members: Member[]
@@ -27,10 +27,10 @@ export async function askMembers(): Promise<ApiResponse<Members> | undefined> {
   return response && { ...response, data: { uid: response.uid, members } }
 }
 
-/** Nobody has to have a name: registration asks for none. */
+/** Returns a member's name, or his user id if he has none: registration doesn't ask for a name. */
 export const memberName = ({ uname, uid }: Member): string => String(uname ?? '').trim() || String(uid)
 
-/** A right that an administrator can grant. */
+/** A permission that the company's administrator can give to members. */
 export interface Permission {
   role_id: number | string
   role_name_zh: string
@@ -38,61 +38,61 @@ export interface Permission {
 
 const FORM = { type: 'form' } as const
 const AJAX = { header: 'ajax' } as const
-/** Before anybody is signed in there is no session to send along. */
-const NOBODY = { header: 'none' } as const
+/** Option for requests that need no session: they are sent without session headers. */
+const NO_SESSION = { header: 'none' } as const
 
 // ---- Signing in ----
 
-/** How often somebody has failed to sign in on this device. */
+/** Loads how often signing in has failed on this device. After a failure, the sign-in requires a captcha. */
 export const askFailedSignIns = () =>
   server.get<number>('/user/get/error/times', {}, { header: 'cookie', type: 'json', sessionIndependent: true })
-/** `valid_code` is read from the picture, once somebody has failed. */
+/** Signs in with a password. `valid_code` is the text of the captcha, if one is required. */
 export const signIn = (account: string, password: string, valid_code?: string) =>
-  server.post<string>('/user/login', { account, password, valid_code }, NOBODY)
+  server.post<string>('/user/login', { account, password, valid_code }, NO_SESSION)
 export const signInByCode = (account: string, valid_code: string) =>
   server.post<string>('/user/login/smscode', { account, valid_code }, { header: 'cookie' })
-/** A bare number, from which the servers know the app. */
-export const askServerTime = async () => (await server.get('/get/biztime', {}, NOBODY)) as number | undefined
+/** Loads the server's time in ms. The WeChat sign-in uses it to prove that the request comes from this app. */
+export const askServerTime = async () => (await server.get('/get/biztime', {}, NO_SESSION)) as number | undefined
 export const signInByWechat = (person: { unionid: string; openid: string; nickname: string; appid: number }) =>
-  server.post<string>('/user/wechat/app/login', person, NOBODY)
+  server.post<string>('/user/wechat/app/login', person, NO_SESSION)
 type NewPassword = {
   mobile: string
   sms_code: string
   password: string
-  /** Typed once more. */
+  /** The password, typed a second time. */
   password1: string
 }
-/** An account that is there can't be made again. */
+/** Creates an account. After a lost response, it counts as created if its phone number is registered now. */
 export const register = (account: NewPassword) =>
   verifyIfLost(
     server.post('/user/register', account),
-    async () => mapIfSuccess(await askRegistered(account.mobile), (there) => there === '1'),
+    async () => mapIfSuccess(await askRegistered(account.mobile), (registered) => registered === '1'),
     undefined,
     { changeKey: `register ${account.mobile}` },
   )
 
-/** Ends the session. The profile does it by a GET, as the servers have it. */
+/** Ends the session on the server. `logoutFromSettings` does so with a GET request, `logout` with a POST request. */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
 export const logoutFromSettings = () => server.get('/user/logout')
 
-/** Under which name the push service knows the user's device. */
+/** Loads the push service's id of the user's device, as it is stored on the server. */
 export const askPushClientId = () => server.get<{ cid?: string }>('/getui/get')
 export const savePushClientId = (cid: string) => server.post('/getui/add/update', { cid })
 
-// ---- Codes ----
+// ---- Verification codes ----
 
-/** Whether somebody is registered with a number: "1" yes, "0" no. "2" is free too, but only to register with. */
-export const askRegistered = (phone: string, options: RequestOptions = NOBODY) =>
+/** Loads whether a phone number has an account: "1" yes, "0" no. "2" also means that the number can be registered. */
+export const askRegistered = (phone: string, options: RequestOptions = NO_SESSION) =>
   server.get<string>(uri`/user/mobile/exist/${phone}`, {}, options)
 
 type Sent = { time?: number }
-/** Has a code sent to a number that the user has typed. It is good for this purpose alone. */
+/** Sends a verification code by SMS to a typed phone number. The code is valid only for the purpose `type`. */
 export const sendSms = (
   phone: string,
   type: 'login' | 'reg' | 'psw' | 'phone' | 'invite',
   header: 'cookie' | 'ajax' = 'cookie',
 ) => server.post<never, Sent>('/user/send/sms/codes', { phone, type }, { header, ...FORM })
-/** The same to the bound number, which the servers know. */
+/** Sends a verification code by SMS to the phone number that is bound to the user's account. */
 export const sendOwnSmsCode = (type: 'pay' | 'phone' | 'email' | 'removeuser', header: 'cookie' | 'ajax' = 'ajax') =>
   server.post<never, Sent>('/user/send/reset/sms', { type }, { header, ...FORM })
 export const checkOwnSmsCode = (type: 'phone' | 'email', code: string) =>
@@ -109,27 +109,27 @@ export const changePassword = (password: string, password1: string) =>
 export const resetPassword = (password: string, password1: string, uid_str?: string) =>
   server.post('/user/reset/psw', { password, password1, uid_str })
 export const resetPasswordBySms = (account: NewPassword) => server.post('/user/reset/psw/valid/mobile', account)
-/** Whose password is to be changed. */
+/** Checks the code from the mail for a forgotten password. Returns the `uid` that `resetPassword` needs as `uid_str`. */
 export const checkResetMail = (email: string, validCode: string) =>
   server.post<never, { uid?: string }>('/user/reset/psw/email/valid', { email, validCode })
 export const askSecurityQuestion = (account: string) =>
-  server.get(uri`/user/reset/psw/security/get/question?account=${account}`, {}, NOBODY)
+  server.get(uri`/user/reset/psw/security/get/question?account=${account}`, {}, NO_SESSION)
 export const setPayPassword = (sms_code: string, pay_password: string) =>
   server.post('/member/paysetup', { sms_code, pay_password })
 
-// ---- Oneself ----
+// ---- The user's own account ----
 
 export const changeUserName = (uname: string) =>
   verifyIfLost(server.post<string>('/member/update/name', { uname }), async () => {
     const user = await askSignedInUser()
     return user !== NOT_KNOWN && user?.uname === uname && uname
   })
-/** Whether the user has this number or address by now. */
+/** Returns whether the user's account now has this phone number or e-mail address. */
 async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolean> {
   const user = await askSignedInUser()
   return user !== NOT_KNOWN && !!value && user?.[kind] === value
 }
-/** A first number is bound, a bound one changed. */
+/** Binds a phone number to the user's account. `first`: the account has none yet. Otherwise the new one replaces it. */
 export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
   verifyIfLost(server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX), () =>
     isBound('uphone', mobile),
@@ -138,7 +138,10 @@ export const bindEmail = (email: string, validCode: string, first: boolean) =>
   verifyIfLost(server.post(first ? '/member/bindedit/email' : '/member/reset/email', { email, validCode }), () =>
     isBound('uemail', email),
   )
-/** The answer is the account as it is now, merged or not. */
+/**
+ * Merges the user's account with that of another phone number. The response is successful even if the accounts weren't
+ * merged: its `uphone` is then not that number.
+ */
 export const mergeAccount = (mobile: string, sms_code: string) =>
   verifyIfLost(
     server.post<{ uphone?: string }>('/member/combine/user', { mobile, sms_code }, AJAX),
@@ -146,14 +149,14 @@ export const mergeAccount = (mobile: string, sms_code: string) =>
   )
 export const sendRemovalMail = () =>
   server.get<never, Sent>('/user/remove/user/send/email', {}, { header: 'ajax', ...FORM })
-/** Once it is gone, nobody gets into it any more. */
+/** Deletes the user's account. After a lost response, it counts as deleted if the session is gone and can't be renewed. */
 export const removeAccount = (smsCode: string, feedBack: string) =>
   verifyIfLost(
     server.post('/user/remove', { smsCode, feedBack }),
     async () => (await askSignedInUser()) === null && !(await renewSession()),
   )
 
-// ---- The company's people ----
+// ---- Members of the company ----
 
 export async function askPermissions(): Promise<ApiResponse<Permission[]> | undefined> {
   const response = await server.get<never, { roles?: Permission[] }>('/manager/all/roles')
@@ -166,19 +169,23 @@ export const setPermissions = (uid: string, ids_permission: Permission['role_id'
   })
 export const removeMember = (uid: string) =>
   verifyIfLost(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
-/** Who has no account yet gets one with this name and password. The invited stand among the members at once. */
+/**
+ * Invites somebody to the company. He is in the member list at once. If he has no account, one is created with the name
+ * `uname` and the password `init_psw`.
+ */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
   verifyAddedIfLost(
     server.post(uri`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
     {
-      duplicateKey: 'member', // who has an account bears a name that nobody knows here
+      // The same for all invitations: the name of an existing account isn't known here, so new members look alike.
+      duplicateKey: 'member',
       ask: () => extractRows(askMembers(), (data) => data?.members.map(({ uid, uname }) => ({ id: uid, uname }))),
       matches: ({ uname }) => !invited.uname || uname === invited.uname,
     },
     { changeKey: `invite ${invited.account}` },
   )
 
-/** One of them; `null` when there is none, nothing when nobody tells. */
+/** Returns a member of the company, null if there is none with this id, or undefined if the members can't be loaded. */
 async function memberOf(uid: string): Promise<Member | null | undefined> {
   const response = await askMembers()
   return response?.res === 's'

@@ -138,8 +138,8 @@ type Named = Pick<Listing, 'id' | 'code_goods'>
 const FIRST_100: Page = { page_no: 1, page_size: 100 }
 
 /**
- * Makes a check for `verifyIfLost`: after a lost response, it finds out whether listings are on a list, or off it if `wanted`
- * is false. They are added and removed together, so only the first one is looked up.
+ * Makes a check for `verifyIfLost`: after a lost response, it finds out whether listings are on a list, or off it if
+ * `wanted` is false. They are added and removed together, so only the first one is looked up.
  */
 const makeOnListCheck =
   (

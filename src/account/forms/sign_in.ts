@@ -5,8 +5,8 @@ import { startSession } from '../../shell/store'
 import { askPushClientId, savePushClientId } from '../api'
 
 /**
- * Takes over the session of a login answer, and asks whose it is: twice if need be, for whoever had to sign in again would
- * need another code.
+ * Starts the session from the response to a sign-in, and loads the user. A failed load is repeated once, because signing in
+ * again would need another verification code.
  */
 export async function finishSignIn(response: ApiResponse<string>): ReturnType<typeof askSignedInUser> {
   startSession(response)
@@ -14,7 +14,7 @@ export async function finishSignIn(response: ApiResponse<string>): ReturnType<ty
   return user === NOT_KNOWN ? askSignedInUser() : user
 }
 
-/** Tells the server under which name the push service knows this device, unless it already does. */
+/** Sends the push service's id of this device to the server, unless it is already stored there. */
 export async function check_cid(): Promise<void> {
   const cid = await push.clientId()
   if (!cid) return
