@@ -27,7 +27,7 @@ export interface Winner {
 
 export const RANK_NAMES = ['第一名', '第二名', '第三名', '第四名', '第五名']
 
-/** Returns the bids for a part number. Converts amounts that the server sends as text, because bids are calculated from them. */
+/** Returns the bids for a part number. The server may send amounts as text; here they become numbers to calculate with. */
 export const bidsOf = ({ offers }: TopListEntry): Bid[] =>
   listOf(offers).map((offer) => ({ ...offer, price_offer: Number(offer.price_offer) }))
 
