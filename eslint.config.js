@@ -8,8 +8,8 @@ import vue from 'eslint-plugin-vue'
 const LAYERS = ['settings', 'look', 'platform', 'shell', 'common', 'trade']
 
 /**
- * Checks the imports in `src/`: a layer may import only from itself and from lower layers, a feature folder only `api.ts`
- * from other feature folders. Screens must not be imported, except by `screens.ts`.
+ * Checks the imports in `src/`. A layer may import only from itself and from lower layers. From another feature folder, a
+ * feature may import only `api.ts`. Only `screens.ts` may import screens.
  */
 const importRule = {
   create({ filename, report }) {

@@ -7,7 +7,7 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import meta from './package.json' with { type: 'json' }
 
-/** Adds the screen `/#/gallery`, which shows all shared widgets, to the dev server and to tests, but not to the built app. */
+/** Adds the screen `/#/gallery`, which shows all shared widgets. Only for the dev server and for tests. */
 const gallery: Plugin = {
   name: 'gallery',
   apply: (_, { command }) => command === 'serve' || !!process.env.VITEST,
@@ -45,8 +45,8 @@ export default defineConfig({
             { name: 'index', test: /index\.html|first_paint\.ts/, priority: 2 },
             // Code that every start loads right after the first paint, in one file.
             { name: 'awake', test: /src\/(shell\/(app|preload)|assistant\/chat\/tab_lifecycle)\.ts/, priority: 1 },
-            // Code that many screens share. Without the next two groups, each icon and widget would be a file of its own,
-            // and every start would load a hundred files.
+            // Code that many screens share. Without the next two groups, each icon and widget would be a file of its
+            // own, and every start would load a hundred files.
             { name: 'icons', test: /@lucide/, priority: 1 },
             { name: 'pieces', test: /src|vant/, minShareCount: 6 },
           ],

@@ -1,4 +1,4 @@
-// The little of a page that plain modules touch when they are loaded outside of one.
+// Defines the few browser globals that the app's modules use while they load, so that tests can import them in Node.js.
 globalThis.navigator ??= { userAgent: '' } as Navigator
 Object.assign(globalThis, {
   window: globalThis,

@@ -1,4 +1,4 @@
-// Builds the app, compressed beforehand, for whoever serves it.
+// Builds the app, with compressed copies of its files for web servers.
 import { createHash } from 'node:crypto'
 import {
   existsSync,
@@ -16,7 +16,7 @@ import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { findBrowser } from './setup.mjs'
 
-const SCREEN = 60_000 // characters; what is larger is a library
+const MAX_SCREEN_LENGTH = 60_000 // characters; larger files contain libraries
 
 export async function build(outDir) {
   const { build } = await import('vite')
@@ -24,12 +24,12 @@ export async function build(outDir) {
   const page = join(outDir, 'index.html')
   const start = await firstPaint(build)
   let html = readFileSync(page, 'utf8')
-  const replace = (there, by) => {
-    if (html.search(there) < 0) throw new Error(`The built page has no match for ${there}`)
-    html = html.replace(there, by)
+  const replace = (pattern, replacement) => {
+    if (html.search(pattern) < 0) throw new Error(`The built page has no match for ${pattern}`)
+    html = html.replace(pattern, replacement)
   }
   replace(/<div id="app">/, (div) => div + start)
-  // The scripts are fetched at once and run when the screen has been painted; again, when the network failed just then.
+  // The browser loads the script at once, but runs it only after the first paint. If that fails, it retries every second.
   replace(
     /<script type="module" crossorigin src="(.*?)"><\/script>/,
     `<link rel="modulepreload" crossorigin href="$1" />
@@ -38,7 +38,8 @@ export async function build(outDir) {
       requestAnimationFrame(() => setTimeout(run))
     </script>`,
   )
-  // The styles stand in the page. The link, which fetches nothing, tells screens that come later that they are there.
+  // Puts the CSS into the page. The disabled link loads nothing, but it keeps Vite from loading this CSS again together
+  // with another screen.
   replace(/<link rel="stylesheet" crossorigin href="(.*?)">/, (_, name) => {
     const css = readFileSync(join(outDir, name), 'utf8')
     return `<style>${css}</style><link rel="stylesheet" disabled href="${name}" />`
@@ -48,16 +49,16 @@ export async function build(outDir) {
     if (!/\.(js|css|svg)$/.test(name)) continue
     const path = join(outDir, 'assets', name)
     let text = readFileSync(path, 'utf8')
-    // A screen is small and wanted whole, and so are the start and what screens share: the browser compiles them beside
-    // the page, not piece by piece when they are needed.
-    if (name.endsWith('.js') && (text.length < SCREEN || /^(index|pieces)-/.test(name)))
+    // `allFunctionsCalledOnLoad` makes Chrome compile the whole file in the background, not each function at its first
+    // call. That is faster for screens and their shared code. Libraries are left out, because only parts of them are used.
+    if (name.endsWith('.js') && (text.length < MAX_SCREEN_LENGTH || /^(index|pieces)-/.test(name)))
       writeFileSync(path, (text = `//# allFunctionsCalledOnLoad\n${text}`))
     writeFileSync(`${path}.br`, brotliCompressSync(text))
     writeFileSync(`${path}.gz`, gzipSync(text))
   }
 }
 
-/** The start screen's markup, drawn here as the browser would draw it. */
+/** Renders the start screen to HTML. For this, it makes a temporary build of the app that runs in Node.js. */
 async function firstPaint(build) {
   const outDir = mkdtempSync(resolve('node_modules/.first-paint-'))
   Object.assign(globalThis, {
@@ -69,7 +70,8 @@ async function firstPaint(build) {
   try {
     await build({ logLevel: 'warn', ssr: { noExternal: true }, build: { ssr: 'src/first_paint.ts', outDir } })
     const { firstPaint } = await import(join(outDir, 'first_paint.js'))
-    globalThis.document = { createElement: () => ({}) } // only now: Vue takes it for a browser's when it loads
+    // Defined only now: if `document` existed while Vue loads, Vue would assume that it runs in a browser.
+    globalThis.document = { createElement: () => ({}) }
     return await firstPaint()
   } finally {
     delete globalThis.document
@@ -87,7 +89,7 @@ const SOURCES = [
   'tools/build.mjs',
 ]
 
-/** Tells one state of the sources, and of the settings that go into a build, from another. */
+/** Returns a hash of the sources and of the build settings. If it is unchanged, an existing build is still valid. */
 function fingerprint() {
   const settings = Object.entries(process.env).filter(([key]) => key.startsWith('VITE_'))
   const hash = createHash('sha256').update(JSON.stringify(settings))
@@ -99,41 +101,45 @@ function fingerprint() {
   return hash.digest('hex').slice(0, 16)
 }
 
-/** Builds into `dist` unless that already holds these sources, built with these settings. */
+/** Builds the app into `dist`, unless `dist` is up to date. */
 export async function buildOnce() {
-  const state = fingerprint()
-  if (existsSync('dist/built') && readFileSync('dist/built', 'utf8') === state) return
+  const hash = fingerprint()
+  if (existsSync('dist/built') && readFileSync('dist/built', 'utf8') === hash) return
   await build('dist')
-  writeFileSync('dist/built', state)
+  writeFileSync('dist/built', hash)
 }
 
 const BUILDS = 'node_modules/.builds'
-const HOUR = 3_600_000 // longer than any run
+const MAX_AGE = 3_600_000 // ms since a build was last used; longer than any test run
 
-/** For the browser roads: the build of these sources, made when there is none yet. Several runs can go side by side. */
+/**
+ * Prepares the browser tests: Vitest calls this once before them. Finds or makes a build of the current sources, and
+ * deletes old builds. Several test runs can do this at the same time.
+ */
 export default async function setup({ provide }) {
   mkdirSync(BUILDS, { recursive: true })
   for (const name of readdirSync(BUILDS)) {
-    const used = statSync(join(BUILDS, name), { throwIfNoEntry: false })?.mtimeMs
-    if (used < Date.now() - HOUR) rmSync(join(BUILDS, name), { recursive: true, force: true })
+    const lastUsed = statSync(join(BUILDS, name), { throwIfNoEntry: false })?.mtimeMs
+    if (lastUsed < Date.now() - MAX_AGE) rmSync(join(BUILDS, name), { recursive: true, force: true })
   }
-  provide('dist', await builtFor(fingerprint()))
+  provide('dist', await findOrBuild(fingerprint()))
   provide('browser', findBrowser())
 }
 
-async function builtFor(state) {
-  const kept = join(BUILDS, state)
-  if (existsSync(kept)) {
-    utimesSync(kept, new Date(), new Date())
-    return kept
+/** Returns the folder with the build for this hash of the sources. Builds the app if there is none. */
+async function findOrBuild(hash) {
+  const folder = join(BUILDS, hash)
+  if (existsSync(folder)) {
+    utimesSync(folder, new Date(), new Date())
+    return folder
   }
-  const made = mkdtempSync(join(BUILDS, 'new-'))
-  await build(made)
-  if (fingerprint() !== state) return made // somebody has written meanwhile: nobody knows what it holds
+  const newFolder = mkdtempSync(join(BUILDS, 'new-'))
+  await build(newFolder)
+  if (fingerprint() !== hash) return newFolder // a source has changed during the build, so later runs must not reuse it
   try {
-    renameSync(made, kept)
-    return kept
+    renameSync(newFolder, folder)
+    return folder
   } catch {
-    return made // another run was faster
+    return newFolder // another test run has finished the same build first
   }
 }

@@ -1,44 +1,45 @@
-// Lays what has been built into a phone shell, and makes of what Capacitor gives everybody the shell of this app.
+// Copies the built app into the Android or iOS project, and adapts the files that Capacitor creates from its templates.
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { run } from './setup.mjs'
 
 const read = (path) => readFileSync(path, 'utf8')
 
-/** A shell that isn't there yet is made, and gets its pictures by `draw`. */
-export function lay(shell, draw = () => {}) {
-  // Each generation of Capacitor makes its shells anew: an older one doesn't fit the plugins, and no store takes it.
-  const generation = JSON.parse(read(`node_modules/@capacitor/${shell}/package.json`)).version.split('.')[0]
-  const mark = `${shell}/.capacitor`
-  const there = existsSync(shell)
-  if (there && !(existsSync(mark) && read(mark) === generation)) {
+/** Updates the project in the folder `android` or `ios`. If it doesn't exist, creates it and calls `createIcons`. */
+export function lay(platform, createIcons = () => {}) {
+  // A project from an older major version of Capacitor doesn't work with the plugins, and the app stores reject it.
+  const majorVersion = JSON.parse(read(`node_modules/@capacitor/${platform}/package.json`)).version.split('.')[0]
+  const versionFile = `${platform}/.capacitor`
+  const exists = existsSync(platform)
+  if (exists && !(existsSync(versionFile) && read(versionFile) === majorVersion)) {
     console.error(
-      `The folder ${shell}/ was made with another version of Capacitor. Save your own files from it, delete it, and run this again.`,
+      `The folder ${platform}/ was made with another version of Capacitor. Save your own files from it, delete it, and run this again.`,
     )
     process.exit(1)
   }
   process.env.CAP_TELEMETRY_DISABLED = '1'
-  run('npx', '--yes', 'node@24', 'node_modules/.bin/cap', there ? 'sync' : 'add', shell) // it takes no older Node.js
-  writeFileSync(mark, generation)
-  if (!there) draw()
+  run('npx', '--yes', 'node@24', 'node_modules/.bin/cap', exists ? 'sync' : 'add', platform) // needs Node.js 24
+  writeFileSync(versionFile, majorVersion)
+  if (!exists) createIcons()
 
-  // Nobody asks for the compressed files here, and Android's build stops at them: it takes `x.js.gz` for another `x.js`.
-  const page = { android: 'android/app/src/main/assets/public', ios: 'ios/App/App/public' }[shell]
-  for (const name of readdirSync(page, { recursive: true })) if (/\.(br|gz)$/.test(name)) rmSync(`${page}/${name}`)
+  // Deletes the compressed files, which only web servers use. With them, Android's build fails: it takes `x.js.gz` for a
+  // second `x.js`.
+  const folder = { android: 'android/app/src/main/assets/public', ios: 'ios/App/App/public' }[platform]
+  for (const name of readdirSync(folder, { recursive: true })) if (/\.(br|gz)$/.test(name)) rmSync(`${folder}/${name}`)
 
   const { version } = JSON.parse(read('package.json'))
-  const code = version.split('.').reduce((sum, part, n) => sum + part * [1000, 100, 1][n], 0) // 4772 for 4.7.72
-  if (shell === 'android') patchAndroid(version, code)
-  else patchIos(version, code)
+  const buildNumber = version.split('.').reduce((sum, part, n) => sum + part * [1000, 100, 1][n], 0) // 4772 for 4.7.72
+  if (platform === 'android') patchAndroid(version, buildNumber)
+  else patchIos(version, buildNumber)
 }
 
-function patchAndroid(version, code) {
+function patchAndroid(version, buildNumber) {
   const gradle = 'android/app/build.gradle'
-  patch(gradle, /versionCode \d+/, `versionCode ${code}`)
+  patch(gradle, /versionCode \d+/, `versionCode ${buildNumber}`)
   patch(gradle, /versionName ".*"/, `versionName "${version}"`)
 
-  // Android would copy the session to the cloud, and to whatever phone that is set up from there. From Android 12 on, a new
-  // phone also takes it over from this one, unless each place is named. Up to Android 10, files can be saved where their user
-  // finds them only in the older way, and with his permission.
+  // Keeps the user's session out of cloud backups and out of transfers to a new phone. For transfers, Android 12 and later
+  // need a rule for each storage area. `requestLegacyExternalStorage` and the two permissions below are for Android 10 and
+  // earlier, where the app couldn't save files in the user's folders without them.
   const manifest = 'android/app/src/main/AndroidManifest.xml'
   patch(
     manifest,
@@ -47,13 +48,13 @@ function patchAndroid(version, code) {
         android:dataExtractionRules="@xml/data_extraction_rules"
         android:requestLegacyExternalStorage="true"`,
   )
-  const places = ['root', 'file', 'database', 'sharedpref'].flatMap((place) => [place, `device_${place}`])
+  const storageAreas = ['root', 'file', 'database', 'sharedpref'].flatMap((area) => [area, `device_${area}`])
   writeFileSync(
     'android/app/src/main/res/xml/data_extraction_rules.xml',
     `<?xml version="1.0" encoding="utf-8"?>
 <data-extraction-rules>
     <device-transfer>
-${[...places, 'external'].map((place) => `        <exclude domain="${place}" path="." />`).join('\n')}
+${[...storageAreas, 'external'].map((area) => `        <exclude domain="${area}" path="." />`).join('\n')}
     </device-transfer>
 </data-extraction-rules>
 `,
@@ -65,13 +66,13 @@ ${[...places, 'external'].map((place) => `        <exclude domain="${place}" pat
     <uses-permission android:name="android.permission.WRITE_EXTERNAL_STORAGE" android:maxSdkVersion="29" />
 </manifest>`,
   )
-  // The page ends above the keyboard.
+  // Makes the page smaller while the keyboard is open, so that the keyboard doesn't cover its lower part.
   patch(
     manifest,
     'android:launchMode="singleTask"',
     'android:launchMode="singleTask"\n            android:windowSoftInputMode="adjustResize"',
   )
-  // Firebase would fetch a name for this phone as soon as the process starts. The app asks for it at the sign-in.
+  // Keeps Firebase from requesting a push id as soon as the app starts. The app requests the id when the user signs in.
   patch(
     manifest,
     '    </application>',
@@ -79,7 +80,7 @@ ${[...places, 'external'].map((place) => `        <exclude domain="${place}" pat
     </application>`,
   )
 
-  // The app is light, also by night.
+  // The app has no dark mode.
   const styles = 'android/app/src/main/res/values/styles.xml'
   patch(styles, 'Theme.AppCompat.DayNight.NoActionBar', 'Theme.AppCompat.Light.NoActionBar')
   patch(
@@ -90,13 +91,13 @@ ${[...places, 'external'].map((place) => `        <exclude domain="${place}" pat
   )
 }
 
-function patchIos(version, code) {
+function patchIos(version, buildNumber) {
   const project = 'ios/App/App.xcodeproj/project.pbxproj'
-  patch(project, /CURRENT_PROJECT_VERSION = .*;/g, `CURRENT_PROJECT_VERSION = ${code};`)
+  patch(project, /CURRENT_PROJECT_VERSION = .*;/g, `CURRENT_PROJECT_VERSION = ${buildNumber};`)
   patch(project, /MARKETING_VERSION = .*;/g, `MARKETING_VERSION = ${version};`)
 
-  // iOS ends an app that reaches for the camera or the album without a word on why, and shows what the user has saved only
-  // when it is told to. By night the app stays light.
+  // iOS ends an app that opens the camera or the photos without a text that explains why. The settings about documents and
+  // file sharing let the user see the files that the app has saved. `Light` turns off the dark mode.
   patch(
     'ios/App/App/Info.plist',
     '</dict>\n</plist>',
@@ -116,11 +117,11 @@ function patchIos(version, code) {
 </plist>`,
   )
 
-  // What iOS itself writes into the app (the camera, the menu over a text) is in the app's language.
+  // Makes iOS show its own texts in Chinese, such as those of the camera and of the menu for selected text.
   patch('ios/App/App/Info.plist', '<string>en</string>', '<string>zh_CN</string>')
 
-  // Closes the jar in which requests keep the servers' cookies (`capacitor.config.ts` tells why). The shell hears of push
-  // messages only through the other two.
+  // `init` makes the app's requests ignore cookies; `capacitor.config.ts` explains why. The other functions pass on the
+  // result of the registration for push messages. Capacitor's plugin doesn't get it otherwise.
   patch(
     'ios/App/App/AppDelegate.swift',
     'class AppDelegate: NSObject, UIApplicationDelegate {\n',
@@ -141,7 +142,7 @@ function patchIos(version, code) {
 `,
   )
 
-  // The App Store takes no app that doesn't say why it keeps settings and looks at the dates of files.
+  // The App Store rejects apps that don't declare why they store settings and read the dates of files.
   writeFileSync(
     'ios/App/App/PrivacyInfo.xcprivacy',
     `<?xml version="1.0" encoding="UTF-8"?>
@@ -157,24 +158,25 @@ ${reason('FileTimestamp', 'C617.1')}
 </plist>
 `,
   )
-  // It joins the project as `config.xml` did, line by line.
-  const beside = (line) =>
+  // Adds that file to the Xcode project: copies each line that mentions `config.xml`, with the new name and a new id.
+  const addCopy = (line) =>
     line + line.replaceAll('config.xml', 'PrivacyInfo.xcprivacy').replaceAll('2FAD976', '2FAD977')
-  if (!read(project).includes('PrivacyInfo')) patch(project, /^.* config\.xml .*\n/gm, beside)
+  if (!read(project).includes('PrivacyInfo')) patch(project, /^.* config\.xml .*\n/gm, addCopy)
 }
 
-function reason(kind, why) {
+/** Returns the declaration of one kind of system function. `code`: Apple's code for the reason why the app uses it. */
+function reason(kind, code) {
   return `		<dict>
 			<key>NSPrivacyAccessedAPIType</key>
 			<string>NSPrivacyAccessedAPICategory${kind}</string>
 			<key>NSPrivacyAccessedAPITypeReasons</key>
 			<array>
-				<string>${why}</string>
+				<string>${code}</string>
 			</array>
 		</dict>`
 }
 
-/** Puts one text in place of another, unless it stands there already. */
+/** Replaces text in a file, unless it already contains the new text. Throws an error if `from` isn't found. */
 function patch(path, from, to) {
   const text = read(path)
   if (typeof to === 'string' && text.includes(to)) return

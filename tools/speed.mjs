@@ -1,5 +1,6 @@
-// Measures how fast the app is on a phone-like processor, beside what it should be. Not a test: the figures depend on the
-// machine, which should do nothing else meanwhile. `npm run speed -- start` measures one of start, screens, scrolling, bidding.
+// Measures the app's speed on a processor as slow as a phone's, and prints the results with their limits. This is no test,
+// because the results depend on the machine, which should be idle. `npm run speed -- start` measures only the start; the
+// other parts are `screens`, `scrolling` and `bidding`.
 import { installPackages } from './setup.mjs'
 
 installPackages()

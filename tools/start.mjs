@@ -1,9 +1,9 @@
-// Serves the app with its sandbox. `--dev` serves the sources, which change on the screen as they are written.
+// Starts the sandbox, which also serves the app. With `--dev`, changes to the sources appear in the browser at once.
 import { installPackages } from './setup.mjs'
 
 installPackages()
 if (!process.argv.includes('--dev')) await (await import('./build.mjs')).buildOnce()
-// In this process, so that nothing is left behind when it is ended.
+// Runs the sandbox in this process: a child process could continue after this one has been ended.
 const { register } = await import('tsx/esm/api')
 register()
 await import('../sandbox/main.ts')

@@ -1,22 +1,24 @@
-// `npm test` checks everything. `npm test -- mall` runs only the tests whose file names hold "mall".
+// `npm test` runs the type check, the linter and all tests. `npm test -- mall` runs only the test files whose names contain
+// "mall", without the other checks.
 import { spawn } from 'node:child_process'
 import { installPackages } from './setup.mjs'
 
 installPackages()
 
-const some = process.argv.slice(2)
+const filters = process.argv.slice(2)
+/** Runs a program. Resolves to its output (empty if `stdio` is 'inherit') and whether it succeeded. */
 const run = (name, args, stdio) =>
   new Promise((done) => {
-    let said = ''
+    let output = ''
     const child = spawn(`node_modules/.bin/${name}`, args, { stdio })
-    for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => (said += text))
-    child.on('close', (status) => done({ said, sound: status === 0 }))
+    for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => (output += text))
+    child.on('close', (status) => done({ output, succeeded: status === 0 }))
   })
-// What the checks find is held back until the tests have ended: both at once could not be read.
-const check = (name, ...args) => (some.length ? [] : [run(name, args, 'pipe')])
+// The checks run beside the tests. Their output is printed at the end, so that it doesn't mix with the tests' output.
+const check = (name, ...args) => (filters.length ? [] : [run(name, args, 'pipe')])
 const checks = [...check('vue-tsc', '--noEmit'), ...check('eslint', '.', '--max-warnings=0')]
-const tests = await run('vitest', ['run', ...some], 'inherit')
-const faults = (await Promise.all(checks)).filter(({ sound }) => !sound)
-for (const { said } of faults) console.error(`\n${said}`)
-if (faults.length) console.error('The type check or the linter found errors, see above.')
-process.exit(tests.sound && !faults.length ? 0 : 1)
+const tests = await run('vitest', ['run', ...filters], 'inherit')
+const failedChecks = (await Promise.all(checks)).filter(({ succeeded }) => !succeeded)
+for (const { output } of failedChecks) console.error(`\n${output}`)
+if (failedChecks.length) console.error('The type check or the linter found errors, see above.')
+process.exit(tests.succeeded && !failedChecks.length ? 0 : 1)

@@ -1,12 +1,13 @@
 import type { Reporter, TestModule } from 'vitest/node'
 
-/** Ends every run with one plain line. */
-export default class Count implements Reporter {
+/** Prints the number of passed and failed tests as the last line of every test run. */
+export default class TestSummary implements Reporter {
   onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]): void {
     const tests = modules.flatMap((module) => [...module.children.allTests()])
     const count = (state: string) => tests.filter((test) => test.result().state === state).length
-    const broken =
+    /** Files that failed before their tests could start, and errors outside of tests. */
+    const otherFailures =
       modules.filter((module) => module.state() === 'failed' && !module.children.size).length + errors.length
-    console.log(`${count('passed')} passed, ${count('failed') + broken} failed`)
+    console.log(`${count('passed')} passed, ${count('failed') + otherFailures} failed`)
   }
 }

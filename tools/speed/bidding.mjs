@@ -2,60 +2,61 @@ import { app, phone, share } from './phone.mjs'
 
 const LOT = 70001
 const BIDS = 15
-const REST = 20 // seconds
+const IDLE_TIME = 20 // seconds
 
-/** The socket's own messages are kept back: a bid arrives when the measure says so. */
-function takeLine() {
+/** Runs in the page. Makes its WebSockets ignore messages of the server, so that only `showBid` delivers bids. */
+function interceptSocket() {
   window.WebSocket = class extends WebSocket {
     constructor(address) {
       super(address)
-      if (address.includes('/goodsdetail/')) window.line = this
+      if (address.includes('/goodsdetail/')) window.bidSocket = this
       this.addEventListener('message', (event) => event.isTrusted && event.stopImmediatePropagation())
     }
   }
 }
 
-/** Lets a bid arrive, and tells after how many milliseconds the frame that shows it has been drawn. */
-function hear(bid) {
+/** Runs in the page. Delivers a bid, and returns the time in ms until its price has been painted. */
+function showBid(bid) {
   const price = (bid.price_bid / 1_000).toLocaleString('en', { minimumFractionDigits: 3 })
   const start = performance.now()
-  window.line.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ msg: bid }) }))
+  window.bidSocket.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ msg: bid }) }))
   return new Promise((done) => {
-    const look = () =>
+    const check = () =>
       requestAnimationFrame(() => {
+        // This message arrives after the frame has been painted.
         const { port1, port2 } = new MessageChannel()
-        port1.onmessage = () => (document.body.textContent.includes(price) ? done(performance.now() - start) : look())
+        port1.onmessage = () => (document.body.textContent.includes(price) ? done(performance.now() - start) : check())
         port2.postMessage(0)
       })
-    look()
+    check()
   })
 }
 
-/** The share of the processor that a page takes which nobody touches. */
-async function work(page, client) {
-  const spent = async () => {
+/** Returns the share of the processor's time that the page uses while nobody touches it, from 0 to 1. */
+async function measureLoad(page, client) {
+  const busySeconds = async () => {
     const { metrics } = await client.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration').value
   }
   await client.send('Performance.enable')
-  const before = await spent()
-  await page.waitForTimeout(REST * 1_000)
-  return ((await spent()) - before) / REST
+  const before = await busySeconds()
+  await page.waitForTimeout(IDLE_TIME * 1_000)
+  return ((await busySeconds()) - before) / IDLE_TIME
 }
 
 export async function measureBidding() {
   const { page, client, end } = await phone()
-  await page.addInitScript(takeLine)
+  await page.addInitScript(interceptSocket)
   const bids = page.waitForResponse((response) => response.url().includes(`/competitive/detail/${LOT}`))
   await page.goto(`${app}/?as=buyer#/moduleAuction/pages/goods/goods?id=${LOT}`)
   const [last] = (await (await bids).json()).data
-  await page.waitForFunction(() => window.line?.readyState === 1)
-  await page.waitForTimeout(15_000) // the app has settled
+  await page.waitForFunction(() => window.bidSocket?.readyState === 1)
+  await page.waitForTimeout(15_000) // until the app has finished loading code in advance
 
   const hidden = await page.addStyleTag({ content: '[role=timer] { display: none }' })
-  const rest = await work(page, client)
+  const loadWithoutCountdown = await measureLoad(page, client)
   await hidden.evaluate((style) => style.remove())
-  const countdown = (await work(page, client)) - rest
+  const countdown = (await measureLoad(page, client)) - loadWithoutCountdown
   console.log(`auction countdown: ${(countdown * 100).toFixed(1)} % of the processor (limit 2)`)
   const places = {
     'at the top': () => {},
@@ -63,13 +64,13 @@ export async function measureBidding() {
     'with the offer box open': () => page.getByRole('button', { name: '点击报价' }).last().click(),
   }
   let price = Number(last.price_bid)
-  for (const [place, go] of Object.entries(places)) {
-    await go()
+  for (const [place, scrollThere] of Object.entries(places)) {
+    await scrollThere()
     await page.waitForTimeout(1_500)
     const times = []
     for (let n = 0; n < BIDS; n++) {
       price += 50
-      times.push(await page.evaluate(hear, { ...last, price_bid: price, ltm_bid: Date.now() }))
+      times.push(await page.evaluate(showBid, { ...last, price_bid: price, ltm_bid: Date.now() }))
       await page.waitForTimeout(700)
     }
     console.log(`a new bid ${place}: shown after ${share(times, 0.5).toFixed(0)} ms (limit 50)`)

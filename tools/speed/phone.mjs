@@ -1,4 +1,5 @@
-// What is measured, and on what: the built app and an empty Vue page, each behind a server, on a phone-like processor.
+// Sets up the speed measurements: builds and serves the app and, for comparison, an empty Vue page. `phone()` opens a
+// page in a browser that is as slow as a phone.
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -12,7 +13,7 @@ import { findBrowser } from '../setup.mjs'
 
 const dir = mkdtempSync(join(tmpdir(), 'kalvo-speed-'))
 
-// The empty page stands inside the project, so that it takes the same Vue.
+// The empty page is inside the project, so that it uses the same version of Vue.
 const empty = join('node_modules', '.empty-page')
 mkdirSync(empty, { recursive: true })
 writeFileSync(
@@ -49,7 +50,7 @@ const browser = await chromium.launch({ executablePath: findBrowser() })
 export const emptyPage = `http://127.0.0.1:${emptyServer.address().port}/`
 export const app = sandbox.address
 
-/** A page on a processor that is slowed four times. */
+/** Opens an empty browser page with the size of a phone. Its processor is slowed down by the factor 4. */
 export async function phone() {
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
@@ -62,7 +63,7 @@ export async function phone() {
   return { page, client, end: () => context.close() }
 }
 
-/** The value below which such a share of the list lies. */
+/** Returns a percentile of the numbers: `part` 0.5 is the median, 0.95 a value that 95 % don't exceed. */
 export const share = (list, part) => [...list].sort((a, b) => a - b)[Math.floor((list.length - 1) * part)]
 
 export async function end() {

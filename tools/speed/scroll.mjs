@@ -1,10 +1,13 @@
 import { app, phone } from './phone.mjs'
 
 const ROWS = 500
-const SPEEDS = [1_000, 3_000] // reading, and a fling
+const SPEEDS = [1_000, 3_000] // pixels per second: slow scrolling while reading, and a fast flick
 const SECONDS = 3
 
-/** Long lists: who sees one, where, the answer that fills it, and what tells its rows apart. */
+/**
+ * The lists to measure: the test user, the screen, a part of the URL from which it loads the rows, and the field with a
+ * row's id if all ids must differ.
+ */
 const LISTS = {
   sellers: ['buyer', '/moduleIC/pages/list/ic_search?code=STM32F103C8T6', '/anon/ic/query/pc'],
   orders: ['buyer', '/moduleIC/pages/list/buyer_order_list', '/icorder/', 'id_order'],
@@ -13,19 +16,19 @@ const LISTS = {
   bids: ['buyer', '/moduleAuction/pages/goods/goods?id=70005', '/competitive/detail/', 'ltm_bid'],
 }
 
-/** Makes the few rows of an answer many. */
-function lengthen(answer, key) {
-  const rows = Array.isArray(answer.data) ? answer.data : answer.data?.list
+/** Repeats the rows of a response until it has 500. `key`: the field that gets a different id in each row. */
+function lengthen(response, key) {
+  const rows = Array.isArray(response.data) ? response.data : response.data?.list
   if (!rows?.length || (key && !(key in rows[0]))) return
   const row = (n) => rows[n % rows.length]
-  const many = Array.from({ length: ROWS }, (_, n) => (key ? { ...row(n), [key]: 9_000_000 - n } : row(n)))
-  if (rows === answer.data) answer.data = many
-  else Object.assign(answer.data, { list: many, total_page: 1, totalPage: 1 })
+  const manyRows = Array.from({ length: ROWS }, (_, n) => (key ? { ...row(n), [key]: 9_000_000 - n } : row(n)))
+  if (rows === response.data) response.data = manyRows
+  else Object.assign(response.data, { list: manyRows, total_page: 1, totalPage: 1 })
 }
 
 /**
- * The frames that reached the screen in each second of scrolling, and how many of them lacked a part of the list. The
- * browser scrolls beside the page's own work, which therefore is not what is counted.
+ * Scrolls the page. Returns how many frames per second were shown (`rate`) and how many frames had blank parts (`torn`).
+ * Reads this from the browser's trace: the browser scrolls in a thread of its own, so the page can't measure it.
  */
 async function scroll(page, client, speed) {
   const browser = page.context().browser()
@@ -52,17 +55,17 @@ export async function measureScrolling() {
       (url) => url.pathname.includes(path),
       async (request) => {
         const response = await request.fetch()
-        const answer = await response.json()
-        lengthen(answer, key)
-        await request.fulfill({ response, json: answer })
+        const json = await response.json()
+        lengthen(json, key)
+        await request.fulfill({ response, json })
       },
     )
     await page.goto(`${app}/?as=${as}#${route}`)
-    // Rows out of sight have no height yet.
-    const long = (rows) =>
+    // Counts the rows instead of measuring the list, because rows that aren't visible yet have no height.
+    const hasRows = (rows) =>
       document.querySelectorAll('.screen:not(.under) .page :is(article, li, .bids p)').length >= rows
-    await page.waitForFunction(long, ROWS, { timeout: 120_000 })
-    await page.waitForTimeout(5_000) // the app has settled
+    await page.waitForFunction(hasRows, ROWS, { timeout: 120_000 })
+    await page.waitForTimeout(5_000) // until the app has finished loading code in advance
     for (const speed of SPEEDS) {
       const { rate, torn } = await scroll(page, client, speed)
       console.log(

@@ -2,45 +2,52 @@ import { app, emptyPage, phone, share } from './phone.mjs'
 
 const ROUNDS = 25
 
-/** Milliseconds until a text can be read and until taps are answered, and the KiB of script that came before it. */
-async function start(address, text) {
+/**
+ * Opens a page. Returns the times in ms until it shows the text (`shownAt`) and until it reacts to taps (`readyAt`), and
+ * the size in KiB of the scripts that were loaded before it showed the text (`script`).
+ */
+async function measurePage(address, text) {
   const { page, end } = await phone()
   await page.addInitScript((text) => {
-    const when = (holds, tell) => {
-      const look = () => (holds() ? requestAnimationFrame(() => tell(performance.now())) : requestAnimationFrame(look))
-      look()
+    /** Calls `save` with the time of the first frame after the condition is met. */
+    const when = (isMet, save) => {
+      const poll = () => (isMet() ? requestAnimationFrame(() => save(performance.now())) : requestAnimationFrame(poll))
+      poll()
     }
     when(
       () => document.body?.innerText.includes(text),
-      (time) => (window.stood = time),
+      (time) => (window.shownAt = time),
     )
     when(
       () => document.querySelector('#app')?.__vue_app__,
-      (time) => (window.lives = time),
+      (time) => (window.readyAt = time),
     )
   }, text)
   await page.goto(address, { waitUntil: 'commit' })
-  await page.waitForFunction(() => window.stood && window.lives)
-  const found = await page.evaluate(() => ({
-    stood: window.stood,
-    lives: window.lives,
+  await page.waitForFunction(() => window.shownAt && window.readyAt)
+  const measured = await page.evaluate(() => ({
+    shownAt: window.shownAt,
+    readyAt: window.readyAt,
     script:
       performance
         .getEntriesByType('resource')
-        .filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd <= window.stood)
+        .filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd <= window.shownAt)
         .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) / 1024,
   }))
   await end()
-  return found
+  return measured
 }
 
-/** The app's start beside that of an empty page, in turns: the machine has its moods. */
+/**
+ * Compares the app's start with that of an empty Vue page. Measures the two alternately, because the speed of the machine
+ * changes over time.
+ */
 export async function measureStart() {
   const rounds = []
   for (let round = 0; round < ROUNDS; round++) {
-    const plain = await start(emptyPage, 'Hello')
-    const whole = await start(`${app}/`, '欢迎')
-    rounds.push({ stands: whole.stood / plain.stood, lives: whole.lives / plain.stood, script: whole.script })
+    const empty = await measurePage(emptyPage, 'Hello')
+    const full = await measurePage(`${app}/`, '欢迎')
+    rounds.push({ stands: full.shownAt / empty.shownAt, lives: full.readyAt / empty.shownAt, script: full.script })
   }
   const median = (key) =>
     share(
