@@ -23,31 +23,32 @@ const HOUR = 60 * MINUTE
 const entry = (page: Page) => topScreen(page).getByLabel('报价', { exact: true }).and(page.locator('input'))
 const head = (page: Page) => topScreen(page).locator('main .live')
 
-/** The servers' clock moves, and the lines break with it; the app finds out when they are back. */
-async function moveTo(id: number, left: number): Promise<void> {
+/** Sets the servers' clock to `left` ms before the end of a lot. The app gets the new time when it reconnects. */
+async function setClockBeforeEnd(id: number, left: number): Promise<void> {
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), id)!.ltm_auction_end - left })
-  breakLines()
+  breakSockets()
 }
-const breakLines = () => [...phone.world().sockets.values()].forEach((here) => here.forEach((line) => line.terminate()))
+const breakSockets = () =>
+  [...phone.world().sockets.values()].forEach((here) => here.forEach((line) => line.terminate()))
 
-test('who lacks everything to bid gets there', async () => {
+test('a new user can get everything that bidding needs, and then bids', async () => {
   const page = await phone.open('bidder', `${LOT}?id=70002`)
   await page.getByText('请先申请获取竞品买家资格').waitFor()
-  // Who has been in another app meanwhile still finds the question there, and has not answered it.
+  // The user has been in another app. The question must still be open, and count as unanswered.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(async () => (await phone.requestsTo('/buyers/deposit/info')).length).toBe(2)
-  // The system's back only closes it.
+  // The system's back button only closes the question.
   await page.goBack()
   await page.getByText('请先申请获取竞品买家资格').waitFor({ state: 'detached' })
   await waitForScreen(page, '竞买商品详情')
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
   await answerDialog(page, '确认申请')
   await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
-  await page.goBack() // leads nowhere
+  await page.goBack() // the back button can't close this one
   await waitForScreen(page, '竞买商品详情')
   await answerDialog(page, '返回首页')
 
-  // Who waits there for the decision is not kept from his lot by it.
+  // If the user is admitted while he waits here, the dialog closes by itself.
   await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: -2 })
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
   const waiting = page.locator('.van-dialog', { hasText: '正在审核中...' })
@@ -62,7 +63,7 @@ test('who lacks everything to bid gets there', async () => {
   await waitForText(page, '3000.31')
   await press(page, '确定')
 
-  // Back from his bank, he is not told to pay again what has been found meanwhile.
+  // The user returns from his bank's app. His deposit has been found, so the app must not ask for it again.
   await phone.ask('/sandbox/auctions/deposit', { as: 'bidder', id: 70002 })
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForText(page, '已缴保证金')
@@ -81,7 +82,7 @@ test('who lacks everything to bid gets there', async () => {
   await head(page).getByText('我领先').waitFor()
 })
 
-test('who reads where to pay his deposit is told when none is taken any more, and what he has paid is found', async () => {
+test('the account for a deposit disappears once it is too late to pay, and a deposit that was paid is found', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70002`)
   await press(page, '缴纳保证金')
   await press(page, '阅读并同意')
@@ -99,7 +100,7 @@ test('who reads where to pay his deposit is told when none is taken any more, an
   await waitForText(page, '已缴保证金')
 })
 
-test('somebody bids against others, in the last minutes too, and wins', async () => {
+test('a user can bid against others, even in the last minutes, and win', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
   await topScreen(page)
@@ -110,7 +111,7 @@ test('somebody bids against others, in the last minutes too, and wins', async ()
   await press(page, '点击报价')
   await expect.poll(() => phone.world().sockets.get('/websocket/goodsdetail/70001')?.size).toBe(1)
 
-  // An untouched price follows the others; a typed one stays, and goes out as it was shown.
+  // The suggested price follows the other bids. A price that the user has typed stays, and is sent as it was shown.
   bid(phone.world(), lot, RIVALS[1]!, 3_700)
   await expect.poll(() => entry(page).inputValue()).toBe('3.75')
   await entry(page).fill('6.05')
@@ -127,8 +128,8 @@ test('somebody bids against others, in the last minutes too, and wins', async ()
   await head(page).getByText('我领先').waitFor()
   await expect.poll(() => entry(page).inputValue()).toBe('6.1')
 
-  // A bid in the last minutes puts the end off.
-  await moveTo(70001, 2 * MINUTE)
+  // A bid in the last minutes postpones the end.
+  await setClockBeforeEnd(70001, 2 * MINUTE)
   await head(page)
     .getByText(/01\s*分/)
     .waitFor()
@@ -141,17 +142,17 @@ test('somebody bids against others, in the last minutes too, and wins', async ()
   await answerDialog(page, '出价')
   await waitForToast(page, '您的报价成功')
 
-  await moveTo(70001, 1_500)
+  await setClockBeforeEnd(70001, 1_500)
   await head(page).getByText('恭喜您竞获该商品').waitFor()
-  await page.mouse.click(180, 60) // beside the box
+  await page.mouse.click(180, 60) // beside the dialog
   await press(page, '查看订单')
   await waitForScreen(page, '订单详情')
 })
 
-test('a price that others overtake during the question does not go out, and words for another are his alone', async () => {
+test("a bid that others overtake before its confirmation isn't sent, and messages to other users don't appear", async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
-  lot.limit = 0 // nobody else raises on the way
+  lot.limit = 0 // the other bidders don't raise the price
   await press(page, '点击报价')
   await entry(page).fill('￥6.05元')
   await press(page, '报价')
@@ -171,25 +172,25 @@ test('a price that others overtake during the question does not go out, and word
   await waitForToast(page, '请留意结束时间')
 })
 
-test('who confirms his bid only after the end hears that he is late', async () => {
+test('a user who confirms his bid only after the end learns that it is too late', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   lotOf(phone.world(), 70001)!.limit = 0
   await press(page, '点击报价')
   await press(page, '报价')
   await page.locator('.van-dialog', { hasText: '确定出价么？' }).waitFor()
-  await moveTo(70001, 1_000)
+  await setClockBeforeEnd(70001, 1_000)
   await head(page).getByText('竞获该商品').waitFor()
   await answerDialog(page, '出价')
   await waitForToast(page, '该商品不在竞买期间')
   await entry(page).waitFor({ state: 'hidden' })
 })
 
-test('an end that was put off unheard names no winner', async () => {
+test("if the end was postponed and the app doesn't know it yet, it names no winner", async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
   await head(page).getByText('我出局').waitFor()
-  lot.limit = 0 // nobody raises on the way
-  await moveTo(70001, 8_000)
+  lot.limit = 0 // the other bidders don't raise the price
+  await setClockBeforeEnd(70001, 8_000)
   await head(page)
     .getByText(/^\s*0\d\s*秒/)
     .waitFor()
@@ -200,7 +201,7 @@ test('an end that was put off unheard names no winner', async () => {
   expect(await head(page).textContent()).not.toContain('竞获该商品')
 })
 
-test('a lot that is withdrawn has no winner, and who bids for it sees that', async () => {
+test('a withdrawn lot has no winner, and whoever is bidding for it sees that', async () => {
   const lot = lotOf(phone.world(), 70001)!
   bid(phone.world(), lot, 2101, 9_000)
   const page = await phone.open('buyer', `${LOT}?id=70001`)
@@ -214,19 +215,19 @@ test('a lot that is withdrawn has no winner, and who bids for it sees that', asy
   await waitForText(page, '期待下次参与')
 })
 
-test('a bid that was made while the line was down shows as soon as it is back', async () => {
+test('a bid that was made while the socket was down appears as soon as the app has reconnected', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const line = '/websocket/goodsdetail/70001'
   await expect.poll(() => phone.world().sockets.get(line)?.size).toBe(1)
   await head(page).getByText('我出局').waitFor()
   const lot = lotOf(phone.world(), 70001)!
-  lot.limit = 0 // nobody raises on the way
-  breakLines()
+  lot.limit = 0 // the other bidders don't raise the price
+  breakSockets()
   bid(phone.world(), lot, RIVALS[1]!, 6_100)
-  await head(page).getByText('6.100').waitFor({ timeout: 8_000 }) // the next look at the list comes after 15 s
+  await head(page).getByText('6.100').waitFor({ timeout: 8_000 }) // the next poll comes only after 15 s
 })
 
-test('a device whose clock is ahead names no winner before the end', async () => {
+test('a device whose clock is fast names no winner before the end', async () => {
   const lot = lotOf(phone.world(), 70001)!
   await phone.ask('/sandbox/clock', { advance: -HOUR })
   lot.ltm_auction_start -= HOUR
@@ -250,7 +251,7 @@ test('a device whose clock is ahead names no winner before the end', async () =>
     .waitFor()
 })
 
-test('who got no answer to his bid learns whether it stands', async () => {
+test('after a lost response, the user learns whether his bid has arrived', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   await press(page, '点击报价')
   const path = '**/buyers/competitive/70001'
@@ -271,7 +272,7 @@ test('who got no answer to his bid learns whether it stands', async () => {
   expect(await entry(page).inputValue()).toBe('7.05')
 })
 
-test('money is found by kind and by number', async () => {
+test('payments can be filtered by kind and searched by number', async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/paylist')
   await waitForText(page, '代看货服务')
   await topScreen(page).getByRole('tab', { name: '竞买保证金流水' }).click()
@@ -292,7 +293,7 @@ test('money is found by kind and by number', async () => {
   await waitForText(page, '没有搜索结果换一个关键词试一试？')
 })
 
-test('lots are found, followed and left', async () => {
+test('lots can be searched, followed and unfollowed', async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/search')
   await topScreen(page).getByPlaceholder('请输入关键字').fill('lm 2596')
   await press(page, '搜索')

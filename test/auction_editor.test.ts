@@ -22,7 +22,7 @@ async function answer(page: Page, text: string, button = '确定'): Promise<void
   await dialog(page, text).waitFor({ state: 'detached' })
 }
 
-/** Turns the wheels of a row to these names. */
+/** Opens the picker of a row, and turns its wheels to these values. */
 async function turn(page: Page, name: string, ...to: string[]): Promise<void> {
   await row(page, name).click()
   for (const [n, place] of to.entries()) {
@@ -44,19 +44,19 @@ async function type(page: Page, fields: Record<string, string>): Promise<void> {
 const DRAWING =
   '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900"><path fill="teal" d="M0 0h900v900H0z"/></svg>'
 
-/** Chooses a picture after this tap, and waits until something of that name is there. */
-async function give(page: Page, tap: () => Promise<unknown>, shown: string, name = 'reel.svg'): Promise<void> {
+/** Chooses a picture in the file dialog that `tap` opens, and waits for the button `shown`. */
+async function choosePicture(page: Page, tap: () => Promise<unknown>, shown: string, name = 'reel.svg'): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
   await tap()
   await (await chooser).setFiles({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(DRAWING) })
   await topScreen(page).getByRole('button', { name: shown }).waitFor()
 }
 
-test('a lot is written from its name to its review, and handed in once', async () => {
+test('a lot can be created, filled in and submitted for review, each step only once', async () => {
   const page = await phone.open('seller', EDITOR)
   await type(page, { 商品名称: '余料' })
   await waitForBanner(page, '请输入不少于5个字符的商品名称')
-  // Who goes back has thought better of it.
+  // If the user goes back before he has confirmed the name, no lot is created.
   await field(page, '商品名称').fill('不卖了，留着自己用')
   await press(page, '返回')
   await page.evaluate((hash) => (location.hash = hash), EDITOR)
@@ -66,7 +66,7 @@ test('a lot is written from its name to its review, and handed in once', async (
   expect((await phone.requestsTo('/goods/create')).map(({ body }) => body)).toEqual([
     { name_goods: 'STM32G030 备料尾单', type_goods: 3, id_company: 1 },
   ])
-  // Who loads the page again writes on, and creates no other one.
+  // After a page reload, the user continues with the same lot.
   await expect.poll(() => page.evaluate(() => history.state.screens.at(-1).query.id)).toBeTruthy()
   await page.reload()
   await expect.poll(() => field(page, '交货时限').inputValue()).toBe('3')
@@ -83,7 +83,8 @@ test('a lot is written from its name to its review, and handed in once', async (
   expect(await field(page, '加价幅度').inputValue()).toBe('0.005')
   expect(await field(page, '保证金').inputValue()).toBe('346')
 
-  // Who goes on to the deposit types in the place of what has just been put there, and no tap sends what it has changed.
+  // When the price field loses the focus, the app calculates the price step and the deposit. The user can type his own
+  // deposit. If a tap on "提交审核" causes the calculation, nothing is sent before he has seen the new values.
   await field(page, '单价底价').click()
   await field(page, '单价底价').fill('1,000元')
   await field(page, '保证金').click()
@@ -98,18 +99,18 @@ test('a lot is written from its name to its review, and handed in once', async (
 
   await topScreen(page).getByText('需要', { exact: true }).click()
 
-  // Each thing that is missing is told in its turn.
-  for (const [words, mend] of [
+  // The missing fields are reported one after another.
+  for (const [words, fix] of [
     ['请选择交货方式', () => turn(page, '交货方式', '香港仓自行提货')],
     ['请选择商品数量单位', () => press(page, '单位').then(() => sheet(page, '千个'))],
     ['请选择商品分类', () => turn(page, '分类', '电子元器件', '集成电路')],
-    ['请至少上传一张商品图片', () => give(page, () => press(page, '添加图片'), '竞品预览图')],
-    ['请上传物料清单图片', () => give(page, () => row(page, '物料清单').click(), '删除清单.svg', '清单.svg')],
+    ['请至少上传一张商品图片', () => choosePicture(page, () => press(page, '添加图片'), '竞品预览图')],
+    ['请上传物料清单图片', () => choosePicture(page, () => row(page, '物料清单').click(), '删除清单.svg', '清单.svg')],
     ['请选择交货地点', () => turn(page, '交货地点', '香港')],
   ] as const) {
     await press(page, '提交审核')
     await answer(page, words)
-    await mend()
+    await fix()
   }
   expect(await phone.requestsTo('/goods/update')).toEqual([])
   await topScreen(page).getByRole('button', { name: '提交审核' }).dblclick()
@@ -137,13 +138,13 @@ test('a lot is written from its name to its review, and handed in once', async (
   ])
 })
 
-test('a lot is created once, also when nobody could tell whether the first try had arrived', async () => {
+test("a lot is created only once, even if the app couldn't find out whether the first request had arrived", async () => {
   const page = await phone.open('seller', EDITOR)
-  const deadLine = async (route: Route) => {
+  const loseResponseAndCheck = async (route: Route) => {
     await page.route('**/goods/list/query', (look) => look.abort())
     await loseResponse(route)
   }
-  await page.route('**/goods/create', deadLine, { times: 1 })
+  await page.route('**/goods/create', loseResponseAndCheck, { times: 1 })
   await field(page, '商品名称').fill('STM32G030 备料尾单')
   await press(page, '确认')
   await waitForBanner(page, '没有收到结果，可能已经创建')
@@ -153,7 +154,7 @@ test('a lot is created once, also when nobody could tell whether the first try h
   expect(lotNamed('STM32G030 备料尾单')).toHaveLength(1)
 })
 
-test('a draft is kept and found again, and a half that did not load is never saved over', async () => {
+test('a draft is saved and can be opened again, and data that failed to load is never overwritten', async () => {
   const prices = `/anon/goods/auction/get/pros/${DRAFT}`
   const before = { ...lotOf(phone.world(), DRAFT)! }
   await phone.mockResponse(prices, { drop: true })
@@ -181,7 +182,7 @@ test('a draft is kept and found again, and a half that did not load is never sav
     amount_goods,
   })
 
-  // The mode's own tap empties the prices, and a package has no quantity.
+  // Changing the kind of price clears the prices. A price for a whole package has no quantity.
   await topScreen(page).getByText('按单价').click()
   expect(await field(page, '单价底价').inputValue()).toBe('')
   await topScreen(page).getByText('打包价').click()
@@ -192,7 +193,8 @@ test('a draft is kept and found again, and a half that did not load is never sav
   await phone.mockResponse('/goods/update', { body: { res: 'f', msg: '名称含有敏感词' } })
   await press(page, '保存')
   await waitForBanner(page, '名称含有敏感词')
-  await field(page, '打包底价').fill('100') // a draft goes at once, also from within what changes step and deposit
+  // A draft is saved at once, even if the same tap changes the price step and the deposit.
+  await field(page, '打包底价').fill('100')
   await press(page, '保存')
   await waitForBanner(page, '成功保存草稿')
   await page.goBack()
@@ -204,7 +206,7 @@ test('a draft is kept and found again, and a half that did not load is never sav
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({ amount_goods: 0, money_start: 100_000 })
 })
 
-test('what a server refuses on the way to a valuation is told, and nothing is claimed', async () => {
+test('if a step on the way to a valuation is refused, the reason appears, and no success is claimed', async () => {
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   for (const path of [`/goods/auction/update/pros/${DRAFT}`, `/goods/evaluate/${DRAFT}`]) {
     await phone.mockResponse(path, { method: 'POST', body: { res: 'f', msg: `${path}不行` } })
@@ -213,7 +215,8 @@ test('what a server refuses on the way to a valuation is told, and nothing is cl
   }
   await phone.mockResponse(`/goods/evaluate/${DRAFT}`, { method: 'POST', drop: true })
   await press(page, '免费估价')
-  await waitForBanner(page, '请检查网络后重试') // it is a draft still, and so certain that nothing has arrived
+  // The lot is still a draft, so the app knows that the request has not arrived.
+  await waitForBanner(page, '请检查网络后重试')
   await page.route(`**/goods/evaluate/${DRAFT}`, loseResponse)
   await press(page, '免费估价')
   await waitForBanner(page, '成功提交估价')
@@ -221,14 +224,14 @@ test('what a server refuses on the way to a valuation is told, and nothing is cl
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({ state_goods: 1, flag_evaluate: 1 })
 })
 
-test('a lot that was handed in on a dead line is found there by the next tap', async () => {
+test('a lot whose submission got no response is found by the next tap, and not submitted again', async () => {
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   const draft = `**/goods/getdraft/${DRAFT}`
-  const deadLine = async (route: Route) => {
+  const loseResponseAndCheck = async (route: Route) => {
     await page.route(draft, (look) => look.abort())
     await loseResponse(route)
   }
-  await page.route(`**/goods/submission/${DRAFT}`, deadLine, { times: 1 })
+  await page.route(`**/goods/submission/${DRAFT}`, loseResponseAndCheck, { times: 1 })
   await press(page, '提交审核')
   await waitForBanner(page, '没有收到结果，可能已经提交')
   await page.unroute(draft)
@@ -237,23 +240,23 @@ test('a lot that was handed in on a dead line is found there by the next tap', a
   expect(await phone.requestsTo('/goods/submission')).toHaveLength(1)
 })
 
-test('pictures and papers come, are cut, and go', async () => {
+test('pictures and documents can be added, cropped and deleted', async () => {
   const lot = lotOf(phone.world(), DRAFT)!
   Object.assign(lot, { pictures: [], samples: [], papers: [] } satisfies Partial<KeptLot>)
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   const adding = topScreen(page).getByRole('button', { name: '添加图片' })
   await expect.poll(() => adding.count()).toBe(1)
 
-  // A picture whose size the server refuses is cut, and there when one comes back.
+  // If the server refuses the size of a picture, the user crops it, and finds it when he returns.
   await phone.mockResponse(`/goods/pic/${DRAFT}/1`, { body: { res: 'f', error_type: 'invalid_size', msg: '尺寸不符' } })
-  await give(page, () => adding.click(), '点击上传图片')
+  await choosePicture(page, () => adding.click(), '点击上传图片')
   await press(page, '点击上传图片')
   await waitForScreen(page, '竞买发布')
   await expect.poll(() => adding.count()).toBe(3)
-  await give(page, () => adding.nth(1).click(), '商品图片')
+  await choosePicture(page, () => adding.nth(1).click(), '商品图片')
   await expect.poll(() => lot.samples.map(({ index_pic }) => index_pic)).toEqual([13])
 
-  // The main picture stays as long as there is a sample.
+  // The main picture can't be deleted while there are others.
   const choices = page.getByRole('dialog').locator('li')
   await press(page, '竞品预览图')
   expect(await choices.count()).toBe(2)
@@ -266,14 +269,14 @@ test('pictures and papers come, are cut, and go', async () => {
   await sheet(page, '删除')
   await expect.poll(() => adding.count()).toBe(1)
 
-  await give(page, () => row(page, '物料清单').click(), '删除外箱标签.svg', '外箱标签.svg')
+  await choosePicture(page, () => row(page, '物料清单').click(), '删除外箱标签.svg', '外箱标签.svg')
   await press(page, '删除外箱标签.svg')
   await answer(page, '确认要删除该文件吗？')
   await expect.poll(() => lot.papers).toEqual([])
   expect(lot.pictures).toEqual([])
 })
 
-test('a valuation and a rejection are told when the lot is opened', async () => {
+test('the result of a valuation and the reasons for a refusal appear when the lot is opened', async () => {
   const page = await phone.open('seller', `${EDITOR}?id=70014`)
   await answer(page, '估价结果是', '取消')
   await page.evaluate((hash) => (location.hash = hash), `${EDITOR}?id=70013`)

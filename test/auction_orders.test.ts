@@ -24,13 +24,13 @@ const SELLERS = '/moduleAuction/pages/order/sole_order'
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const sent = async (path: string) => (await phone.requestsTo(path)).length
 
-/** An order between buyer and seller that stands in this state. */
+/** Returns an order in this state between the test users "buyer" and "seller". */
 const inState = (state: number) =>
   [...phone.world().data(auctionOrders).values()].find(
     (order) => order.state_flow === state && order.id_company_sales === 2102 && order.id_company_buyer === 2101,
   )!
 
-test('what was won is confirmed, paid, fetched, and its money confirmed by the seller', async () => {
+test('the buyer of a lot confirms it, pays for it and receives it, and the seller confirms the payment', async () => {
   const world = phone.world()
   const lot = lotOf(world, 70001)!
   lot.limit = 0
@@ -69,7 +69,7 @@ test('what was won is confirmed, paid, fetched, and its money confirmed by the s
   await waitForText(waiting, '交易完成')
 })
 
-test('a fee is never paid twice: broken off, tapped again, paid but not told, left and come back', async () => {
+test("a fee isn't paid twice, whether the user cancels, taps again, or leaves before the payment is known", async () => {
   const { id_order } = inState(1)
   const address = `${BUYERS}?id=${id_order}`
   const page = await phone.open('buyer', address)
@@ -79,7 +79,7 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   await page.locator('.van-dialog', { hasText: '支付失败' }).waitFor()
   await answerDialog(page, '确定')
 
-  // WeChat has taken the money, but neither way to learn of it tells.
+  // WeChat has taken the money, but the server doesn't know of it yet.
   const fee = await phone.ask<object>('/sandbox/journal').then(() => inState(1).fee!)
   await phone.mockResponse(`/consult/payment/${id_order}`, {
     body: { res: 's', data: { ...fee, pay_flag: 1 } },
@@ -112,7 +112,7 @@ test('a fee is never paid twice: broken off, tapped again, paid but not told, le
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
-test('a fee can be paid although the server refuses to speak of an earlier try', async () => {
+test('a fee can be paid even if the server refuses to report an earlier try', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
   await wechat('cancel')
   await press(page, '确认竞买商品')
@@ -128,7 +128,7 @@ test('a fee can be paid although the server refuses to speak of an earlier try',
   await waitForText(page, '待付款/收货')
 })
 
-test('a fee that was paid before the phone ended the app is not paid again', async () => {
+test("a fee that was paid before the phone closed the app isn't paid again", async () => {
   const order = inState(1)
   const { id_order } = order
   const page = await phone.open('buyer', `${BUYERS}?id=${id_order}`)
@@ -140,11 +140,11 @@ test('a fee that was paid before the phone ended the app is not paid again', asy
   await press(page, '微信支付')
   await expect.poll(() => order.fee!.pay_flag).toBe(2)
   await page.reload()
-  await waitForText(page, '待付款/收货') // the app has found it, and confirmed the order by itself
+  await waitForText(page, '待付款/收货') // the app has found the payment and confirmed the order
   expect(await sent('/payment/create/')).toBe(1)
 })
 
-test('a fee that is paid as the deadline passes buys nothing, and its buyer reads what becomes of it', async () => {
+test('a fee that is paid after the deadline will be refunded, and the buyer is told so', async () => {
   const order = inState(1)
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   await press(page, '确认竞买商品')
@@ -158,7 +158,7 @@ test('a fee that is paid as the deadline passes buys nothing, and its buyer read
   await waitForText(page, '买家超时未确认竞买商品')
 })
 
-test('who has paid and is refused for now is free meanwhile, and gets his lot without another tap', async () => {
+test('a buyer whose confirmation is refused after his payment gets his lot later, without another tap', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
   await wechat('ok')
   await phone.mockResponse('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' }, times: 0 })
@@ -167,11 +167,11 @@ test('who has paid and is refused for now is free meanwhile, and gets his lot wi
   await waitForBanner(page, '系统繁忙，请稍后重试')
   await press(page, '取消订单')
   await answerDialog(page, '关闭')
-  await phone.mockResponse('/buyers/order/confirm', { times: 0 }) // from now on it is taken
+  await phone.mockResponse('/buyers/order/confirm', { times: 0 }) // accepted from now on
   await waitForText(page, '待付款/收货')
 })
 
-test('a fee that a colleague has paid meanwhile is not paid again', async () => {
+test("a fee that a colleague has paid meanwhile isn't paid again", async () => {
   const address = `${BUYERS}?id=${inState(1).id_order}`
   const [page, other] = [await phone.open('buyer', address), await phone.open('admin', address)]
   for (const each of [page, other]) {
@@ -186,7 +186,7 @@ test('a fee that a colleague has paid meanwhile is not paid again', async () => 
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
-test('an order is given up with a reason, disputed, and the dispute withdrawn', async () => {
+test('an order can be cancelled with a reason or disputed, and the dispute can be withdrawn', async () => {
   const [first, second] = [inState(1), inState(2)]
   const page = await phone.open('buyer', `${BUYERS}?id=${first.id_order}`)
   await press(page, '取消订单')
@@ -228,7 +228,7 @@ test('an order is given up with a reason, disputed, and the dispute withdrawn', 
   await waitForBanner(page, '反馈成功')
 })
 
-test('who goes back while his dispute is on its way sees it there, and no step contradicts another', async () => {
+test("a dispute that is still being sent appears on its order, and contradicting actions can't run together", async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
   const done = await phone.holdResponse('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
   await press(page, '已支付并收货')
@@ -247,7 +247,7 @@ test('who goes back while his dispute is on its way sees it there, and no step c
   await waitForText(page, '数量不足')
 })
 
-test('a deadline that passes in front of the user closes the order at once', async () => {
+test('an order whose deadline passes while the user looks at it is closed at once', async () => {
   const order = inState(1)
   await phone.ask('/sandbox/clock', { now: order.ltm_expired_at - 9_000 })
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
@@ -257,7 +257,7 @@ test('a deadline that passes in front of the user closes the order at once', asy
   expect(await sent(`/trade/get/order/${order.id_order}`)).toBe(2)
 })
 
-test('a pick-up is sold once, and only where it can be done', async () => {
+test('the help with a pick-up can be bought only once, unless it was refunded', async () => {
   const order = inState(2)
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   const path = `/serv/order/${order.id_goods_revision}`
@@ -283,7 +283,7 @@ test('a pick-up is sold once, and only where it can be done', async () => {
   expect((await phone.requestsTo('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
 })
 
-test('who leaves before anything was ordered has ordered nothing, and stays where he has gone', async () => {
+test('a user who leaves before a service is ordered has ordered nothing, and stays on the new screen', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
   const pass = await phone.holdResponse('/contact/default')
   await press(page, '陪提货')
@@ -297,7 +297,7 @@ test('who leaves before anything was ordered has ordered nothing, and stays wher
 test.each([
   ['buyer', 'my_auction', '存在争议', '罚没保证金'],
   ['seller', 'sold_manage', '竞买结束', '争议判定买家责任，交易终止'],
-])('%s: the list holds each order under its tab', async (as, list, tab, tag) => {
+])('%s: the list shows each order under its tab', async (as, list, tab, tag) => {
   const { id_order, id_goods_revision } = inState(7)
   const page = await phone.open(as, `/moduleAuction/pages/list/${list}`)
   const cards = topScreen(page).locator('article')
@@ -309,7 +309,7 @@ test.each([
   await card.getByText('数量：5000个').waitFor()
   expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
 
-  // What was read for a card is there when it comes back.
+  // The data of a card is loaded only once, even if the user returns to its tab.
   await topScreen(page).getByRole('tab', { name: '全部', exact: true }).click()
   await expect.poll(() => cards.count()).toBe(7)
   await topScreen(page).getByRole('tab', { name: tab, exact: true }).click()

@@ -16,7 +16,7 @@ const cardOf = (page: Page, id: number) => topScreen(page).locator('article', { 
 const tab = (page: Page, name: string) => topScreen(page).getByRole('tab', { name, exact: true }).click()
 const box = (page: Page) => topScreen(page).getByRole('dialog')
 
-test('a seller finds each lot where it stands, with what he can do there', async () => {
+test('a seller finds each lot under its state, with the actions that are possible there', async () => {
   const page = await phone.open('seller', LIST)
   const cards = topScreen(page).locator('article')
   await expect.poll(() => cards.count()).toBe(7)
@@ -63,7 +63,7 @@ test('a seller finds each lot where it stands, with what he can do there', async
   await waitForBanner(page, '没有更多了')
 })
 
-test('a result is read from its card, and from the message that tells of it', async () => {
+test('the result of a valuation or a review opens from its card, and from the message about it', async () => {
   const page = await phone.open('seller', `${LIST}?id_ref=70019`)
   await box(page).getByText('$38.640').waitFor()
   await press(page, '确定')
@@ -72,7 +72,7 @@ test('a result is read from its card, and from the message that tells of it', as
   await box(page).getByText('(1) 商品图片:').waitFor()
 })
 
-test('a lot is taken back to be changed, deleted, and written anew when nobody bought it', async () => {
+test('a lot can be withdrawn and changed, deleted, and published again if nobody has bought it', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
   await press(page, '撤回修改')
@@ -81,7 +81,7 @@ test('a lot is taken back to be changed, deleted, and written anew when nobody b
   expect(lotOf(phone.world(), 70011)?.state_goods).toBe(1)
   await press(page, '提交审核')
   await waitForScreen(page, '我的发布')
-  expect(await topScreen(page).getByText('已成功撤销!').count()).toBe(0) // it isn't so any more
+  expect(await topScreen(page).getByText('已成功撤销!').count()).toBe(0) // because the lot is submitted again
 
   await tab(page, '草稿')
   await cardOf(page, 70010).getByRole('button', { name: '删除' }).click()
@@ -98,7 +98,7 @@ test('a lot is taken back to be changed, deleted, and written anew when nobody b
   await topScreen(page).getByText('排针排母混装尾货，按箱计').waitFor()
 })
 
-test('what was refused changes nothing, and a change whose answer got lost has happened', async () => {
+test('a refused change has no effect, and a change whose response got lost has happened', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
   await phone.mockResponse('/goods/revoke/submission/70011', { body: { res: 'f', msg: '审核员正在处理' } })
@@ -122,7 +122,7 @@ test('what was refused changes nothing, and a change whose answer got lost has h
     .toBe(lotOf(phone.world(), 70009)!.name_goods)
 })
 
-test('an approved lot goes on the shelf, and bidding begins at its time', async () => {
+test('a seller can schedule an approved lot, and the bidding begins at that time', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核通过')
   await press(page, '上架')
@@ -130,7 +130,7 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
   await press(page, '确定')
   await waitForBanner(page, '请选择竞买日期')
 
-  // The second Saturday that can be chosen, then the Monday after it.
+  // First a Saturday, on which no bidding can begin, and later a working day.
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__header-action').last().click()
   await box(page).locator('.off').nth(2).click()
@@ -143,12 +143,12 @@ test('an approved lot goes on the shelf, and bidding begins at its time', async 
 
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__day:not(.off, .van-calendar__day--disabled)').nth(8).click()
-  await page.route('**/goods/puton/**', loseResponse) // it is there all the same
+  await page.route('**/goods/puton/**', loseResponse) // the lot is scheduled nevertheless
   await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 2 })
   await press(page, '确定')
   await answerDialog(page, '确定')
   await waitForBanner(page, '网络出错，请重试')
-  await press(page, '确定') // refused now: it is there already
+  await press(page, '确定') // refused, as the lot is already scheduled
   await answerDialog(page, '确定')
   await waitForScreen(page, '我的发布')
   const lot = lotOf(phone.world(), 70012)!
@@ -168,7 +168,7 @@ async function choose(page: Page, label: string): Promise<void> {
   await box(page).waitFor()
 }
 
-test('bidding that would begin too soon is explained', async () => {
+test("the app explains why the bidding can't begin so soon", async () => {
   const lead = `/anon/goods/auction/bizparam/${settings.shelfLeadParameter}`
   await phone.mockResponse(lead, { body: { res: 's', data: { param_value: '1440000' } } })
   const page = await phone.open('seller', `${SHELF}?id=70012`)

@@ -21,14 +21,14 @@ const LIST = '/moduleAuction/pages/list/my_service'
 const BUY = '/moduleAuction/pages/order/service_buy'
 const CHOICE = '/moduleAuction/pages/order/select_service'
 
-const asked = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text }).waitFor()
+const waitForDialog = (page: Page, text: string) => page.locator('.van-dialog', { hasText: text }).waitFor()
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const card = (page: Page, id: number) => topScreen(page).locator('article', { hasText: `服务编号：${id}` })
 const sheet = (page: Page, name: string) => topScreen(page).getByRole('dialog', { name })
 
 const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const later = (seconds: number) => phone.ask('/sandbox/clock', { advance: seconds * 1_000 })
-/** The buyer's newest service at a lot. */
+/** Returns the buyer's newest service for a lot. */
 const serviceAt = (lot: number) =>
   phone
     .world()
@@ -36,10 +36,10 @@ const serviceAt = (lot: number) =>
     .find((one) => one.order_ref === lot)!
 const begun = () => phone.requestsTo('/payment/create/serv/payment')
 
-test('a viewing is ordered from its lot, paid, and followed until it is done', async () => {
+test('a viewing can be ordered from its lot, paid for, and followed until it is done', async () => {
   await wechat('ok')
   const page = await phone.open('buyer', '/moduleAuction/pages/goods/goods?id=70002')
-  // Who calls it off while it is being ordered stays with the lot, and finds it when he comes again.
+  // The user cancels while the order is being sent. He stays on the lot, and finds the order when he tries again.
   const pass = await phone.holdResponse('/serv/order/add')
   await press(page, '平台服务')
   await press(page, '代看货')
@@ -49,7 +49,7 @@ test('a viewing is ordered from its lot, paid, and followed until it is done', a
   await expect.poll(() => serviceAt(70002)).toBeTruthy()
   await press(page, '平台服务')
   await press(page, '代看货')
-  await asked(page, '您的代看货服务还未完成购买，是否前往查看详情？')
+  await waitForDialog(page, '您的代看货服务还未完成购买，是否前往查看详情？')
   await answerDialog(page, '确')
   await waitForScreen(page, '购买服务')
   await waitForText(page, '98.00')
@@ -77,23 +77,23 @@ test('a viewing is ordered from its lot, paid, and followed until it is done', a
   await card(page, id_serv_order).getByText('完结').waitFor()
 })
 
-test('who has paid is never asked to pay again', async () => {
+test('a user who has paid for a service is never asked to pay again', async () => {
   const { id_serv_order } = serviceAt(70016)
   const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
   await wechat('fail')
   await press(page, '微信支付')
-  await asked(page, '支付失败')
+  await waitForDialog(page, '支付失败')
   await answerDialog(page, '确')
 
-  // WeChat has the money, and the servers don't know it for a while.
+  // WeChat has the money, but the servers don't know of it for a while.
   await wechat('ok')
   const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
   await phone.mockResponse(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
-  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' } }) // of the one that failed
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' } }) // for the failed payment
   await phone.mockResponse('/wechat/pay/query/serv', { drop: true })
-  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the app asks by itself too
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the app also polls by itself
   await topScreen(page).getByRole('button', { name: '微信支付' }).dblclick()
-  await asked(page, '刷新数据失败')
+  await waitForDialog(page, '刷新数据失败')
   await answerDialog(page, '确')
   await press(page, '微信支付')
   await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
@@ -101,7 +101,7 @@ test('who has paid is never asked to pay again', async () => {
   await go(page, `${BUY}?serv_id=${id_serv_order}`)
   await press(page, '微信支付')
   await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
-  // Nor does what he has paid for become something else.
+  // A service that he has paid for can't be changed to another kind either.
   await phone.mockResponse('/serv/order/70016', { body: { res: 's', data: [unpaid] } })
   await go(page, '/moduleAuction/pages/goods/goods?id=70016')
   await press(page, '平台服务')
@@ -115,14 +115,15 @@ test('who has paid is never asked to pay again', async () => {
   expect(await begun()).toHaveLength(1)
 })
 
-test('a service changes its kind, before and after it has been paid', async () => {
+test('a service can be changed to another kind, before and after it was paid for', async () => {
   await wechat('ok')
   const pass = await phone.holdResponse('/anon/goods/getgoods/70016')
   const page = await phone.open('buyer', `${CHOICE}?id=70016`)
-  void page.waitForTimeout(1_500).then(pass) // the first tap is quicker than the lot, of which nothing is claimed meanwhile
+  // The first tap comes before the lot has loaded. Until then, the app must claim nothing about the lot.
+  void page.waitForTimeout(1_500).then(pass)
   const choose = async (kind: string, question: string) => {
     await press(page, kind)
-    await asked(page, question)
+    await waitForDialog(page, question)
     await answerDialog(page, '确')
   }
   await choose('代看货', '您已经购买陪看货服务，是否修改为代看货服务？')
@@ -141,21 +142,21 @@ test('a service changes its kind, before and after it has been paid', async () =
   await choose('代看货', '您已经购买并支付陪看货服务，是否转为代看货？')
   await expect.poll(() => first.state_order).toBe(4)
 
-  // What has been paid counts.
+  // The new service costs only the difference to what was already paid.
   await go(page, LIST)
   await card(page, first.id_serv_order).getByText('已转代看货').waitFor()
   const second = card(page, serviceAt(70016).id_serv_order)
   await second.getByText('陪转代').waitFor()
   await second.getByText('30.00').waitFor()
 
-  // Until when it can be had goes by the servers' clock, and not by that of the phone.
+  // The deadline for ordering a service depends on the servers' clock, not on the phone's.
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), 70016)!.ltm_auction_start })
   await go(page, `${CHOICE}?id=70016`)
   await press(page, '代看货')
   await waitForBanner(page, '不能购买该服务')
 })
 
-test('contacts are added, changed on a copy, made default and removed', async () => {
+test('contacts can be added, changed, made the default and deleted', async () => {
   const { id_serv_order } = serviceAt(70016)
   const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
   const box = topScreen(page).locator('main')
@@ -175,7 +176,7 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   await adding.getByRole('button', { name: '确定' }).click()
   await adding.waitFor({ state: 'hidden' })
 
-  // The mark beside a contact only changes it, and what isn't saved is gone.
+  // The icon beside a contact opens the contact without selecting it, and changes that aren't saved are lost.
   await press(page, '修改联系人')
   await press(page, '修改 许诺')
   const changing = sheet(page, '修改联系人')
@@ -183,7 +184,7 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   await changing.getByRole('button', { name: '关闭' }).click()
   await press(page, '修改联系人')
 
-  // Nobody pays with a contact of whom it isn't known whether he has been taken.
+  // The user can't pay before the app knows whether the server has accepted the chosen contact.
   const pass = await phone.holdResponse('/serv/order/update', { drop: true })
   await press(page, '选择 许诺')
   await press(page, '确定')
@@ -196,7 +197,7 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   await box.getByText('13600004412').waitFor()
   await press(page, '确定')
 
-  // The last other one inherits what the default contact was.
+  // If the default contact is deleted, the other one becomes the default.
   await press(page, '修改联系人')
   await press(page, '修改 林晓航')
   await press(page, '删除联系人')
@@ -211,7 +212,7 @@ test('contacts are added, changed on a copy, made default and removed', async ()
   ])
 })
 
-test('the only contact stays', async () => {
+test("the only contact can't be deleted", async () => {
   const page = await phone.open('trader', '/moduleAuction/pages/goods/goods?id=70002')
   await press(page, '平台服务')
   await press(page, '代看货')
@@ -221,7 +222,7 @@ test('the only contact stays', async () => {
   await waitForToast(page, '至少保留一位联系人！')
 })
 
-test('the list tells what is over, and keeps what the servers refuse to remove', async () => {
+test('the list shows which services have expired, and keeps one whose deletion is refused', async () => {
   const page = await phone.open('buyer', LIST)
   const { id_serv_order } = serviceAt(70007)
   const over = card(page, id_serv_order)

@@ -17,18 +17,18 @@ const card = (page: Page, text: string) => cards(page).filter({ hasText: text })
 const sheet = (page: Page) => topScreen(page).getByRole('dialog')
 const ticked = (page: Page, count: number) => topScreen(page).getByText(`全选（${count}）`, { exact: true }).waitFor()
 const asked = async (path: string) => (await phone.requestsTo(path)).filter((request) => request.path === path)
-const sure = async (page: Page) => {
+const confirmDialog = async (page: Page) => {
   const dialog = page.locator('.van-dialog')
   await dialog.getByRole('button', { name: '确定' }).click()
   await dialog.waitFor({ state: 'hidden' })
 }
 
-/** Companies that can be written to. */
-const some = (count: number): KeptProspect[] =>
+/** Returns this many companies that have a mail address. */
+const companiesWithMail = (count: number): KeptProspect[] =>
   [...phone.world().data(prospects).values()].filter(addressCountOf).slice(0, count)
 
-/** The buyer has written to nobody yet; this is his first mail, or the next one. */
-function sent(companies: KeptProspect[], daysAgo: number, prod = ''): void {
+/** Adds a mail that the test user "buyer" has sent. At first, he has sent none. */
+function addSentMail(companies: KeptProspect[], daysAgo: number, prod = ''): void {
   const world = phone.world()
   const to = companies.map((company) => ({ company, mails: addressCountOf(company) }))
   const mail = { subject: '现货', body: '您好', many: companies.length > 1, prod, to }
@@ -40,15 +40,15 @@ testEveryScreen(
   Object.keys(screens).filter((path) => [CENTRE, FIGURES].includes(path)),
 )
 
-describe('what has been sent', () => {
-  test('is narrowed down by interest, by week and by industry, and the last choice counts', async () => {
+describe('the list of sent mails', () => {
+  test('can be filtered by interest, week and industry, and the last choice counts', async () => {
     const page = await phone.open('seller', CENTRE)
     await topScreen(page).getByText('已发送135次').waitFor()
     const choose = async (name: string) => {
       await topScreen(page).locator('nav button').first().click()
       await sheet(page).getByRole('button', { name, exact: true }).click()
     }
-    // The answer to the first choice comes after that to the second one.
+    // The response to the first filter arrives after the response to the second one.
     const pass = await phone.holdResponse('/epcmail/mail')
     await choose('感兴趣')
     await choose('本周已发')
@@ -75,12 +75,12 @@ describe('what has been sent', () => {
     expect((await asked('/epcmail/mail')).slice(-2).map(({ body }) => body.prod)).toEqual(['照明', ''])
   })
 
-  test('comes page by page, each mail once', async () => {
-    const companies = some(20)
-    companies.forEach((company, n) => sent([company], 30 - n))
+  test('loads page by page, with each mail once', async () => {
+    const companies = companiesWithMail(20)
+    companies.forEach((company, n) => addSentMail([company], 30 - n))
     const page = await phone.open('buyer', CENTRE)
     await expect.poll(() => cards(page).count()).toBe(8)
-    sent(some(21).slice(-1), 0) // moves the others
+    addSentMail(companiesWithMail(21).slice(-1), 0) // moves the others to the next page
     const toEnd = () => page.evaluate(() => (document.querySelector('.screen:not(.under) > .page')!.scrollTop = 99_999))
     await toEnd()
     await expect.poll(() => cards(page).count()).toBe(15)
@@ -90,10 +90,10 @@ describe('what has been sent', () => {
     expect(names.map((name) => name.trim())).toEqual(companies.map(({ name }) => name).reverse())
   })
 
-  test('stays until the servers have deleted it', async () => {
-    const [first, second] = some(2)
-    sent([first!], 1)
-    sent([second!], 2)
+  test('keeps a mail until the server has deleted it', async () => {
+    const [first, second] = companiesWithMail(2)
+    addSentMail([first!], 1)
+    addSentMail([second!], 2)
     const page = await phone.open('buyer', CENTRE)
     const remove = async (name: string) => {
       await card(page, name).waitFor()
@@ -103,16 +103,16 @@ describe('what has been sent', () => {
     await phone.mockResponse('/epcmail/mail/*', { method: 'POST', body: { res: 'f', msg: '暂时不能删除' } })
     await remove(first!.name)
     await page.locator('.van-dialog', { hasText: '是否删除该条记录？' }).waitFor()
-    await sure(page)
+    await confirmDialog(page)
     await waitForBanner(page, '暂时不能删除')
     await phone.mockResponse('/epcmail/mail/*', { method: 'POST', drop: true })
-    await phone.mockResponse('/epcmail/mail', {}) // whether it is gone
+    await phone.mockResponse('/epcmail/mail', {}) // the check whether it is deleted
     const pass = await phone.holdResponse('/epcmail/mail')
     await remove(first!.name)
-    await sure(page)
+    await confirmDialog(page)
     await waitForBanner(page, '网络出错，请重试')
     await remove(first!.name) // without waiting for the list
-    await sure(page)
+    await confirmDialog(page)
     await pass()
     await waitForBanner(page, '删除成功！')
     await card(page, first!.name).waitFor({ state: 'hidden' })
@@ -120,18 +120,18 @@ describe('what has been sent', () => {
   })
 })
 
-describe('writing again', () => {
-  test('goes to each company of a mail once, also when the servers name it twice', async () => {
-    const [a, b, c] = some(3)
-    sent([a!, b!, a!, c!], 3, '照明')
+describe('sending again', () => {
+  test('writes to each company of a mail once, even if the server names it twice', async () => {
+    const [a, b, c] = companiesWithMail(3)
+    addSentMail([a!, b!, a!, c!], 3, '照明')
     const page = await phone.open('buyer', CENTRE)
-    const handed = await captureGroupMail(page)
+    const groupMail = await captureGroupMail(page)
     await card(page, '群发4家公司').getByRole('button', { name: '再次群发' }).dblclick()
     await waitForScreen(page, '邮件群发')
-    expect(await handed()).toEqual({ list: [a, b, c].map((one) => ({ id: one!.id })) })
+    expect(await groupMail()).toEqual({ list: [a, b, c].map((one) => ({ id: one!.id })) })
   })
 
-  test('goes out once, and stands in the list that one comes back to', async () => {
+  test('sends one mail, which is in the list when the user returns', async () => {
     const page = await phone.open('seller', CENTRE)
     await topScreen(page).getByText('已发送135次').waitFor()
     await card(page, '再次群发').first().getByRole('button', { name: '再次群发' }).click()
@@ -149,8 +149,8 @@ describe('writing again', () => {
     expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })
 
-  test('finds the mail whose answer got lost: nobody is left to wonder, and to send it again', async () => {
-    sent(some(3), 3)
+  test("finds the mail whose response got lost, so that the user doesn't send it twice", async () => {
+    addSentMail(companiesWithMail(3), 3)
     const page = await phone.open('buyer', CENTRE)
     await card(page, '群发3家公司').getByRole('button', { name: '再次群发' }).click()
     await waitForScreen(page, '邮件群发')
@@ -164,11 +164,11 @@ describe('writing again', () => {
     await topScreen(page).getByText('已发送2次').waitFor()
   })
 
-  test('asks again for companies that got lost, and meanwhile keeps their mail', async () => {
-    sent(some(12), 3)
+  test('loads companies again whose response got lost, and lets the user select their mail then', async () => {
+    addSentMail(companiesWithMail(12), 3)
     await phone.mockResponse('/epcmail/logs', { drop: true, times: 2 })
     const page = await phone.open('buyer', CENTRE)
-    const handed = await captureGroupMail(page)
+    const groupMail = await captureGroupMail(page)
     const many = card(page, '群发12家公司')
     await many.getByRole('checkbox').click()
     await waitForBanner(page, '网络出错，请重试')
@@ -178,16 +178,16 @@ describe('writing again', () => {
     await press(page, '群发邮件')
     await sheet(page).getByRole('button', { name: '确定选择' }).click()
     await waitForScreen(page, '邮件群发')
-    expect(await handed()).toMatchObject({ type: 'xuanzhong', url: 'center', list: { length: 12 } })
+    expect(await groupMail()).toMatchObject({ type: 'xuanzhong', url: 'center', list: { length: 12 } })
   })
 
-  test('leaves out who has had a mail this week, whichever it was, and tells when nobody is left', async () => {
-    const [a, b, c] = some(3)
-    sent([a!, b!], 20)
-    sent([a!, c!], 15)
-    sent([b!], 2)
+  test('can leave out the companies that got a mail this week, whichever mail it was', async () => {
+    const [a, b, c] = companiesWithMail(3)
+    addSentMail([a!, b!], 20)
+    addSentMail([a!, c!], 15)
+    addSentMail([b!], 2)
     const page = await phone.open('buyer', CENTRE)
-    const handed = await captureGroupMail(page)
+    const groupMail = await captureGroupMail(page)
     await ticked(page, 0)
     await cards(page).nth(2).waitFor()
     await press(page, '群发邮件')
@@ -196,7 +196,7 @@ describe('writing again', () => {
     await sheet(page).getByText('发送全部2家公司').waitFor()
     await press(page, '确定选择')
     await waitForScreen(page, '邮件群发')
-    expect(await handed()).toMatchObject({ list: [{ id: a!.id }, { id: c!.id }] })
+    expect(await groupMail()).toMatchObject({ list: [{ id: a!.id }, { id: c!.id }] })
 
     await page.goBack()
     await cards(page).first().getByRole('checkbox').click()
@@ -204,9 +204,9 @@ describe('writing again', () => {
     await sheet(page).getByRole('radio', { name: '发送全部2家公司' }).waitFor()
   })
 
-  test('offers what stood in the list when that was asked, though more of it comes meanwhile', async () => {
-    sent(some(100), 30)
-    some(8).forEach((company, n) => sent([company], 20 - n))
+  test('offers the companies that were in the list when the user tapped, although more load meanwhile', async () => {
+    addSentMail(companiesWithMail(100), 30)
+    companiesWithMail(8).forEach((company, n) => addSentMail([company], 20 - n))
     const page = await phone.open('buyer', CENTRE)
     await expect.poll(() => cards(page).count()).toBe(8)
     const pass = await phone.holdResponse('/epcmail/mail')
@@ -218,13 +218,13 @@ describe('writing again', () => {
     expect(await sheet(page).getByRole('radio', { name: '发送全部8家公司' }).count()).toBe(1)
   })
 
-  test('draws whoever is left, when only some of those whom the servers name have had a mail this week', async () => {
-    const companies = some(500)
-    sent(companies, 20)
+  test('can choose random companies from those that got no mail this week', async () => {
+    const companies = companiesWithMail(500)
+    addSentMail(companies, 20)
     const late = (n: number) => phone.world().now() - (n === 7 ? 2 : 20) * DAY
     const data = companies.map(({ id }, n) => ({ id_company: id, ltm_update: late(n) }))
     const page = await phone.open('buyer', CENTRE)
-    const handed = await captureGroupMail(page)
+    const groupMail = await captureGroupMail(page)
     const answers = async () => [
       await sheet(page).getByRole('radio').count(),
       await sheet(page).locator('label.on').textContent(),
@@ -244,12 +244,12 @@ describe('writing again', () => {
     await press(page, '确定选择')
     await waitForScreen(page, '邮件群发')
     const list = companies.slice(0, 100).flatMap(({ id }, n) => (n === 7 ? [] : { id }))
-    expect(await handed()).toMatchObject({ list })
+    expect(await groupMail()).toMatchObject({ list })
   })
 
-  test('opens a mail with its companies: ticks hold once confirmed, and one company gets a mail of its own', async () => {
-    const companies = some(30)
-    sent(companies, 9)
+  test('shows the companies of a mail, which can be selected or get a mail of their own', async () => {
+    const companies = companiesWithMail(30)
+    addSentMail(companies, 9)
     const page = await phone.open('buyer', CENTRE)
     const rows = sheet(page).locator('article')
     const [mail] = mailingsOf(phone.world(), phone.world().person('buyer').user.uid)
@@ -274,10 +274,10 @@ describe('writing again', () => {
     await expect.poll(() => asked(`/epcmail/mail/${mail!.id_task}`)).toHaveLength(1)
   })
 
-  test('never ticks more than 500, and offers companies that the servers name', async () => {
-    const companies = some(501)
-    sent(companies.slice(0, 400), 30)
-    sent(companies.slice(400), 20)
+  test('never selects more than 500 companies, and offers others that the server suggests', async () => {
+    const companies = companiesWithMail(501)
+    addSentMail(companies.slice(0, 400), 30)
+    addSentMail(companies.slice(400), 20)
     const page = await phone.open('buyer', CENTRE)
     await topScreen(page).getByRole('checkbox', { name: '全选' }).click()
     await waitForBanner(page, '单次发送不能超过500条，请选择后发送')
@@ -293,11 +293,11 @@ describe('writing again', () => {
   })
 })
 
-describe('the figures', () => {
+describe('the statistics', () => {
   const total = (page: Page) => topScreen(page).locator('.total b').textContent()
   const chart = (page: Page, title: string) => topScreen(page).locator('section.card', { hasText: title })
 
-  test('tell an administrator what his people have sent, by day, month and industry', async () => {
+  test('show an administrator what his members have sent, by day, month and industry', async () => {
     const page = await phone.open('seller', FIGURES)
     const ranks = chart(page, '月员工发邮件排行').locator('.row b')
     await ranks.first().waitFor()
@@ -309,7 +309,7 @@ describe('the figures', () => {
       .getByRole('button', { name: new RegExp(` ${all}封邮件$`) })
       .waitFor()
 
-    // Somebody's days, until another month is chosen.
+    // The user can see the days of one member, until he chooses another month.
     const days = chart(page, '日邮件统计')
     const sum = async () =>
       (await days.locator('.bars b').allTextContents()).reduce((before, count) => before + Number(count), 0)
@@ -324,9 +324,9 @@ describe('the figures', () => {
     await expect.poll(async () => (await sum()) === Number(await total(page))).toBe(true)
   })
 
-  test('count a mail on the day on which it was sent, wherever that was', async () => {
-    sent(some(1), 0)
-    const [count] = some(1).map(addressCountOf)
+  test('count a mail on the day on which it was sent, in every time zone', async () => {
+    addSentMail(companiesWithMail(1), 0)
+    const [count] = companiesWithMail(1).map(addressCountOf)
     for (const timezoneId of ['Asia/Shanghai', 'Pacific/Honolulu']) {
       const page = await phone.open('buyer', FIGURES, { timezoneId })
       const today = chart(page, '日邮件统计').locator('.bars button').last()
@@ -334,7 +334,7 @@ describe('the figures', () => {
     }
   })
 
-  test('tell everybody else his own, and claim nothing that got lost', async () => {
+  test('show other members only their own mails, and no number that failed to load', async () => {
     await phone.mockResponse('/epcmail/count/day/*', { drop: true })
     await phone.mockResponse('/epcmail/count/prod/*', { drop: true })
     const page = await phone.open('colleague', FIGURES)

@@ -38,7 +38,7 @@ const goTo = (page: Page, address: string) => page.evaluate((hash) => (location.
 const LETTER = { subject: '现货 STM32F103C8T6', body: '您好：\n电压<5V，电流>2A，欢迎询价。' }
 const write = (page: Page) => fillByPlaceholder(page, { 请输入邮件标题: LETTER.subject, 请输入邮件内容: LETTER.body })
 
-/** Opens the letter to these companies as the screens do that hand them over. */
+/** Opens the screen for group mails with these recipients, which other screens pass to it through the storage. */
 async function writeTo(as: string, record: object): Promise<Page> {
   const page = await phone.open(as, '/gallery')
   await page.evaluate((text) => {
@@ -56,7 +56,7 @@ testEveryScreen(
   { [SINGLE]: 'id=70001&id_mail=1', [TEMPLATE]: 'id=1' },
 )
 
-test('ticked companies get one mail each, at the price that stood there', async () => {
+test('the selected companies get one mail each, at the price that was shown', async () => {
   const page = await phone.open('seller', SEARCH)
   const cards = topScreen(page).locator('article')
   for (const n of [0, 1, 2]) await cards.nth(n).getByRole('checkbox').click()
@@ -91,7 +91,7 @@ test('ticked companies get one mail each, at the price that stood there', async 
   expect(coins('seller').money).toBe(money - mails * 50)
 })
 
-test('a draw from an industry is written to as many as were found, and charged for no more than it reached', async () => {
+test('a mail to random companies of an industry goes to those that were found, and costs only what was sent', async () => {
   const page = await phone.open('seller', `${SEARCH}?prod_1=${encodeURIComponent('照明')}`)
   await topScreen(page).locator('article').first().waitFor()
   const found = [...phone.world().data(prospects).values()].filter(({ prod_1 }) => prod_1 === '照明')
@@ -112,7 +112,7 @@ test.each([
   ['a province', { state_1: '440000' }],
   ['a city', { state_2: '440300' }],
   ['a district', { id_division: '440305' }],
-])('a draw from %s goes to nobody elsewhere', async (_, region) => {
+])('random recipients from %s are never from elsewhere', async (_, region) => {
   const page = await writeTo('seller', { list: [], type: 'suiji', num: 10, prod_1: '', prod_2: '', ...region })
   await write(page)
   await press(page, '发送邮件')
@@ -121,7 +121,7 @@ test.each([
   expect(body).toMatchObject({ total: 10, ...region })
 })
 
-test('nobody is written to twice, nor at a price that was not shown', async () => {
+test('no company gets a mail twice, and no mail is sent at a price that was not shown', async () => {
   await phone.mockResponse('/epc/get/70001', { drop: true, times: 2 })
   const pass = await phone.holdResponse('/epc/get/70003')
   const list = [70001, 70002, 70003, 70001].map((id) => ({ id }))
@@ -136,7 +136,7 @@ test('nobody is written to twice, nor at a price that was not shown', async () =
     topScreen(page)
       .getByText(`${company(id).name.slice(0, 9)}...等`)
       .waitFor()
-  await named(70002) // the first one gets no mail
+  await named(70002) // the first company gets no mail
   await topScreen(page).getByRole('button', { name: '点击重试' }).click()
   await topScreen(page).getByText('发送3家公司').waitFor()
   await named(70001)
@@ -146,7 +146,7 @@ test('nobody is written to twice, nor at a price that was not shown', async () =
   expect(request!.body).toEqual({ ...LETTER, companyIds: [70001, 70002, 70003], prod: '电子锁' })
 })
 
-test('a mail goes to the chosen contacts of one company', async () => {
+test('a mail goes to the selected contacts of one company', async () => {
   const { epcContacts, name } = company(70005)
   const known = epcContacts.filter(({ email }) => email)
   const page = await phone.open('seller', `${SINGLE}?id_epc=70005&id_personal=${known[1]!.id}`)
@@ -176,19 +176,20 @@ test('a mail goes to the chosen contacts of one company', async () => {
   expect(request!.body).toEqual({ ...LETTER, id_company_recv: '70005', ids_contact, prod: '' })
 })
 
-test('a refused mail stays as it was written, and one without an answer is not sent again unasked', async () => {
+test("a refused mail keeps its text, and a mail whose response got lost isn't sent twice", async () => {
   await phone.mockResponse('/epcmail/mail/*', { drop: true, times: 2 })
   const page = await phone.open('seller', `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
   await topScreen(page).getByText('上次的邮件加载失败').waitFor()
   await press(page, '采购1')
   await write(page)
-  await topScreen(page).getByText('上次的邮件加载失败').waitFor({ state: 'detached' }) // it has come after all, too late
+  // The former mail has loaded after all. It must not replace the new text.
+  await topScreen(page).getByText('上次的邮件加载失败').waitFor({ state: 'detached' })
   await phone.mockResponse('/epcmail/send/mail/2', { body: { res: 'f', msg: '内容含有违禁词' } })
   await press(page, '发送邮件')
   await waitForBanner(page, '内容含有违禁词')
   expect(await topScreen(page).getByPlaceholder('请输入邮件标题').inputValue()).toBe(LETTER.subject)
 
-  // It goes out, but its answer gets lost, and so does every look at what has gone out.
+  // The mail is sent, but its response gets lost, and so do the checks after it.
   const there = sent('seller').length
   await page.route('**/epcmail/send/mail/2', async (route) => {
     await page.route('**/epcmail/mail', (look) => look.abort())
@@ -201,7 +202,7 @@ test('a refused mail stays as it was written, and one without an answer is not s
   await page.getByText('正在发送...').waitFor({ state: 'detached' })
   expect(sent('seller')).toHaveLength(there + 1)
 
-  // After the end of the app, and on a new screen, it is the same mail.
+  // Even after an app restart, on a new screen, the app recognises that this mail has already been sent.
   await page.unrouteAll()
   await page.goto('about:blank')
   await page.goBack()
@@ -215,7 +216,7 @@ test('a refused mail stays as it was written, and one without an answer is not s
   expect(sent('seller')).toHaveLength(there + 1)
 })
 
-test('who leaves with a mail on its way, and sends the same from a new screen, has sent it once', async () => {
+test("a mail that is still being sent isn't sent again from a new screen", async () => {
   const send = async (page: Page) => {
     await goTo(page, `${SINGLE}?id=70005`)
     await topScreen(page).getByText(company(70005).name).waitFor()
@@ -227,7 +228,7 @@ test('who leaves with a mail on its way, and sends the same from a new screen, h
   const pass = await phone.holdResponse('/epcmail/send/mail/2')
   await send(page)
   await page.getByText('正在发送...').waitFor()
-  await page.goBack() // only from the indicator
+  await page.goBack() // closes only the loading indicator
   const locked = topScreen(page).getByRole('button', { name: '移除采购1' }).click({ timeout: 500 })
   await expect(locked).rejects.toThrow('Timeout')
   await send(page)
@@ -236,7 +237,7 @@ test('who leaves with a mail on its way, and sends the same from a new screen, h
   expect(await phone.requestsTo('/epcmail/send/')).toHaveLength(1)
 })
 
-test('a letter that is too long to be pasted whole does not lose its end in silence', async () => {
+test('a warning appears if a pasted text is too long and loses its end', async () => {
   const page = await phone.open('seller', TEMPLATE)
   await topScreen(page).getByPlaceholder('请输入邮件内容').focus()
   await page.keyboard.insertText('型号\t数量\nLM2596\t<5000\n'.repeat(40))
@@ -245,14 +246,14 @@ test('a letter that is too long to be pasted whole does not lose its end in sile
   await waitForBanner(page, '最多1000个字，超出的部分未能填入')
 })
 
-test('who leaves before his mail goes out has sent none, and who leaves later learns that it went', async () => {
+test('a user who leaves before his mail is sent has sent none; one who leaves later learns that it was sent', async () => {
   const page = await phone.open('seller', TEMPLATES)
   const known = await phone.holdResponse('/company/balance/check')
   await goTo(page, `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await write(page)
   await press(page, '发送邮件')
-  await page.goBack() // only from the indicator
+  await page.goBack() // closes only the loading indicator
   await page.goBack()
   await waitForScreen(page, '邮件模板')
   await known()
@@ -274,8 +275,8 @@ test('who leaves before his mail goes out has sent none, and who leaves later le
   await waitForScreen(page, '邮件模板')
 })
 
-test('too few coins lead to a top-up, and from there back to the letter', async () => {
-  coins('shopkeeper').money = 50 // enough for one
+test('a user with too few coins can buy some, and then returns to his mail', async () => {
+  coins('shopkeeper').money = 50 // enough for one mail
   const page = await phone.open('shopkeeper', `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await press(page, '采购2')
@@ -293,7 +294,7 @@ test('too few coins lead to a top-up, and from there back to the letter', async 
   expect(coins('shopkeeper').money).toBe(50 + 100_000 - 100)
 })
 
-test('a member merges the coins of his own before he is sent to buy more', async () => {
+test('a member who needs coins is first asked to give his own ones to the company', async () => {
   const page = await phone.open('colleague', `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await write(page)
@@ -310,7 +311,7 @@ test('a member merges the coins of his own before he is sent to buy more', async
   expect(coins('colleague').money).toBe(8_400 - 50)
 })
 
-test('a template is written, chosen for a mail, changed and deleted', async () => {
+test('a template can be created, used for a mail, changed and deleted', async () => {
   const page = await phone.open('buyer', TEMPLATES)
   await topScreen(page).getByText('您还没有添加模板哦~').waitFor()
   await press(page, '增加模板')
@@ -318,7 +319,7 @@ test('a template is written, chosen for a mail, changed and deleted', async () =
   await press(page, '保存模板')
   await waitForBanner(page, '邮件标题不能为空！')
   await topScreen(page).getByPlaceholder('请输入邮件标题').and(page.locator('[aria-invalid=true]')).waitFor()
-  await page.route('**/epcmail/add/template', loseResponse, { times: 1 }) // it is kept all the same, and not twice
+  await page.route('**/epcmail/add/template', loseResponse, { times: 1 }) // it is saved nevertheless, and only once
   await fillByPlaceholder(page, { 请输入邮件标题: '年底清仓😀，现货供应STM32F103', 请输入邮件内容: '电压≥3.3V™' })
   await topScreen(page).getByRole('button', { name: '保存模板' }).dblclick()
   await waitForBanner(page, '保存成功！')
@@ -339,7 +340,7 @@ test('a template is written, chosen for a mail, changed and deleted', async () =
   await press(page, '邮件模板')
   await page.getByRole('radio').nth(1).click()
   const read = page.waitForResponse('**/epcmail/templates')
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // he has looked into another app
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // as on return from another app
   await read
   await page.getByRole('button', { name: '编辑模板' }).click()
   await waitForScreen(page, '编辑模板')

@@ -14,7 +14,7 @@ const FAVOURITES = '/moduleIC/pages/expand/expand_attention'
 const cards = (page: Page) => topScreen(page).locator('article')
 const sheet = (page: Page) => page.getByRole('dialog', { name: '群发邮件' })
 const answer = (page: Page, text: string) => sheet(page).getByRole('radio', { name: text })
-const said = async (page: Page, text: string) => {
+const confirmDialog = async (page: Page, text: string) => {
   await page.locator('.van-dialog', { hasText: text }).waitFor()
   await page.locator('.van-dialog').getByRole('button', { name: '确' }).click()
   await page.locator('.van-dialog').waitFor({ state: 'hidden' })
@@ -38,11 +38,11 @@ testEveryScreen(
   { [DETAIL]: 'id=70001' },
 )
 
-test('companies are found by industry, region, name and what they make, and the ticked ones are written to', async () => {
+test('companies can be searched by industry, region and name, and the selected ones get a mail', async () => {
   const [written] = prospectsIn(phone.world(), { prod_1: '照明', state_1: '440000' })
   mailed('seller').set(written!.id, Date.now())
   const page = await phone.open('seller', SEARCH)
-  const handed = await captureGroupMail(page)
+  const groupMail = await captureGroupMail(page)
   await topScreen(page).getByText('1160家企业').waitFor()
 
   await press(page, '行业分类')
@@ -68,7 +68,7 @@ test('companies are found by industry, region, name and what they make, and the 
     .toMatchObject({ prod_1: '照明', prod_2: '', name: '', state_1: '440000', currentPage: 1 })
   await cards(page).first().waitFor()
 
-  // All that are shown are ticked, and those that come later are not.
+  // "全选" selects the companies that are shown, not those that load later.
   await topScreen(page).getByRole('checkbox', { name: '全选' }).click()
   const ticked = await topScreen(page)
     .getByText(/全选（已选中[1-9]\d*家）/)
@@ -100,7 +100,7 @@ test('companies are found by industry, region, name and what they make, and the 
   await answer(page, `发送选中的${fresh.length}家公司`).waitFor()
   await sheet(page).getByRole('button', { name: '确定选择' }).dblclick()
   await waitForScreen(page, '邮件群发')
-  expect(await handed()).toEqual({
+  expect(await groupMail()).toEqual({
     type: 'xuanzhong',
     youxian: true,
     num: chosen.length,
@@ -113,16 +113,16 @@ test('companies are found by industry, region, name and what they make, and the 
   })
 })
 
-/** The companies in the list, by their names. */
+/** Returns the ids of the companies in the list, which are found by their names. */
 async function prospectIds(page: Page): Promise<number[]> {
   const names = await cards(page).locator('h2').allTextContents()
   const all = [...phone.world().data(prospects).values()]
   return names.map((name) => all.find((one) => one.name === name.trim())!.id)
 }
 
-test('a draw keeps to what was searched: never to a name, nor to what has been typed since', async () => {
+test('random recipients come from the last search, never from a search by name or a text that was only typed', async () => {
   const page = await phone.open('seller', SEARCH)
-  const handed = await captureGroupMail(page)
+  const groupMail = await captureGroupMail(page)
   await cards(page).first().waitFor()
   await topScreen(page).getByLabel('搜索内容').fill('门锁')
   await page.getByRole('button', { name: '收起历史搜索' }).click({ position: { x: 100, y: 500 } })
@@ -131,11 +131,11 @@ test('a draw keeps to what was searched: never to a name, nor to what has been t
   await sheet(page).getByText('¥10.00').waitFor()
   await press(page, '确定选择')
   await waitForScreen(page, '邮件群发')
-  expect(await handed()).toMatchObject({ type: 'suiji', num: 200, str: '', prod_1: '', list: [] })
+  expect(await groupMail()).toMatchObject({ type: 'suiji', num: 200, str: '', prod_1: '', list: [] })
   await page.goBack()
 
   await find(page, '锁')
-  await said(page, '请输入2位以上字符')
+  await confirmDialog(page, '请输入2位以上字符')
   await find(page, '空气 炸锅')
   await expect.poll(() => cards(page).first().textContent()).toContain('生活电器')
   await press(page, '群发邮件')
@@ -148,10 +148,10 @@ test('a draw keeps to what was searched: never to a name, nor to what has been t
   expect(await sheet(page).getByRole('radio').count()).toBe(1)
   await press(page, '确定选择')
   await waitForScreen(page, '邮件群发')
-  expect(await handed()).toMatchObject({ type: 'xuanzhong', str: '空气炸锅', list: [{}] })
+  expect(await groupMail()).toMatchObject({ type: 'xuanzhong', str: '空气炸锅', list: [{}] })
 })
 
-test('a search that comes late changes nothing of the one that has overtaken it', async () => {
+test("a late response to a former search doesn't change the newer one", async () => {
   const pass = await phone.holdResponse('/epc/search')
   const page = await phone.open('seller', SEARCH)
   await find(page, '空气炸锅')
@@ -163,7 +163,7 @@ test('a search that comes late changes nothing of the one that has overtaken it'
   expect(await cards(page).first().textContent()).toContain('生活电器')
 })
 
-test('who has just been written to is not written to again, however late the list tells so', async () => {
+test('a company that has just got a mail can be left out, even if the list learns of that mail late', async () => {
   for (const [route, path] of [
     [SEARCH, '/epc/search'],
     [FAVOURITES, '/epc/store/list'],
@@ -182,11 +182,11 @@ test('who has just been written to is not written to again, however late the lis
     await pass()
     await sheet(page).getByRole('switch').click()
     await press(page, '确定选择')
-    await said(page, '未找到符合筛选条件的公司')
+    await confirmDialog(page, '未找到符合筛选条件的公司')
   }
 })
 
-test('a company is called, kept, and seen as written to when one comes back to the list', async () => {
+test('a company can be followed from the list, which also shows a new mail to it when the user returns', async () => {
   const page = await phone.open('seller', SEARCH)
   const [first] = await cards(page)
     .first()
@@ -197,7 +197,7 @@ test('a company is called, kept, and seen as written to when one comes back to t
   const card = cards(page).first()
   await card.getByText('本周未发邮件').waitFor()
 
-  // An answer that got lost leaves the star as it was, and is told.
+  // If the response gets lost, the star stays as it was, and the user sees an error.
   await phone.mockResponse(`/epc/store/${first}`, { drop: true })
   await card.getByRole('button', { name: '收藏客户' }).click()
   await waitForBanner(page, '网络出错，请重试')
@@ -216,22 +216,22 @@ test('a company is called, kept, and seen as written to when one comes back to t
   await page.goBack()
   await card.getByRole('button', { name: '收藏客户' }).waitFor()
   await card.getByText('本周已发邮件').waitFor()
-  // Who has had his mail does not get the next one too.
+  // A company that has just got a mail is no longer selected.
   await topScreen(page).getByText('全选（已选中0家）').waitFor()
 
-  // The count of addresses is asked for again before anybody is told that there are none.
+  // The number of addresses is loaded again before the app says that there are none.
   await phone.mockResponse('/epc/get/70001', { drop: true, times: 2 })
   await find(page, '深圳市启澜')
   await cards(page).first().getByRole('button', { name: '暂无邮箱' }).click()
   await waitForScreen(page, '发送邮件')
 })
 
-test('a company with a store here leads to it, and one without a number says so', async () => {
+test('a company with a store leads to it, and one without a phone number says so', async () => {
   const stores = [...phone.world().data(prospects).values()].filter(({ name }) => name.includes('砚禾微'))
   await phone.mockResponse('/cert/get/company/*', { body: { response_status: 'NO_ROLE', message: '您没有查看权限' } })
   const page = await phone.open('seller', `${DETAIL}?id=${stores[0]!.id}`)
   await waitForBanner(page, '您没有查看权限')
-  stores[0]!.name += '\ud83d' // a name that was cut within an emoji
+  stores[0]!.name += '\ud83d' // a name that was cut off within an emoji
   await phone.mockResponse('/cert/get/company/*', { body: { res: 's', data: { id: 2117 } } })
   await page.reload()
   await press(page, '浏览店铺')
@@ -239,13 +239,13 @@ test('a company with a store here leads to it, and one without a number says so'
   const silent = [...phone.world().data(prospects).values()].find(({ tel }) => !tel)!
   await page.evaluate((hash) => (location.hash = hash), `${DETAIL}?id=${silent.id}`)
   await press(page, '拨打总机')
-  await said(page, '该公司尚未登入主机电话')
+  await confirmDialog(page, '该公司尚未登入主机电话')
 })
 
-test('favourites leave the list, and a draw takes from all of them', async () => {
-  await phone.mockResponse('/epc/store/detail/*', { drop: true, times: 3 }) // these companies are asked for again
+test('favourites can be removed from the list, and random recipients come from all of them', async () => {
+  await phone.mockResponse('/epc/store/detail/*', { drop: true, times: 3 }) // the app loads these companies again
   const page = await phone.open('seller', FAVOURITES)
-  const handed = await captureGroupMail(page)
+  const groupMail = await captureGroupMail(page)
   const total = kept('seller').length
   expect(total).toBeGreaterThan(100)
   await topScreen(page).getByText(`收藏中心：${total}家企业`).waitFor()
@@ -261,11 +261,11 @@ test('favourites leave the list, and a draw takes from all of them', async () =>
   await answer(page, '随机发送100家公司').waitFor()
   await press(page, '确定选择')
   await waitForScreen(page, '邮件群发')
-  const { type, list } = await handed()
+  const { type, list } = await groupMail()
   expect([type, new Set(list.map(({ id }) => id)).size]).toEqual(['xuanzhong', 100])
   expect(kept('seller')).toEqual(expect.arrayContaining(list.map(({ id }) => id)))
 
-  // Nobody is written to twice a week by who doesn't want to.
+  // All these companies have got a mail this week, so they are left out.
   for (const id of kept('seller')) mailed('seller').set(id, Date.now())
   await page.goBack()
   await cards(page).first().getByText('本周已发邮件').waitFor()
@@ -273,5 +273,5 @@ test('favourites leave the list, and a draw takes from all of them', async () =>
   await sheet(page).getByRole('switch').click()
   await sheet(page).getByText('收藏中心全部都是7天内发送过的公司哦').waitFor()
   await press(page, '确定选择')
-  await said(page, '未找到符合筛选条件的公司')
+  await confirmDialog(page, '未找到符合筛选条件的公司')
 })
