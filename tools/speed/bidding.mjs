@@ -64,8 +64,8 @@ export async function measureBidding() {
     'with the offer box open': () => page.getByRole('button', { name: '点击报价' }).last().click(),
   }
   let price = Number(last.price_bid)
-  for (const [place, scrollThere] of Object.entries(places)) {
-    await scrollThere()
+  for (const [place, prepare] of Object.entries(places)) {
+    await prepare()
     await page.waitForTimeout(1_500)
     const times = []
     for (let n = 0; n < BIDS; n++) {
