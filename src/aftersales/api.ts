@@ -4,7 +4,7 @@ import { askInvoiceDetails, makeOrderCheck } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
 import { checkState, hasReached, isDisputed, isReturnSent, legacyState, type Side } from '../trade/order/state'
 
-// What is asked about returns, disputes and invoices. `ask…` only reads; everything else changes something.
+// Requests about returns, disputes and invoices. Functions named `ask…` only read; the others change data.
 
 // ---- Returns ----
 
@@ -12,28 +12,29 @@ export const agreeToReturn = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/agree/return/${id}`), makeOrderCheck('seller', id, hasReached('returnAgreed')))
 export const sendReturn = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/send/return/${id}`), makeOrderCheck('buyer', id, hasReached('returnSent')))
-/** What comes after it depends on how the order was paid; in any case it no longer waits for its goods. */
+/** Confirms that the seller has his goods back. For a bank transfer, the order keeps its state, and a refund begins. */
 export const receiveReturn = (id: string) =>
   verifyIfLost(
     server.post(uri`/icorder/receive/return/${id}`),
     makeOrderCheck('seller', id, (order) => !isReturnSent(order) || order.state_payment > 0),
   )
-/** Where the money of a transfer stands on its way back; nothing as long as nobody has sent it. */
+/** Loads the refund of an order that was paid by bank transfer. There are no data until the refund begins. */
 export const askRefund = (id: string) => server.get<{ state_payment: number } | null>(uri`/icorder/bank/payment/${id}`)
 
 // ---- Disputes ----
 
-/** Everything that was disputed, in its sequence. */
+/** Loads all disputes about an order, oldest first. */
 export const askDisputes = (id: string) => server.list<Dispute>(uri`/icorder/dispute/list/${id}`)
-/** What the buyer has complained about before he had the goods, with his photos (places 1 to 4) and the seller's. */
+/** Loads the dispute that the buyer opened before he confirmed receipt. */
 export const askBuyerDispute = (id: string) => server.get<Dispute | null>(uri`/icorder/dispute/get/${id}`)
+/** Loads the photos of an order's disputes. `index_pic`: 1 to 4 are the buyer's, higher ones the seller's. */
 export const askBuyerDisputePhotos = (id: string) =>
   server.list<{ index_pic: number; name_pic: string }>(uri`/icorder/dispute/pics/${id}`)
-/** What the seller has against a return. */
+/** Loads the disputes that the seller opened against a return, or about the returned goods. */
 export const askSellerDisputes = (id: string) => server.list<Dispute>(uri`/icorder/dispute/get/saler/${id}`)
 export const askRuling = (id: string) => server.get<Ruling | null>(uri`/icorder/arbition/result/${id}`)
 
-/** A seller says what it is against, by the type of a dispute. */
+/** Opens a dispute. `type` is sent only for a seller. 2: against a return, 3: about the returned goods. */
 export const openDispute = (side: Side, id_order: string, detail: string, type: string) =>
   verifyIfLost(
     side === 'buyer'
@@ -41,19 +42,19 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
       : server.post('/icorder/saler/dispute', { id_order, detail, type }),
     makeOrderCheck(side, id_order, hasReached('disputedByBuyer')),
     undefined,
-    { changeKey: `dispute ${id_order}` }, // who has found better words since can't dispute it twice
+    { changeKey: `dispute ${id_order}` }, // a retry with another text counts as the same dispute
   )
-/** Not by the platform, which may have taken it up meanwhile. */
-const isOver = (side: Side, id: string) =>
+/** Returns a check whether a dispute was withdrawn. An order that went to arbitration instead doesn't count. */
+const makeWithdrawalCheck = (side: Side, id: string) =>
   makeOrderCheck(
     side,
     id,
     (order) => !isDisputed(order) && legacyState(order) !== 'disputed' && checkState(order.state_order),
   )
 export const withdrawDispute = (id: string) =>
-  verifyIfLost(server.post(uri`/icorder/cancel/dispute/${id}`), isOver('buyer', id))
+  verifyIfLost(server.post(uri`/icorder/cancel/dispute/${id}`), makeWithdrawalCheck('buyer', id))
 export const withdrawSellerDispute = (id: string) =>
-  verifyIfLost(server.post(uri`/icorder/cancel/dispute/saller/${id}`), isOver('seller', id))
+  verifyIfLost(server.post(uri`/icorder/cancel/dispute/saller/${id}`), makeWithdrawalCheck('seller', id))
 
 // ---- Invoices ----
 
@@ -66,31 +67,34 @@ export interface InvoiceApplicant {
   tax_no: string
   addr_company: string
 }
-/** Whose invoice it is: 1 the buyer's of an order, 2 the seller's of his fees. The servers know the amount. */
+/** Requests an invoice. `type_tax` 1: for an order's buyer, 2: for a seller's fees. The servers fill in the amount. */
 const sendApplicant = (
   applicant: InvoiceApplicant,
-  whose: { type_tax: 1; id_applicant: string; id_order: string } | { type_tax: 2 },
-) => server.post('/icorder/tax/create/detail', { ...applicant, money: '', ...whose })
+  purpose: { type_tax: 1; id_applicant: string; id_order: string } | { type_tax: 2 },
+) => server.post('/icorder/tax/create/detail', { ...applicant, money: '', ...purpose })
 
 export const requestInvoice = (applicant: InvoiceApplicant, order: { id_applicant: string; id_order: string }) =>
   verifyIfLost(sendApplicant(applicant, { type_tax: 1, ...order }), async () =>
-    mapIfSuccess(await askInvoiceDetails(order.id_order), (asked) => !!asked && saysSame(asked, applicant)),
+    mapIfSuccess(await askInvoiceDetails(order.id_order), (asked) => !!asked && isSameApplicant(asked, applicant)),
   )
-const saysSame = (asked: Partial<InvoiceApplicant>, applicant: InvoiceApplicant) =>
+const isSameApplicant = (asked: Partial<InvoiceApplicant>, applicant: InvoiceApplicant) =>
   (Object.keys(applicant) as (keyof InvoiceApplicant)[]).every((name) => String(asked[name] ?? '') === applicant[name])
 
-/** The fees that no invoice has been asked for, over all orders, in fen. This endpoint says in `msg` that it went well. */
+/**
+ * Loads the sum of all service fees for which the seller hasn't requested an invoice yet, in fen. This endpoint reports
+ * success in `msg` instead of `res`.
+ */
 export async function askUninvoicedFees(): Promise<ApiResponse<number> | undefined> {
   const response = await server.get<number>('/icorder/tax/service/money')
   return response?.msg === 's' ? { ...response, res: 's' } : response
 }
-/** For so many fen: what has been asked for is no longer open. */
+/** Requests an invoice for all service fees without one. `open`: their sum before; after the request it is 0. */
 export const requestFeeInvoice = (applicant: InvoiceApplicant, open: number | null | undefined) =>
   verifyIfLost(sendApplicant(applicant, { type_tax: 2 }), async () =>
     mapIfSuccess(await askUninvoicedFees(), (left) => !!open && Number(left) === 0),
   )
 
-/** A link belongs to the buyer's request, a picture to the order. */
+/** Delivers an invoice as a link. Unlike for a picture, the server needs the id of the buyer's invoice details. */
 export const sendInvoiceLink = (id_tax: number, tax_link: string) =>
   server.get(uri`/icorder/tax/upload/tax/link/${id_tax}`, { tax_link })
 export const uploadInvoicePicture = (id_order: string, picture: File) =>

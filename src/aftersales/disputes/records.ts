@@ -5,24 +5,24 @@ import { useOrderPictures } from '../../trade/order/pictures'
 import type { Dispute } from '../../trade/order/record'
 import { askDisputes } from '../api'
 
-/** Everything that was disputed in an order, in its sequence, with the photos. */
+/** Loads all disputes about an order, oldest first, with their photos. */
 export function useDisputeRecords(id_order: string) {
   const screen = useScreen()
-  const pictures = useOrderPictures(id_order, 'anew') // the platform may have answered with some of its own
-  /** Photos that come later push apart what is being read, so they are waited for, but not for long. */
-  const seen = Promise.race([new Promise((done) => watch(() => pictures.all, done)), screen.wait(1_500)])
+  const pictures = useOrderPictures(id_order, 'anew') // the platform may have added photos to its decision
+  /** Resolves when the photos are loaded, or after 1.5 s. The disputes wait for it: late photos would move the text. */
+  const photosLoaded = Promise.race([new Promise((done) => watch(() => pictures.all, done)), screen.wait(1_500)])
   const records = useLoad(async () => {
-    const [response] = await Promise.all([askDisputes(id_order), seen])
+    const [response] = await Promise.all([askDisputes(id_order), photosLoaded])
     return response
   })
-  screen.on('news', records.load) // the platform has perhaps decided
+  screen.on('news', records.load) // the platform may have decided
 
   const photosOf = (group: number): string[] => pictures.inGroup(group).map(({ url_pic }) => url_pic)
   return reactive({
     records,
-    /** The kind of dispute that counts now: a later stage of the order comes before an earlier one. */
+    /** Type of the current dispute, or 0: the highest type, because it belongs to the latest stage of the trade. */
     current_dis_type: computed(() => Math.max(0, ...(records.data ?? []).map(({ type }) => Number(type) || 0))),
-    /** They belong to the kind: two disputes of one kind show the same. */
+    /** Returns the photos of a dispute. They are stored by type, so two disputes of one type show the same photos. */
     proofOf: ({ type }: Dispute): string[] => photosOf(19 + Number(type)),
     photosOf,
   })

@@ -6,10 +6,7 @@ import { useTapAction } from '../../shell/tap_action'
 import type { LoadedTrade } from '../../trade/order/order'
 import { askSellerDisputes } from '../api'
 
-/**
- * What the seller has against a return (type 2), or against what came back (3): whether he has said it already, and the
- * way to its form.
- */
+/** Lets the seller dispute a return (`type` 2) or the returned goods (3). `raised`: whether he has done so already. */
 export function useSellerDispute(trade: LoadedTrade, type: 2 | 3) {
   const screen = useScreen()
   const objections = useLoad(() => askSellerDisputes(trade.id_order), {
@@ -19,7 +16,7 @@ export function useSellerDispute(trade: LoadedTrade, type: 2 | 3) {
 
   return {
     raised: computed(() => !!objections.data?.findLast((objection) => Number(objection.type) === type)?.detail),
-    /** Nothing is sent before the form is. */
+    /** Opens the form for the dispute. Nothing is sent before the seller submits the form. */
     initiateDispute: useTapAction(async () => {
       const text = '发起争议交易将停止，是否确定发起？'
       if (!(await screen.ifStillHere(showConfirm({ text, confirm: '发起争议', cancel: '关闭' })))) return

@@ -9,23 +9,23 @@ interface Withdrawal {
   question: DialogOptions
   send: (id: string) => Promise<ApiResponse | undefined>
   next: `/moduleIC/pages/goods/${'end_order_buyer' | 'wait_goods_seller' | 'return_end_seller'}`
-  /** The next screen lies over the dispute, and does not take its place. */
+  /** Opens the next screen on top of the dispute's screen, instead of replacing it. */
   over?: true
 }
 
-const received = {
+const receiptQuestion = {
   title: '提示',
   text: '您确认撤销争议并已收到货物吗？确认收货后将无法再次发起争议！',
   confirm: '确定',
   cancel: '取消',
 }
 
-/** How each side can end a dispute by itself, by its type. */
+/** How each side can end a dispute without the platform, keyed by the dispute's type. `name`: text of the button. */
 export const disputeWithdrawals: Record<Side, Record<number, Withdrawal | undefined>> = {
   buyer: {
     1: {
       name: '撤销争议，确认收货',
-      question: received,
+      question: receiptQuestion,
       send: withdrawDispute,
       next: '/moduleIC/pages/goods/end_order_buyer',
     },
@@ -51,7 +51,7 @@ export const disputeWithdrawals: Record<Side, Record<number, Withdrawal | undefi
     },
     3: {
       name: '撤销争议，并确认收货',
-      question: received,
+      question: receiptQuestion,
       send: withdrawSellerDispute,
       next: '/moduleIC/pages/goods/return_end_seller',
     },

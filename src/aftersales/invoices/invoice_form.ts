@@ -4,11 +4,12 @@ import { useScreen } from '../../shell/navigation'
 import type { ApiResponse } from '../../shell/server'
 import type { InvoiceApplicant } from '../api'
 
-/** What its fields hold: the address is typed in two halves. */
+/** The values of the form. The company's address has two fields: the region, and the rest of the address. */
 type Fields = Omit<InvoiceApplicant, 'addr_company'> & { id_division: string; address_desc: string }
 
 /**
- * Asks for an invoice: the fields of `invoice_fields.vue` under a screen's own rules, and the request that takes them.
+ * Returns the form for requesting an invoice, which `invoice_fields.vue` shows. Each screen passes its own rules, and
+ * the request that sends the form.
  */
 export function useInvoiceForm(
   rules: Rules<Fields>,
@@ -24,9 +25,9 @@ export function useInvoiceForm(
     id_division: '',
     address_desc: '',
   })
-  /** The region in words. */
+  /** Name of the region `id_division`. */
   const addr_t = ref('')
-  const form = useForm(tax_form, rules, { stopAtFirstError: true, showError: (words) => screen.showBanner(words) })
+  const form = useForm(tax_form, rules, { stopAtFirstError: true, showError: (text) => screen.showBanner(text) })
 
   function addr_sure(place: { id_division: string; addr_t: string }): void {
     tax_form.id_division = place.id_division

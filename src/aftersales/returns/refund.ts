@@ -8,10 +8,10 @@ import { askRefund } from '../api'
 const BY_TRANSFER = 1
 const UNDER_WAY = 2
 
-/** The goods are back, and their money with them; of a transfer the bank's record tells. */
+/** Returns whether a return is over and refunded. False for bank transfers, which `useRefundRedirect` handles. */
 export const isPaidBack = (order: Order): boolean => order.type_pay !== BY_TRANSFER && isReturned(order)
 
-/** A transfer is paid back by hand, and the bank's record tells how far that is: its refund has a screen of its own. */
+/** Opens the refund screen while an order that was paid by bank transfer is being refunded, which takes days. */
 export function useRefundRedirect(trade: LoadedTrade): void {
   const screen = useScreen()
   const { side, id_order: id } = trade

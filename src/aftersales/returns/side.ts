@@ -1,5 +1,5 @@
 import type { Screen } from '../../shell/navigation'
 import type { Side } from '../../trade/order/state'
 
-/** Screens that buyer and seller share have a route for each, which ends in the side's name. */
+/** Returns the side for which a shared screen was opened. Each side has its own route, which ends in its name. */
 export const sideOfRoute = ({ route }: Screen): Side => (route.path.endsWith('_buyer') ? 'buyer' : 'seller')

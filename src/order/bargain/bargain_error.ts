@@ -1,8 +1,6 @@
 import { missingField, type Proposal, type ProposalError, zeroField } from '../../trade/quotation/proposal'
 
-/**
- * Returns what is wrong with the figures that a seller wants to accept, or undefined. `free`: his free stock, if known.
- */
+/** Returns what is wrong with the figures that a seller wants to accept. `free`: his free stock, if known. */
 export function bargainError(agreed: Proposal, free = Infinity): ProposalError | undefined {
   const error = missingField(agreed) ?? zeroField(agreed)
   if (error) return error
