@@ -4,7 +4,7 @@ import type { Offer } from '../../trade/listing/listing'
 export interface StoreOffers {
   offers: Offer[]
   ticked?: Offer
-  /** False while `org_type`, the kind of the store's company, is loading. It turns true even if that takes too long or fails. */
+  /** False while `org_type`, the kind of the store's company, is loading. Also true if that takes too long or fails. */
   known: boolean
 }
 
