@@ -3,43 +3,43 @@ import { type ApiResponse, server, uri } from '../shell/server'
 import type { Order } from '../trade/order/record'
 import type { Notice } from './notices/notice'
 
-// What is new to somebody, what waits for him, what he follows, and what he writes to the platform. `ask…` only reads;
-// everything else changes something.
+// Requests for the user's notices, to-dos, followed listings and feedback. Functions named `ask…` only read; all others
+// change something.
 
-const count = async (path: string): Promise<ApiResponse<number> | undefined> => {
+const loadCount = async (path: string): Promise<ApiResponse<number> | undefined> => {
   const response = await server.get<number | string>(path)
   return response && { ...response, data: Number(response.data) || 0 }
 }
 
-// ---- What is new ----
+// ---- Notices, and numbers of unread records ----
 
-export const askNewEnquiryCount = () => count('/enquiry/count/new')
-export const askNewQuotationCount = () => count('/get/quotation/count/new')
-/** Answers to the user's own purchase requests. */
+export const askNewEnquiryCount = () => loadCount('/enquiry/count/new')
+export const askNewQuotationCount = () => loadCount('/get/quotation/count/new')
+/** Loads the number of unread replies to the user's purchase requests. */
 export async function askNewReplyCount(): Promise<ApiResponse<number> | undefined> {
   const response = await server.list('/purchase/reply/unread/list')
   return response && { ...response, data: response.data?.length ?? 0 }
 }
 
-export const askNewNoticeCount = () => count('/biz/msg/count')
+export const askNewNoticeCount = () => loadCount('/biz/msg/count')
 export const askNotices = (state: Notice['state_msg']) => server.list<Notice>('/biz/msg/by/state', { state })
-/** Marked twice, it is read all the same. */
+/** Marks a notice as read. This can safely be repeated. */
 export const markRead = (id: Notice['id']) =>
   verifyIfLost(server.post(uri`/biz/msg/read/${id}`), async () =>
     (await askNotices(2))?.data?.some((notice) => notice.id === id),
   )
-/** The order of a message, on whichever side its reader stands. */
+/** Loads the order that a notice is about. The user can be its buyer or its seller. */
 export const askOrderOfNotice = (id: Notice['id_ref']) => server.get<Order>(uri`/icorder/${id}`)
 
-// ---- What waits ----
+// ---- To-dos ----
 
-export const askDraftLotCount = () => count('/goods/draft/count')
-export const askLotsOnSaleCount = () => count('/saler/uncomplete/order/count')
-export const askBoughtLotCount = () => count('/buyers/uncomplete/order/count')
-export const askUnpaidServiceCount = () => count('/serv/order/count/unpay')
-export const askMatchedOrderCount = () => count('/icorder/count/matched')
+export const askDraftLotCount = () => loadCount('/goods/draft/count')
+export const askLotsOnSaleCount = () => loadCount('/saler/uncomplete/order/count')
+export const askBoughtLotCount = () => loadCount('/buyers/uncomplete/order/count')
+export const askUnpaidServiceCount = () => loadCount('/serv/order/count/unpay')
+export const askMatchedOrderCount = () => loadCount('/icorder/count/matched')
 
-/** Some lists are not for everybody in a company: whether he may see one. */
+/** Checks whether the user may open a list; some are only for certain members. If not, `response_status` is set. */
 export const askMayOpenList = (list: keyof typeof LISTS) => server.get(LISTS[list])
 const LISTS = {
   lots: '/goods/list',
@@ -51,9 +51,9 @@ const LISTS = {
 }
 export type GuardedList = keyof typeof LISTS
 
-// ---- What he follows and writes ----
+// ---- Followed listings, and feedback ----
 
-/** Goods, each by its number alone. */
+/** Loads a page of the listings that the user follows. They are sent as ids only. */
 export const askFollowedListings = (pageIndex: number, pageSize: number) =>
   server.get<{ list?: { id_goods: number }[]; totalPage?: number }>('/ic/store/list', { pageIndex, pageSize })
 

@@ -10,7 +10,7 @@ import { askFollowedListings } from '../api'
 
 const SIZE = 10
 
-/** What the user follows can have gone since. */
+/** A listing that the user follows. "gone": it no longer exists. "lost": loading it failed. */
 export interface FollowedListing {
   id_goods: number
   state: 'loading' | 'known' | 'gone' | 'lost'
@@ -21,7 +21,7 @@ export interface FollowedStore {
   name?: string
 }
 
-/** Goods come page by page, each with its number alone: their records follow. */
+/** Loads the followed listings page by page. The server sends only their ids, so each listing is loaded separately. */
 export function useFollowedListings(options: PagedListOptions<FollowedListing>) {
   const retry = useRetry()
   return usePagedList<FollowedListing>(async (page) => {
@@ -39,7 +39,9 @@ export function useFollowedListings(options: PagedListOptions<FollowedListing>) 
   }, options)
 }
 
-/** Stores come all at once, and are shown ten by ten. */
+/**
+ * Loads the ids of all followed stores at once, and shows ten more at a time. A name is loaded when its store is shown.
+ */
 export function useFollowedStores(options: PagedListOptions<FollowedStore>) {
   const retry = useRetry()
   return usePagedLocally(

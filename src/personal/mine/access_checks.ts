@@ -9,7 +9,7 @@ import { askStore } from '../../shop/api'
 import { ALREADY_PAID, deliverPendingPurchases } from '../../trade/payment/payment_delivery'
 import { storeState } from '../../trade/store/state'
 
-/** What the gates look at, as the tab's last load found it. What it could not find is asked for at the tap. */
+/** Data for the access checks, from the last load of the "mine" tab. Whatever is missing is loaded at the tap. */
 export interface AccessInfo {
   is_company?: boolean
   roles?: Role[]
@@ -32,56 +32,65 @@ const CERT = '/moduleAuction/pages/cert/cert_apply_new'
 const PACKAGES = '/moduleIC/pages/list/store_mode'
 const OPENING = '/moduleIC/pages/list/store_index'
 
-/** What stands between an entry of the mine tab and its screen. The first gate that stays shut says how to open it. */
-export function useAccessChecks(standing: AccessInfo) {
+/**
+ * Checks that run before an entry of the "mine" tab opens its screen, such as whether the user is signed in. The first
+ * check that fails tells the user what to do.
+ */
+export function useAccessChecks(info: AccessInfo) {
   const screen = useScreen()
   const latest = useLatestOnly()
 
-  /** An answer counts for the last tap alone, and not once the user has gone elsewhere. */
-  async function look<T>(asked: Promise<OrNotKnown<T>>): Promise<OrNotKnown<T>> {
+  /**
+   * Returns the result of a request, or `NOT_KNOWN` if it failed or the user has left the tab. If another entry has
+   * been tapped meanwhile, the promise never resolves.
+   */
+  async function resultFor<T>(asked: Promise<OrNotKnown<T>>): Promise<OrNotKnown<T>> {
     const found = await latest(asked)
     if (!screen.state.shown) return NOT_KNOWN
     if (found === NOT_KNOWN) screen.showBanner(NETWORK_ERROR, 3)
     return found
   }
 
-  /** The gate has answered: nothing waits for what the user says to it. */
-  function offer(question: string, way: PathWithoutQuery): void {
-    void showConfirm(question).then((yes) => yes && screen.open(way))
+  /** Asks whether to open another screen. Doesn't wait for the answer, so that the tapped entry isn't shown as busy. */
+  function offerScreen(question: string, target: PathWithoutQuery): void {
+    void showConfirm(question).then((yes) => yes && screen.open(target))
   }
 
-  /** Whether somebody is signed in. Until a first answer has told, nobody is sent to sign in: he is asked about. */
+  /** Returns whether the user is signed in. Asks the server if the app doesn't know of a session. */
   async function isSignedIn(): Promise<OrNotKnown<boolean>> {
     if (store.hasLogin) return true
-    const user = await look(askSignedInUser())
+    const user = await resultFor(askSignedInUser())
     return user === NOT_KNOWN ? NOT_KNOWN : !!user
   }
 
-  /** The same, and tells a stranger. */
+  /** Returns whether the user is signed in. If not, shows a note. */
   async function requireSignIn(words = '请先登录'): Promise<boolean> {
-    const here = await isSignedIn()
-    if (here === false) toast(words)
-    return here === true
+    const signedIn = await isSignedIn()
+    if (signedIn === false) toast(words)
+    return signedIn === true
   }
 
   async function isCompany(question = '请先完成实名认证或实名认证升级'): Promise<boolean> {
-    let certified: OrNotKnown<boolean> | undefined = standing.is_company
-    // A no is asked for anew here too.
+    let certified: OrNotKnown<boolean> | undefined = info.is_company
+    // If the answer was "no", it is checked again: the user may have been certified since.
     if (!certified) {
-      const user = await look(askSignedInUser())
+      const user = await resultFor(askSignedInUser())
       certified = user === NOT_KNOWN ? NOT_KNOWN : certificationKind(user) === 'company'
-      if (certified !== NOT_KNOWN) standing.is_company = certified
+      if (certified !== NOT_KNOWN) info.is_company = certified
     }
-    if (certified === false) offer(question, CERT)
+    if (certified === false) offerScreen(question, CERT)
     return certified === true
   }
 
-  /** A no is asked for anew: what he has paid for may have come while he was looking at the tab. */
+  /**
+   * Returns whether the user has a role. A missing role is checked again on the server, because a recent purchase may
+   * have added it.
+   */
   async function has(role: Role): Promise<OrNotKnown<boolean>> {
-    if (standing.roles?.includes(role)) return true
-    const roles = await look(askRoles())
+    if (info.roles?.includes(role)) return true
+    const roles = await resultFor(askRoles())
     if (roles === NOT_KNOWN) return NOT_KNOWN
-    standing.roles = roles
+    info.roles = roles
     return roles.includes(role)
   }
 
@@ -91,43 +100,43 @@ export function useAccessChecks(standing: AccessInfo) {
     if (FOR_STORES.includes(key)) {
       const owner = await has('storeOwner')
       if (owner === NOT_KNOWN) return
-      // He may have paid for one, and left before the platform knew.
+      // The user may have paid for a store, but left the app before the server knew of the payment.
       const paid = owner || (await latest(deliverPendingPurchases('storePackage')))
       if (!screen.state.shown) return
       if (paid === false) return screen.showBanner(ALREADY_PAID)
-      if (!paid) return offer('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
+      if (!paid) return offerScreen('您还未开通店铺，不能执行此操作，是否前往开通？', PACKAGES)
     }
     screen.open(path[key])
   }
 
   async function check_user(key: keyof typeof path): Promise<void> {
-    const user = await look(askSignedInUser())
+    const user = await resultFor(askSignedInUser())
     if (user === NOT_KNOWN) return
-    if (user && !user.uphone) return offer('请先在“个人资料”栏目中完善手机号信息', DATUM)
+    if (user && !user.uphone) return offerScreen('请先在“个人资料”栏目中完善手机号信息', DATUM)
     await checkAuthority(key)
   }
 
-  /** For what only an open store can do. */
-  async function getStoreJurisdiction(way: PathWithoutQuery): Promise<void> {
-    const here = await isSignedIn()
-    if (here === NOT_KNOWN) return
-    if (!here) return offer('您还未登录，不能执行此操作，是否前往登录？', '/pages/personal/login')
+  /** Opens a screen that requires an open store. */
+  async function getStoreJurisdiction(target: PathWithoutQuery): Promise<void> {
+    const signedIn = await isSignedIn()
+    if (signedIn === NOT_KNOWN) return
+    if (!signedIn) return offerScreen('您还未登录，不能执行此操作，是否前往登录？', '/pages/personal/login')
     if (!(await isCompany())) return
     const own = await latest(askStore((response) => screen.checkSuccess(response)))
     if (own === NOT_KNOWN || !screen.state.shown) return
-    if (!own) return offer('您还未开通店铺，是否前往开通？', OPENING)
-    const standing = storeState(own)
-    if (standing === 'expired') return offer('您的店铺已过期，是否要前往续费页？', PACKAGES)
-    if (standing !== 'open' && standing !== 'ending')
-      return offer('您还未开通店铺，不能执行此操作，是否前往开通？', OPENING)
-    screen.open(way)
+    if (!own) return offerScreen('您还未开通店铺，是否前往开通？', OPENING)
+    const state = storeState(own)
+    if (state === 'expired') return offerScreen('您的店铺已过期，是否要前往续费页？', PACKAGES)
+    if (state !== 'open' && state !== 'ending')
+      return offerScreen('您还未开通店铺，不能执行此操作，是否前往开通？', OPENING)
+    screen.open(target)
   }
 
   async function checkCert(): Promise<void> {
-    const user = await look(askSignedInUser())
+    const user = await resultFor(askSignedInUser())
     if (user === NOT_KNOWN) return
     if (!user) return toast('请先登录')
-    if (!user.uphone) return offer('发起企业认证前请先在“个人资料”栏目中完善手机号信息', DATUM)
+    if (!user.uphone) return offerScreen('发起企业认证前请先在“个人资料”栏目中完善手机号信息', DATUM)
     screen.open(CERT)
   }
 

@@ -28,21 +28,21 @@ import { type AccessInfo, useAccessChecks } from './access_checks'
 export interface MenuEntry {
   label: string
   icon: LucideIcon
-  /** The remote switch that can close it. */
+  /** Key of the remote switch that can disable the entry. */
   key?: string
   go: () => unknown
-  /** Something new waits behind it. */
+  /** The kind of unread records that mark the entry as "new". */
   fresh?: 'messages' | 'quotations' | 'enquiries'
 }
 
-/** What the mine tab leads to, in the order on screen. */
-export function useMenuEntries(standing: AccessInfo) {
+/** Returns the entries of the "mine" tab, in the order on screen. */
+export function useMenuEntries(info: AccessInfo) {
   const screen = useScreen()
   const { isSignedIn, requireSignIn, checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember } =
-    useAccessChecks(standing)
+    useAccessChecks(info)
 
   const to = (path: PathWithoutQuery) => () => screen.open(path)
-  /** Leads nowhere while nobody is signed in. */
+  /** Returns an action that opens a screen for signed-in users, and does nothing for others. */
   const toOwn = (path: PathWithoutQuery) => async () => {
     if ((await isSignedIn()) === true) screen.open(path)
   }
@@ -126,7 +126,7 @@ export function useMenuEntries(standing: AccessInfo) {
     buyer,
     seller,
     tools,
-    /** In the seller's view the tools can't be switched off. */
+    /** The same tools for the seller's view, where the remote switches don't apply to them. */
     sellerTools: tools.map((entry) => ({ ...entry, key: undefined })),
   }
 }

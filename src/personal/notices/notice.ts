@@ -1,24 +1,27 @@
 import { timestampToTime } from '../../common/time'
 import type { PathWithoutQuery } from '../../shell/routes'
 
-/** What the marketplace tells somebody about his business. */
+/** A message from the marketplace to the user, for example about an order. */
 export interface Notice {
   id: number
-  /** What it is about, and so where it leads: see below. */
+  /** The subject, which also decides what the notice opens: see `noticeKind`. */
   type_msg: number
-  /** An order by its `id_order`, a bought service by its number. */
+  /** The `id_order` of an order, or the number of a bought service. */
   id_ref: number | string
   content_msg: string
-  /** Markup. */
+  /** Contains HTML. */
   text: string
-  /** 1 unread, 2 read. */
+  /** 1: unread. 2: read. */
   state_msg: 1 | 2
   ltm_create: number
 }
 
 interface Kind {
   subject: 'order' | 'bargain' | 'enquiry' | 'quotation' | 'certification' | 'service' | 'news' | 'other'
-  /** Where "查看详情" leads: to a screen, or to the one that fits the order now. Without, it has been read, and that is all. */
+  /**
+   * What "查看详情" opens: a screen or, for "order", the one for the order's current state. Without it, the tap only marks
+   * the notice as read.
+   */
   way?: PathWithoutQuery | 'order'
 }
 
@@ -36,10 +39,10 @@ const KINDS: Record<number, Kind> = {
   85: bargain,
   86: bargain,
 }
-/** What the servers keep for other clients. */
+/** Types of notices that only other clients show. */
 const HIDDEN = [10, 11, 12, 20, 21, 22]
 
-/** How a message reads and where it leads; nothing: it has no card. */
+/** Returns the kind of a notice, or undefined if the notice isn't shown. */
 export function noticeKind({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undefined {
   if (HIDDEN.includes(type_msg)) return undefined
   if (type_msg >= 40 && type_msg <= 79) return { subject: 'order', way: 'order' }
@@ -49,14 +52,14 @@ export function noticeKind({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undef
 export const noticeTitle = ({ type_msg, content_msg }: Notice): string =>
   type_msg === 23 ? '平台服务完成!' : content_msg && `${content_msg}!`
 
-/** The body, as markup. That of a service is written here. */
+/** Returns the text of a notice as HTML. The app writes the text about services itself. */
 export function noticeBody({ type_msg, id_ref, text }: Pick<Notice, 'type_msg' | 'id_ref' | 'text'>): string {
   if (type_msg !== 23) return text ?? ''
   const sentence = `您购买的编号为：${id_ref}的平台服务已经完成`
   return sentence.length > 20 ? `${sentence.slice(0, 20)} ...` : sentence
 }
 
-/** When it came, as short as it can be told. */
+/** Returns when a notice arrived: "今天 09:05", "昨天 09:05", "03-08 18:02", or with the year if it isn't this one. */
 export function getTimer(ltm_create: number, now = Date.now()): string {
   const [day = '', time = ''] = timestampToTime(ltm_create, 'minute').split(' ')
   const yesterday = new Date(now)

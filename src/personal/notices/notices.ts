@@ -9,7 +9,7 @@ import { type Notice, noticeKind } from './notice'
 const FIRST = 10
 const MORE = 5
 
-/** The unread or the read messages, all at once. So many cards take their time: they are drawn a few at a time. */
+/** Loads all unread or all read notices. Rendering them all at once would take long, so a few are added at a time. */
 export function useNotices(read: Notice['state_msg']) {
   const screen = useScreen()
   const shown = ref(FIRST)
@@ -25,14 +25,14 @@ export function useNotices(read: Notice['state_msg']) {
     return { rows: all.filter(noticeKind).map((notice) => shallowReactive(notice)), last: true }
   }
 
-  /** An auction item was rejected, and this message has no card. Once that is put right, it counts as read. */
+  /** Marks a notice about a rejected lot as read once no reasons for the rejection are left. The notice isn't shown. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
     const rejected = await askRejectionReasons(id_ref)
     const response = rejected?.res === 's' && !rejected.data?.length ? await markRead(id) : rejected
     if (response && response.res !== 's') void screen.showLoadError(errorTextOf(response))
   }
 
-  // Whenever they come: a list that got lost arrives later, by itself.
+  // A list can also arrive later than expected: after a lost response, it is requested again automatically.
   watch(rows, () => {
     stop()
     shown.value = FIRST
@@ -48,7 +48,7 @@ export function useNotices(read: Notice['state_msg']) {
     placeholder,
     shown,
     load: () => reload(true),
-    /** The other list is looked at. */
+    /** Stops adding cards. Called when the user switches to the other list. */
     stopDrawing: () => stop(),
   }
 }

@@ -22,24 +22,24 @@ import {
   type GuardedList,
 } from '../api'
 
-/** What is counted on the servers. */
+/** A kind of to-do whose number the server counts, such as orders to check. */
 export interface TodoCounter {
   title: string
   icon: LucideIcon
-  /** How much it is stands between the two. */
+  /** Text before and after the number. */
   words: [before: string, after: string]
   link: string
   count: () => Promise<ApiResponse<number> | undefined>
-  /** Asked before the list opens: whether he may see it. */
+  /** The list whose access is checked before its screen opens. */
   guardedList: GuardedList
   way: PathWithoutQuery
-  /** Only for certified companies. */
+  /** Shown only to members of certified companies. */
   certified?: true
-  /** Only for those who have one of these. */
+  /** Shown only to users with one of these roles. */
   roles?: Role[]
 }
 
-/** In the order on screen. */
+/** All kinds of to-dos, in the order on screen. */
 export const TODO_COUNTERS: TodoCounter[] = [
   {
     title: '发布竞品',

@@ -11,20 +11,23 @@ import { askRoles, askSignedInUser, NOT_KNOWN, type OrNotKnown, type SignedInUse
 import { store } from '../../shell/store'
 import { TODO_COUNTERS, type TodoCounter } from './counters'
 
-/** How long the answers may take until those that have come show without the others. */
-const PATIENCE = 2_500
+/** After this time in ms, the screen shows the to-dos that are loaded, without waiting for the others. */
+const MAX_WAIT = 2_500
 
 export interface CertificationState {
   certified: boolean
-  /** Where an application stands, in the older road's numbers; nothing: there is none. */
+  /** State of the application, as in `identify_state` (certification by bank transfer). Undefined: no application. */
   applicationState?: number
-  /** Where he can go on with it. */
+  /** The screen where the user can continue the certification. */
   way: PathWithoutQuery
 }
-/** The partner bank's files in the same numbers. All others are drafts. */
-const FILES: Record<string, number> = { 20: 2, 40: -1 }
+/** Converts the partner bank's application states to `applicationState`. All others are drafts (-2). */
+const STATES: Record<string, number> = { 20: 2, 40: -1 }
 
-/** Whether his company is certified, or how far that is, on either road. */
+/**
+ * Loads whether the user's company is certified, or the state of its application: by bank transfer, or through the
+ * partner bank.
+ */
 async function askCertification(): Promise<OrNotKnown<CertificationState>> {
   const state = await askCertState()
   if (state?.res !== 's') return NOT_KNOWN
@@ -35,10 +38,10 @@ async function askCertification(): Promise<OrNotKnown<CertificationState>> {
   const file = await askCertRecord()
   if (file === NOT_KNOWN) return NOT_KNOWN
   if (!file) return { certified: false, way: `${cert_apply}_new` }
-  return { certified: false, applicationState: FILES[String(file.status)] ?? -2, way: `${cert_apply}_process_company` }
+  return { certified: false, applicationState: STATES[String(file.status)] ?? -2, way: `${cert_apply}_process_company` }
 }
 
-/** What waits for the user, asked for whenever the screen is shown. What could not be asked stays as it was. */
+/** Loads the user's to-dos whenever the screen is shown. If a response is lost, the old data stay. */
 export function useTodoCounts() {
   const screen = useScreen()
   const latest = useLatestOnly()
@@ -55,7 +58,7 @@ export function useTodoCounts() {
     if (user) known.user = user
     else if (screen.state.shown) {
       store.tologin = true
-      screen.open(TABS.personal) // which asks for the sign-in
+      screen.open(TABS.personal) // this tab opens the sign-in screen
     }
     return true
   }
@@ -64,29 +67,30 @@ export function useTodoCounts() {
     const [roles, cert] = await Promise.all([askRoles(), askCertification()])
     if (roles === NOT_KNOWN || cert === NOT_KNOWN) return false
     known.cert = cert
-    const may = (one: TodoCounter) => cert.certified && (!one.roles || one.roles.some((role) => roles.includes(role)))
-    const certified = TODO_COUNTERS.filter((one) => one.certified)
-    for (const one of certified) if (!may(one)) known.counts.delete(one)
-    return everyOne(certified.filter(may).map(readCount))
+    const isAllowed = (counter: TodoCounter) =>
+      cert.certified && (!counter.roles || counter.roles.some((role) => roles.includes(role)))
+    const certified = TODO_COUNTERS.filter((counter) => counter.certified)
+    for (const counter of certified) if (!isAllowed(counter)) known.counts.delete(counter)
+    return allTrue(certified.filter(isAllowed).map(readCount))
   }
 
-  async function readCount(one: TodoCounter): Promise<boolean> {
-    const response = await one.count()
-    if (response?.res === 's') known.counts.set(one, response.data!)
-    else if (response && one.certified) void screen.showLoadError(errorTextOf(response))
+  async function readCount(counter: TodoCounter): Promise<boolean> {
+    const response = await counter.count()
+    if (response?.res === 's') known.counts.set(counter, response.data!)
+    else if (response && counter.certified) void screen.showLoadError(errorTextOf(response))
     return !!response
   }
 
-  /** What got lost is asked for again by itself, as long as somebody looks. */
+  /** Loads all to-dos. After a lost response, loads them again automatically, as long as the screen is shown. */
   async function load(): Promise<void> {
     if (state.value === 'stuck') state.value = 'more'
     const all = async () =>
-      (await everyOne([
+      (await allTrue([
         readUser(),
         readCertified(),
-        ...TODO_COUNTERS.filter((one) => !one.certified).map(readCount),
+        ...TODO_COUNTERS.filter((counter) => !counter.certified).map(readCount),
       ])) || undefined
-    void screen.wait(PATIENCE).then(() => state.value === 'loading' && (state.value = 'more'))
+    void screen.wait(MAX_WAIT).then(() => state.value === 'loading' && (state.value = 'more'))
     state.value = (await latest(loadOrRefetch(all))) ? 'end' : 'stuck'
     if (state.value === 'stuck') scheduleRetry()
     else cancelRetry()
@@ -94,8 +98,8 @@ export function useTodoCounts() {
   const { scheduleRetry, cancelRetry, loadOrRefetch } = useRetryTimer(load)
   screen.on('show', load)
 
-  const nonZeroCounters = computed(() => TODO_COUNTERS.filter((one) => known.counts.get(one)))
+  const nonZeroCounters = computed(() => TODO_COUNTERS.filter((counter) => known.counts.get(counter)))
   return { known, nonZeroCounters, state, load }
 }
 
-const everyOne = async (asked: Promise<boolean>[]) => (await Promise.all(asked)).every(Boolean)
+const allTrue = async (asked: Promise<boolean>[]) => (await Promise.all(asked)).every(Boolean)
