@@ -70,7 +70,7 @@ export default defineConfig({
       {
         extends: true,
         test: {
-          name: 'roads',
+          name: 'browser',
           include: ['test/**/*.test.ts'],
           environment: 'node',
           setupFiles: './tools/browser_globals.ts',
