@@ -161,7 +161,9 @@ export const addStock = (stock: NewStock) =>
   verifyIfLost(server.post<Listing>('/quotation/add/stock', { ...stock }), async () => {
     const wanted = Object.entries(stock) as [keyof NewStock, string][]
     const listings = (await askStockListings(stock.code_goods))?.data
-    return listings && (listings.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text)) ?? false)
+    return (
+      listings && (listings.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text)) ?? false)
+    )
   })
 export const updateStock = (id: number, stock: number) =>
   verifyIfLost(
