@@ -10,13 +10,13 @@ export const PICTURE = {
   ),
 }
 
-/** Uploads a picture for each of these documents. Their names are those of the buttons. */
-export async function uploadPictures(page: Page, ...documents: string[]): Promise<void> {
-  for (const document of documents) {
+/** Uploads a picture for each of these documents, which are named by the labels of their buttons. */
+export async function uploadPictures(page: Page, ...labels: string[]): Promise<void> {
+  for (const label of labels) {
     const chooser = page.waitForEvent('filechooser')
-    await press(page, document)
+    await press(page, label)
     await (await chooser).setFiles(PICTURE)
-    await topScreen(page).getByRole('button', { name: document }).locator('img').waitFor()
+    await topScreen(page).getByRole('button', { name: label }).locator('img').waitFor()
   }
 }
 

@@ -13,7 +13,7 @@ interface Shell {
   /** The app's calls of native plugins. */
   calls: { name: string; options?: object }[]
   /** Sends an event of a plugin to the app. */
-  tell: (event: string, data: object) => void
+  emit: (event: string, data: object) => void
 }
 declare global {
   interface Window {
