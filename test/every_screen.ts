@@ -71,7 +71,7 @@ async function openAll(addresses: string[]): Promise<string[]> {
     location.hash = address
     const isOpen = () => top() !== before && top()?.querySelector('.page > *')
     while (!isOpen() && Date.now() < end) await new Promise((done) => setTimeout(done, 5))
-    if (!isOpen()) failed.push(`${address} never stood`)
+    if (!isOpen()) failed.push(`${address} was not shown within 10 seconds`)
   }
   return failed
 }
@@ -83,7 +83,7 @@ function findRepeatedErrors(): string[] {
     const visible = [...screen.querySelectorAll('.blank small')].filter((text) => text.getClientRects().length)
     const errors = visible.map(({ textContent }) => textContent)
     return bannerText && errors.includes(bannerText)
-      ? [`${screen.getAttribute('data-title')} says twice: ${bannerText}`]
+      ? [`${screen.getAttribute('data-title')} shows this error twice: ${bannerText}`]
       : []
   })
 }
