@@ -5,16 +5,16 @@ import { SELLERS } from '../world/sellers'
 import { ok, refuseWith, withSignedIn, type World } from '../world/world'
 
 interface Follow {
-  /** Who follows, and the company of the store. */
+  /** The following company, and the company that owns the followed store. */
   id_company: number
   id_ic_shop: number
   since: number
 }
 
-/** It was followed when it was still there. */
+/** A store that no longer exists: shows how the app lists a followed store that has closed. */
 const GONE = 2199
 
-/** Who follows which store, the latest first. The buyer follows many, and many follow the seller. */
+/** Returns the follows at the start, newest first. The demo buyer and the demo seller have many of them. */
 function storeFollows(world: World): Follow[] {
   const [buyer, seller] = [2101, 2102]
   const stores = SELLERS.map(({ company_id }) => company_id)
@@ -32,7 +32,7 @@ function storeFollows(world: World): Follow[] {
   ]
 }
 
-/** Companies follow stores. Everybody may know who does. */
+/** Lets companies follow stores. Everybody can see a store's followers; a company sees only its own followed stores. */
 export function storeFollowRoutes(app: Hono, world: World): void {
   const all = () => world.data(storeFollows)
   const idOf = (c: Context) => Number(c.req.param('id'))
@@ -56,7 +56,7 @@ export function storeFollowRoutes(app: Hono, world: World): void {
   app.get('/anon/icshop/attention/count/:id', (c) => ok(c, followedBy(idOf(c)).length))
   app.get('/anon/icshop/attentioned/count/:id', (c) => ok(c, fansOf(idOf(c)).length))
 
-  /** Runs for who may follow in the name of a company, without an earlier follow of this store. */
+  /** Deletes the company's earlier follow of this store, then calls `run`. Refuses users without a company. */
   const asCompany = (c: Context, run: (id_company: number, store: number) => Response) => {
     const person = world.personOf(c)
     if (!person) return c.json({ response_status: 'UN_LOGIN', message: '请先登录' })

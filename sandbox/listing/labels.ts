@@ -7,35 +7,35 @@ import { DAY } from '../world/orders'
 import { purseOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 
-/** For a year, by the category's level, in 1/1,000 yuan. */
+/** Price of a store label for one year, keyed by the level of its category, in 1/1,000 yuan. */
 const PRICES = { 1: 1_500_000, 2: 1_000_000, 3: 500_000 }
 
 interface Label {
   id_company: number
   category: Category
-  /** Of its order. */
+  /** Order id, once the label was ordered. */
   id?: number
-  /** Until when it is held, once it has been paid. */
+  /** End of the paid year; undefined until the label is paid. */
   ltm_expire?: number
 }
 
-const bought = (world: World): Map<number, Label> => {
+const labels = (world: World): Map<number, Label> => {
   const category = world.data(market).categories.find(({ name_catelog }) => name_catelog === '传感器')!
   return new Map([[1, { id_company: 2102, category, id: 1, ltm_expire: world.now() - 20 * DAY }]])
 }
 
-/** The categories whose label a company holds. Those that came with its store don't end. */
+/** Returns the categories whose labels a store has. Labels that it has from the start never expire. */
 export function labelsOf(world: World, id_company: number): Category[] {
-  const held = [...world.data(bought).values()].filter(
+  const held = [...world.data(labels).values()].filter(
     (label) => label.id_company === id_company && (label.ltm_expire ?? 0) > world.now(),
   )
   return [...(world.data(market).labels.get(id_company) ?? []), ...held.map(({ category }) => category)]
 }
 
-/** Sells labels, each in three steps: the label, its order, the payment. */
+/** Sells store labels in three requests: create the label, create its order, pay the order. */
 export function labelRoutes(app: Hono, world: World): void {
   const { categories, stores } = world.data(market)
-  const all = () => world.data(bought)
+  const all = () => world.data(labels)
   const categoryOf = (id: unknown) => categories.find(({ id_catelog }) => id_catelog === Number(id))
 
   app.get('/shoplabel/price/:id', (c) => {

@@ -9,11 +9,11 @@ import { enquireAbout } from '../world/outside_buyers'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { seedListings } from './seeds'
 
-const REVIEW = 6_000
-/** How long it takes until somebody has found a new offer. */
-const FOUND = 20_000
-/** What a reviewer has read once: a change of it has to be read again. */
-const BASIC = [
+const REVIEW_TIME = 6_000
+/** Time between putting a listing on sale and the first enquiry about it, in ms. */
+const ENQUIRY_DELAY = 20_000
+/** Changing one of these fields makes a listing in review, or an approved one, a draft again. */
+const REVIEWED_FIELDS = [
   'code_goods',
   'brand_goods',
   'package_goods',
@@ -29,20 +29,20 @@ export const pageOf = <T>(all: T[], { page_no, page_size }: Record<string, unkno
   return { list, totalCount: all.length, totalPage: Math.ceil(all.length / size) }
 }
 
-/** A company's own listings: written, reviewed, put on sale, taken off and deleted. */
+/** A company's own listings: create, edit, submit for review, put on sale, withdraw and delete. */
 export function listingRoutes(app: Hono, world: World): void {
   seedListings(world)
   const { goods, parts } = world.data(market)
 
-  /** Goes on with a listing of who asks, when it stands in one of these states. */
-  const own = (c: Context, run: (listing: Goods) => Response, states?: Listing['state_goods'][]) =>
+  /** Calls `run` with the caller's own listing from the path. Refuses if the listing isn't in one of `states`. */
+  const withOwnListing = (c: Context, run: (listing: Goods) => Response, states?: Listing['state_goods'][]) =>
     asOwner(c, world, (id_company) => {
       const listing = goods.find((one) => one.id === Number(c.req.param('id')) && one.id_company === id_company)
       if (!listing) return refuseWith(c, '商品不存在')
       if (states && !states.includes(listing.state_goods)) return refuseWith(c, '商品状态已变更，请刷新后重试')
       return run(listing)
     })
-  const moved = (c: Context, listing: Goods, state_goods: Listing['state_goods']) => {
+  const setState = (c: Context, listing: Goods, state_goods: Listing['state_goods']) => {
     listing.state_goods = state_goods
     return ok(c, { ...listing })
   }
@@ -57,7 +57,7 @@ export function listingRoutes(app: Hono, world: World): void {
     })
   })
 
-  // ---- Writing one ----
+  // ---- Create and edit a listing ----
 
   app.post('/ic/create', async (c) => {
     const { code_goods, brand_goods } = await requestFieldsOf(c)
@@ -77,12 +77,12 @@ export function listingRoutes(app: Hono, world: World): void {
       if (!listing) return refuseWith(c, '商品不存在')
       const stock = Number(sent.stock) || 0
       if (stock < listing.stock_withhold) return refuseWith(c, `已有订单占用${listing.stock_withhold}个库存`)
-      // Company, state and picture have their own ways.
+      // The app sends the whole record. Company, state and picture are ignored here, for they have their own requests.
       const written = {
-        ...Object.fromEntries(BASIC.map((name) => [name, sent[name] ?? ''])),
+        ...Object.fromEntries(REVIEWED_FIELDS.map((name) => [name, sent[name] ?? ''])),
         min_buy: Number(sent.min_buy) || 0,
       }
-      const changed = BASIC.some(
+      const changed = REVIEWED_FIELDS.some(
         (name) => String(listing[name] ?? '') !== String(written[name as keyof typeof written]),
       )
       Object.assign(listing, written, { stock })
@@ -93,7 +93,7 @@ export function listingRoutes(app: Hono, world: World): void {
   })
   app.post('/ic/update/delivery/:id', async (c) => {
     const sent = await c.req.json<DeliveryTime[]>()
-    return own(c, (listing) => {
+    return withOwnListing(c, (listing) => {
       if (sent.some(({ day_delivery }) => !(day_delivery >= 0 && day_delivery <= 365))) return refuseWith(c, '交期有误')
       listing.deliveries = sent
       return ok(c)
@@ -101,7 +101,7 @@ export function listingRoutes(app: Hono, world: World): void {
   })
   app.post('/ic/update/prices/:id', async (c) => {
     const sent = await c.req.json<PriceTier[]>()
-    return own(c, (listing) => {
+    return withOwnListing(c, (listing) => {
       const rising = sent.every(({ quantity }, n) => quantity > (sent[n - 1]?.quantity ?? 0))
       if (sent.length > 3 || !rising) return refuseWith(c, '梯度价格有误')
       listing.prices = sent
@@ -111,55 +111,56 @@ export function listingRoutes(app: Hono, world: World): void {
 
   app.post('/ic/pic/:id', async (c) => {
     const { goods_img } = await c.req.parseBody()
-    // This answer is text that holds the envelope.
-    const answer = await own(c, (listing) => {
+    // The real servers also send this JSON as plain text, not as application/json.
+    const body = await withOwnListing(c, (listing) => {
       if (!isPicture(goods_img)) return refuseWith(c, '请上传图片')
       listing.url_pic = new URL(keepFile(world, goods_img), c.req.url).href
       return ok(c)
     }).text()
-    return c.text(answer)
+    return c.text(body)
   })
   app.post('/ic/delpic/:id', (c) =>
-    own(c, (listing) => {
+    withOwnListing(c, (listing) => {
       listing.url_pic = ''
       return ok(c, { url_pic: '' })
     }),
   )
   app.post('/ic/delattachment/:id', (c) =>
-    own(c, (listing) => {
+    withOwnListing(c, (listing) => {
       listing.name_attachment = listing.url_file = ''
       return ok(c)
     }),
   )
 
-  // ---- From state to state ----
+  // ---- Change the state of a listing ----
 
   app.post('/ic/submit/audit/:id', (c) =>
-    own(
+    withOwnListing(
       c,
       (listing) => {
-        if (listing.state_goods === 2) return moved(c, listing, 2) // handed in twice
+        if (listing.state_goods === 2) return setState(c, listing, 2) // already in review
         const submitted = (listing.ltm_submit = world.now())
-        world.after(REVIEW, () => {
+        world.after(REVIEW_TIME, () => {
           if (listing.state_goods === 2 && listing.ltm_submit === submitted) review(listing)
         })
-        return moved(c, listing, 2)
+        return setState(c, listing, 2)
       },
       [1, 2, 3, 4, 5, -1],
     ),
   )
   /**
-   * The reviewer finds the category too: by the part number, or by the one that begins most like it. A part that is new here
-   * is known from now on, to the assistant as well.
+   * Ends the review: refuses a listing whose description contains "退回", and approves all others. Sets the category of
+   * the most similar known part number. An unknown part number is added to the catalogue, which the assistant uses too.
    */
   function review(listing: Goods): void {
     const code = listing.code_goods.toUpperCase()
-    const alike = (length: number) => parts.find((part) => part.code.toUpperCase().startsWith(code.slice(0, length)))
-    const part = alike(code.length) ?? alike(5) ?? alike(2) ?? parts[0]!
+    const partStartingWith = (length: number) =>
+      parts.find((part) => part.code.toUpperCase().startsWith(code.slice(0, length)))
+    const part = partStartingWith(code.length) ?? partStartingWith(5) ?? partStartingWith(2) ?? parts[0]!
     listing.category_goods = part.path.map((category) => category.val_catelog).join(':')
     const passed = !listing.desc_goods.includes('退回')
     listing.state_goods = passed ? 3 : -1
-    if (passed && !alike(code.length)) {
+    if (passed && !partStartingWith(code.length)) {
       const { code_goods, brand_goods: brand, package_goods: pack, prices } = listing
       parts.push({ ...part, no: parts.length, code: code_goods, brand, pack, price: prices[0]?.price_cn ?? part.price })
     }
@@ -169,21 +170,21 @@ export function listingRoutes(app: Hono, world: World): void {
     notify(world, listing.id_company, { type_msg: 83, id_ref: listing.id, content_msg, text: `<b>${code}</b> ${next}` })
   }
 
-  app.post('/ic/remoke/audit/:id', (c) => own(c, (listing) => moved(c, listing, 1), [2]))
+  app.post('/ic/remoke/audit/:id', (c) => withOwnListing(c, (listing) => setState(c, listing, 1), [2]))
   app.post('/ic/puton/:id', (c) =>
-    own(
+    withOwnListing(
       c,
       (listing) => {
         listing.ltm_puton = world.now()
-        world.after(FOUND, () => listing.state_goods === 4 && enquireAbout(world, listing))
-        return moved(c, listing, 4)
+        world.after(ENQUIRY_DELAY, () => listing.state_goods === 4 && enquireAbout(world, listing))
+        return setState(c, listing, 4)
       },
       [3, 5],
     ),
   )
-  app.post('/ic/withdraw/:id', (c) => own(c, (listing) => moved(c, listing, 5), [4]))
+  app.post('/ic/withdraw/:id', (c) => withOwnListing(c, (listing) => setState(c, listing, 5), [4]))
   app.post('/ic/delete/draft/:id', (c) =>
-    own(
+    withOwnListing(
       c,
       (listing) => {
         goods.splice(goods.indexOf(listing), 1)

@@ -6,10 +6,10 @@ import { purseOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { pageOf } from './listings'
 
-/** Of one part number, in 1/1,000 yuan. */
+/** Price of refreshing one listing, in 1/1,000 yuan. */
 const PRICE = 20
 
-/** Listings that a company lets come first in the search, for coins. */
+/** Paid refreshes: a refreshed listing comes first in the search results. */
 export function listingRefreshRoutes(app: Hono, world: World): void {
   const { goods } = world.data(market)
   const onSale = (id_company: number) => goods.filter((one) => one.id_company === id_company && one.state_goods === 4)
@@ -18,7 +18,7 @@ export function listingRefreshRoutes(app: Hono, world: World): void {
     const query = await requestFieldsOf(c)
     const code = String(query.code ?? '').toUpperCase()
     return asOwner(c, world, (id_company) => {
-      // Without the flag, those on the list and those off it.
+      // Without `flag_refresh`, all listings match, whether or not they are on the company's refresh list.
       const wanted = (one: Goods) =>
         [undefined, Number(!!one.in_refresh)].includes(query.flag_refresh as number) &&
         one.code_goods.toUpperCase().includes(code)
@@ -26,8 +26,8 @@ export function listingRefreshRoutes(app: Hono, world: World): void {
     })
   })
 
-  /** Runs with the listings that were named, when all of them are on sale. */
-  const act = (path: string, run: (listings: Goods[], id_company: number) => string | void) =>
+  /** Adds a route that takes listing ids. If they are all on sale, `run` is called; its text is an error message. */
+  const addListingsRoute = (path: string, run: (listings: Goods[], id_company: number) => string | void) =>
     app.post(path, async (c) => {
       const ids: unknown = await requestFieldsOf(c)
       return asOwner(c, world, (id_company) => {
@@ -39,13 +39,13 @@ export function listingRefreshRoutes(app: Hono, world: World): void {
       })
     })
 
-  act('/ic/refresh/add', (listings) => {
+  addListingsRoute('/ic/refresh/add', (listings) => {
     for (const one of listings) one.in_refresh = true
   })
-  act('/ic/refresh/del', (listings) => {
+  addListingsRoute('/ic/refresh/del', (listings) => {
     for (const one of listings) one.in_refresh = false
   })
-  act('/ic/refresh/pay/fresh', (listings, id_company) => {
+  addListingsRoute('/ic/refresh/pay/fresh', (listings, id_company) => {
     const why = { desc: `刷新${listings.length}个型号`, val_desc: 5 }
     if (!changeCoins(world, purseOf(world, id_company).coins, -PRICE * listings.length, why))
       return 'Kalvo币余额不足，请充值'

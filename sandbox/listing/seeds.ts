@@ -5,7 +5,7 @@ import type { World } from '../world/world'
 
 const EACH = 9
 
-/** The seller's listings that are not on sale: some of each state, made of parts that his store doesn't have yet. */
+/** Adds listings to the demo seller that aren't on sale, some in each state, for parts that his store doesn't sell. */
 export function seedListings(world: World): void {
   const { goods, parts } = world.data(market)
   const { company_id } = world.person('seller').company!

@@ -8,7 +8,7 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { pageOf } from './listings'
 
 const HOUR = 3_600_000
-/** In 1/1,000 yuan. */
+/** Lowest bid and bid increment, in 1/1,000 yuan. */
 const LEAST = 990
 const STEP = 10
 const PLACES = 5
@@ -20,19 +20,22 @@ interface Bid {
   price_offer: number
 }
 
-/** The marketplace keeps the time of Shanghai. */
+/** Days and bidding hours follow Shanghai time (UTC+8), whatever the time zone of this machine. */
 const dayOf = (now: number) => Math.floor((now + 8 * HOUR) / DAY)
 const hourOf = (now: number) => ((now + 8 * HOUR) % DAY) / HOUR
 const isOpen = (now: number) => hourOf(now) >= 8 && hourOf(now) <= 18
 
-/** The listings that companies want on top, the bids by day and part number, and those that others always bid for. */
+/**
+ * Returns the first data: the listings that each company bids for, the bids keyed by day and part number, the part
+ * numbers for which other sellers bid every day, and the day on which the sandbox started.
+ */
 function topPlaces(world: World) {
   const own = world.data(market).goods.filter((one) => one.id_company === SELLER && one.state_goods === 4)
   const lists = new Map([[SELLER, own.slice(0, 23).map(({ id }) => id)]])
   return { lists, bids: new Map<string, Bid[]>(), wanted: own.slice(0, 10), first: dayOf(world.now()) }
 }
 
-/** A day's bids for a part number, the highest first. Each day begins with what the other sellers offer. */
+/** Returns a day's bids for the top list of a part number, highest first. Creates the other sellers' bids if needed. */
 function bidsOf(world: World, code: string, day: number): Bid[] {
   const { bids, wanted, first } = world.data(topPlaces)
   const key = `${day} ${code}`
@@ -41,14 +44,14 @@ function bidsOf(world: World, code: string, day: number): Bid[] {
     const sellers = world
       .data(market)
       .goods.filter((one) => one.code_goods === code && one.id_company !== SELLER && one.state_goods === 4)
-    // The first one has found out only today that others want its place too.
+    // For the first part number, the other sellers start bidding on the day on which the sandbox started.
     const others = place < 0 || (place === 0 && day < first) ? [] : sellers.slice(0, place % 3 ? 6 : 3)
     const offers = others.map(({ id, id_company }, n) => ({
       id_company,
       id_goods: id,
       price_offer: LEAST + STEP * (others.length - n) * (3 + ((day + place * 5) % 9)),
     }))
-    // The seller has taken part until today.
+    // The demo seller has a bid for every second part number, up to the day on which the sandbox started.
     if (day <= first && place >= 0 && place % 2 === 0) {
       const price_offer = (offers[Math.min(2, offers.length - 1)]?.price_offer ?? LEAST) + STEP
       offers.push({ id_company: SELLER, id_goods: wanted[place]!.id, price_offer })
@@ -58,7 +61,7 @@ function bidsOf(world: World, code: string, day: number): Bid[] {
   return bids.get(key)!.sort((a, b) => b.price_offer - a.price_offer)
 }
 
-/** The listings that stand on top of today's search for a part number, because they won yesterday. */
+/** Returns the listings at the top of today's search for a part number: yesterday's winners, from 7:00 to 18:00. */
 export function topListingsOf(world: World, code: string): number[] {
   const hour = hourOf(world.now())
   if (hour < 7 || hour > 18) return []
@@ -67,7 +70,7 @@ export function topListingsOf(world: World, code: string): number[] {
     .map(({ id_goods }) => id_goods)
 }
 
-/** Sellers bid, day by day, for the places at the top of the next day's search. */
+/** Daily auction of the top list: sellers bid for the five places at the top of tomorrow's search for a part number. */
 export function topPlaceRoutes(app: Hono, world: World): void {
   const { goods } = world.data(market)
   const listOf = (id_company: number): Goods[] =>
@@ -87,8 +90,8 @@ export function topPlaceRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Changes a company's list by what was named. */
-  const change = (path: string, run: (list: number[], ids: number[]) => number[]) =>
+  /** Adds a route that changes the list of listings for which a company bids. The request names the listing ids. */
+  const addListRoute = (path: string, run: (list: number[], ids: number[]) => number[]) =>
     app.post(path, async (c) => {
       const ids: unknown = await requestFieldsOf(c)
       return asOwner(c, world, (id_company) => {
@@ -100,8 +103,8 @@ export function topPlaceRoutes(app: Hono, world: World): void {
         return ok(c)
       })
     })
-  change('/topic/addtolist', (list, ids) => [...new Set([...ids, ...list])])
-  change('/topic/delfromlist', (list, ids) => list.filter((id) => !ids.includes(id)))
+  addListRoute('/topic/addtolist', (list, ids) => [...new Set([...ids, ...list])])
+  addListRoute('/topic/delfromlist', (list, ids) => list.filter((id) => !ids.includes(id)))
 
   app.post('/topic/offer', async (c) => {
     const { id_goods, price_offer } = await requestFieldsOf(c)
@@ -113,25 +116,25 @@ export function topPlaceRoutes(app: Hono, world: World): void {
       if (!isOpen(now)) return refuseWith(c, '竞价时间为每天8:00-18:00')
       if (!(price >= LEAST) || price % STEP) return refuseWith(c, '出价有误')
       const bids = bidsOf(world, listing.code_goods, dayOf(now))
-      const before = bids.find((bid) => bid.id_company === id_company)
+      const formerBid = bids.find((bid) => bid.id_company === id_company)
       if (bids.some((bid) => bid.price_offer === price)) return refuseWith(c, '这个价格已经有人出过了')
-      if (before && before.price_offer > price) return refuseWith(c, '您已经出过更高的价格了')
-      if (!before && price < (bids[PLACES - 1]?.price_offer ?? 0)) return refuseWith(c, '您的出价过低')
+      if (formerBid && formerBid.price_offer > price) return refuseWith(c, '您已经出过更高的价格了')
+      if (!formerBid && price < (bids[PLACES - 1]?.price_offer ?? 0)) return refuseWith(c, '您的出价过低')
       const { coins } = purseOf(world, id_company)
       const why = { desc: `置顶出价：${listing.code_goods}`, val_desc: 9 }
-      // Who raises his bid pays the difference.
-      if (!changeCoins(world, coins, (before?.price_offer ?? 0) - price, why))
+      // Raising an own bid costs only the difference.
+      if (!changeCoins(world, coins, (formerBid?.price_offer ?? 0) - price, why))
         return refuseWith(c, 'Kalvo币余额不足，请充值')
-      if (before) Object.assign(before, { id_goods, price_offer: price })
+      if (formerBid) Object.assign(formerBid, { id_goods, price_offer: price })
       else bids.push({ id_company, id_goods: listing.id, price_offer: price })
 
-      if (!before) world.after((18 - hourOf(now)) * HOUR, () => settle(listing.code_goods, dayOf(now), id_company))
-      if (isOpen(now + 15_000)) world.after(15_000, () => answer(listing.code_goods, dayOf(now)))
+      if (!formerBid) world.after((18 - hourOf(now)) * HOUR, () => settle(listing.code_goods, dayOf(now), id_company))
+      if (isOpen(now + 15_000)) world.after(15_000, () => raiseOutbidOffer(listing.code_goods, dayOf(now)))
       return ok(c)
     })
   })
 
-  /** Who has won nothing gets his coins back. */
+  /** Refunds the bid if it isn't among the five winners when bidding ends. */
   function settle(code: string, day: number, id_company: number): void {
     const place = bidsOf(world, code, day).findIndex((bid) => bid.id_company === id_company)
     if (place < PLACES) return
@@ -139,13 +142,13 @@ export function topPlaceRoutes(app: Hono, world: World): void {
     changeCoins(world, purseOf(world, id_company).coins, price_offer, { desc: `置顶未成功：${code}`, val_desc: 4 })
   }
 
-  /** Who has lost his place bids for the last one again, unless somebody plays him. */
-  function answer(code: string, day: number): void {
+  /** Raises the bid that was just pushed out of the five places, unless a user of that company is active. */
+  function raiseOutbidOffer(code: string, day: number): void {
     const bids = bidsOf(world, code, day)
-    const [last, out] = [bids[PLACES - 1], bids[PLACES]]
+    const [last, outbid] = [bids[PLACES - 1], bids[PLACES]]
     const price_offer = (last?.price_offer ?? 0) + STEP
-    if (!last || !out || world.isActive(out.id_company)) return
-    if (!bids.some((bid) => bid.price_offer === price_offer)) out.price_offer = price_offer
+    if (!last || !outbid || world.isActive(outbid.id_company)) return
+    if (!bids.some((bid) => bid.price_offer === price_offer)) outbid.price_offer = price_offer
   }
 
   app.get('/topic/top/today', (c) =>

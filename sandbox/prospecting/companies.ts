@@ -4,9 +4,9 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 import { INDUSTRIES } from './industries'
 import { addressCountOf, favouritesOf, type KeptProspect, lastMails, prospects, prospectsIn } from './prospects'
 
-/** The prospecting database, and who has bought the way to it. */
+/** The prospecting database: search, company details, favourites, and whether a user has paid for prospecting. */
 export function prospectRoutes(app: Hono, world: World): void {
-  /** Runs for somebody who is signed in and asks about one company. */
+  /** Calls `run` with the signed-in user and the prospecting company whose id is in the path. */
   const about = (c: Context, run: (company: KeptProspect, person: Person) => Response) =>
     withSignedIn(c, world, (person) => {
       const company = world.data(prospects).get(Number(c.req.param('id')))
@@ -24,11 +24,11 @@ export function prospectRoutes(app: Hono, world: World): void {
 
   app.post('/epc/search', async (c) => {
     const { name, currentPage, pageSize, ...filter } = await requestFieldsOf(c)
-    const [page, size, word] = [Number(currentPage) || 1, Number(pageSize) || 10, String(name ?? '')]
+    const [page, size, text] = [Number(currentPage) || 1, Number(pageSize) || 10, String(name ?? '')]
     return withSignedIn(c, world, (person) => {
       const mailed = lastMails(world, person)
       const found = prospectsIn(world, filter).filter(
-        (one) => one.name.includes(word) || keywordsOf(one.prod_2).includes(word),
+        (one) => one.name.includes(text) || keywordsOf(one.prod_2).includes(text),
       )
       const list = found.slice((page - 1) * size, page * size).map((one) => {
         const { id, name, prod_1, prod_2, tel, epcContacts } = one
@@ -65,7 +65,7 @@ export function prospectRoutes(app: Hono, world: World): void {
   app.post('/epc/store/:id', (c) => keep(c, true))
   app.post('/epc/cancel/store/:id', (c) => keep(c, false))
 
-  /** Role 10 comes with a plan that has been paid. */
+  /** Role 10 marks users with a paid prospecting plan. */
   const identity = (c: Context, person: Person | undefined) =>
     person?.roles.includes(10) ? ok(c, { uid: person.user.uid }) : refuseWith(c, '您还未开通拓客')
   app.get('/epcorder/identity', (c) => withSignedIn(c, world, (person) => identity(c, person)))

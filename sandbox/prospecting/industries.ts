@@ -1,4 +1,4 @@
-/** The lines of business of the prospecting companies, in two levels. */
+/** Industries and sub-industries of the companies in the prospecting database. */
 export const INDUSTRIES = Object.entries({
   智能家居: '智能家居 电子锁 门禁/考勤 楼宇自控 家电控制器 生活电器 个人护理家电 家用保健器 电梯',
   通讯产品:

@@ -9,24 +9,24 @@ export interface Letter {
   body: string
 }
 
-/** A mail that somebody sent: to chosen contacts of one company, or to many companies. */
+/** A sent mail: to chosen contacts of one company, or to many companies (group mail). */
 export interface Mailing extends Letter {
   id_task: number
   uid: string
   ltm_create: number
   many: boolean
-  /** By which many were chosen. */
+  /** Industry by which the recipients of a group mail were chosen; empty if they were chosen otherwise. */
   prod: string
   id_division?: string
   to: Recipient[]
-  /** It is in nobody's list any more, and still counts. */
+  /** The user has deleted the mail from his list; the statistics still count it. */
   deleted?: true
 }
 
 export interface Recipient {
   company: KeptProspect
   mails: number
-  /** When somebody there shows interest. */
+  /** Time at which the recipient opens the mail; undefined if he never does. */
   opens?: number
 }
 
@@ -36,10 +36,10 @@ export interface Template extends Letter {
 }
 
 const HOUR = 3_600_000
-/** 0:00 of a day in China. */
+/** Returns the start of the day in China (UTC+8). */
 export const midnight = (time: number): number => Math.floor((time + 8 * HOUR) / DAY) * DAY - 8 * HOUR
 
-/** Newest first. */
+/** All sent mails, newest first. */
 const mailings = (): Mailing[] => []
 const templates = () => new Map<number, Template[]>()
 
@@ -52,7 +52,7 @@ export function templatesOf(world: World, { user }: Person): Template[] {
   return all.get(user.id)!
 }
 
-/** Every fourth company shows interest, within a day and a half: some in the first minutes. */
+/** Returns when a company opens a mail. Every fourth company does, 1 to 2,000 minutes after it was sent. */
 const interest = ({ id }: KeptProspect, at: number) =>
   id % 4 === 1 ? at + (1 + ((id * 31) % 2_000)) * 60_000 : undefined
 
@@ -83,7 +83,7 @@ const LETTERS: Letter[] = [
   },
 ]
 
-/** In the last half year: how many days there are between two mails to many, and between two to one company. */
+/** Users with mails from the last half year. `many`: days between group mails, `one`: days between other mails. */
 const WRITERS = [
   { uid: 'K5102', many: 4, one: 2 },
   { uid: 'K5117', many: 9, one: 3 },
@@ -91,14 +91,14 @@ const WRITERS = [
   { uid: 'K5110', many: 20, one: 9 },
   { uid: 'K5115', many: 12, one: 5 },
 ]
-/** Days ago: how many companies the servers drew, and where. */
+/** The demo seller's group mails to random companies, keyed by how many days ago they were sent. */
 const DRAWN: Record<number, { total: number; id_division?: string }> = {
   12: { total: 100, id_division: '440300' },
   40: { total: 200, id_division: '440000' },
   116: { total: 500 },
 }
 
-/** Two stores have been writing for half a year. */
+/** Adds the mails and templates that exist at the start. */
 export function seedMails(world: World): void {
   const all = [...world.data(prospects).values()].filter(addressCountOf)
   const today = midnight(world.now())
@@ -108,7 +108,8 @@ export function seedMails(world: World): void {
       const at = (hour: number) => today - day * DAY + hour * HOUR + ((day * 17 + n * 7) % 60) * 60_000
       const letter = LETTERS[(day + n) % LETTERS.length]!
       if (day % many === 0) {
-        // The seller's latest one went to the lighting industry: some of its companies have had a mail this week.
+        // The "+ 2" sends the demo seller's latest group mail, four days ago, to the lighting industry (照明). There, the
+        // option to leave out companies that got a mail in the last seven days has an effect.
         const { name: prod } = INDUSTRIES[(day / many + 2 + n) % INDUSTRIES.length]!
         const draw = uid === 'K5102' ? DRAWN[day] : undefined
         const found = prospectsIn(world, draw ? { id_division: draw.id_division } : { prod_1: prod }).filter(
@@ -135,7 +136,7 @@ export function seedMails(world: World): void {
   keep('shopkeeper', LETTERS)
 }
 
-/** How many mails somebody sent, added up by what `by` gives: a day, or an industry. */
+/** Adds up the number of sent mails by the key that `by` returns, such as the day or the industry. */
 export function countMailsBy<Key>(all: Mailing[], by: (mail: Mailing) => Key): [Key, number][] {
   const sums = new Map<Key, number>()
   for (const mail of all) sums.set(by(mail), (sums.get(by(mail)) ?? 0) + mailCountOf(mail))
@@ -143,6 +144,6 @@ export function countMailsBy<Key>(all: Mailing[], by: (mail: Mailing) => Key): [
 }
 export const mailCountOf = ({ to }: Pick<Mailing, 'to'>): number => to.reduce((sum, { mails }) => sum + mails, 0)
 
-/** Those for whom an administrator sees the figures. */
+/** Returns the people of the same company: its administrators see mail statistics of all of them. */
 export const colleaguesOf = (world: World, person: Person): Person[] =>
   world.people.filter((one) => holderOf(one) === holderOf(person))

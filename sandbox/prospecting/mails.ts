@@ -17,17 +17,21 @@ import {
 } from './mail_data'
 import { addressCountOf, lastMails, prospects, prospectsIn } from './prospects'
 
-/** What a mail costs, in 1/1,000 yuan. */
+/** Price of a mail to one address, in 1/1,000 yuan. */
 const PRICE = 50
 
-/** Mails to prospecting companies: their templates, their sending, what came of them, and how many there were. */
+/** Mails to companies of the prospecting database: templates, sending, the list of sent mails, and statistics. */
 export function mailRoutes(app: Hono, world: World): void {
   seedMails(world)
-  for (const part of [templates, sending, sentMails, figures]) part(app, world)
+  for (const part of [templates, sending, sentMails, statistics]) part(app, world)
 }
 
 function templates(app: Hono, world: World): void {
-  const one = (c: Context, run: (kept: ReturnType<typeof templatesOf>, place: number) => Response, id: unknown) =>
+  const withTemplate = (
+    c: Context,
+    run: (kept: ReturnType<typeof templatesOf>, place: number) => Response,
+    id: unknown,
+  ) =>
     withSignedIn(c, world, (person) => {
       const kept = templatesOf(world, person)
       const place = kept.findIndex((template) => String(template.id) === String(id))
@@ -36,7 +40,7 @@ function templates(app: Hono, world: World): void {
   const id = (c: Context) => c.req.param('id')
 
   app.get('/epcmail/templates', (c) => withSignedIn(c, world, (person) => ok(c, templatesOf(world, person))))
-  app.get('/epcmail/template/:id', (c) => one(c, (kept, place) => ok(c, kept[place]), id(c)))
+  app.get('/epcmail/template/:id', (c) => withTemplate(c, (kept, place) => ok(c, kept[place]), id(c)))
   app.post('/epcmail/add/template', async (c) => {
     const { subject, body } = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
@@ -53,10 +57,10 @@ function templates(app: Hono, world: World): void {
       Object.assign(kept[place]!, { subject: String(subject), body: String(body) })
       return ok(c)
     }
-    return one(c, change, id)
+    return withTemplate(c, change, id)
   })
   app.get('/epcmail/del/template/:id', (c) =>
-    one(
+    withTemplate(
       c,
       (kept, place) => {
         kept.splice(place, 1)
@@ -68,7 +72,10 @@ function templates(app: Hono, world: World): void {
 }
 
 function sending(app: Hono, world: World): void {
-  /** Writes to these, when there are coins for it: the company's for its members, otherwise somebody's own. */
+  /**
+   * Sends a mail, and charges for each address: company members (role 1) pay with the company's coins, other users with
+   * their own coins.
+   */
   const send = (
     c: Context,
     person: Person,
@@ -89,7 +96,7 @@ function sending(app: Hono, world: World): void {
   app.post('/epcmail/send/mail/1', async (c) => {
     const fields = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
-      // Whoever stands here twice is written to twice.
+      // A company that is listed twice in the request gets the mail twice, and both are charged.
       const to = listed(fields.companyIds).flatMap((id): Recipient[] => {
         const company = world.data(prospects).get(Number(id))
         return company ? [{ company, mails: addressCountOf(company) }] : []
@@ -151,7 +158,7 @@ function sentMails(app: Hono, world: World): void {
     }
   }
   const own = (person: Person) => mailingsOf(world, person.user.uid).filter(({ deleted }) => !deleted)
-  const one = (c: Context, id: unknown, run: (mail: Mailing) => Response) =>
+  const withMail = (c: Context, id: unknown, run: (mail: Mailing) => Response) =>
     withSignedIn(c, world, (person) => {
       const mail = own(person).find(({ id_task }) => String(id_task) === String(id))
       return mail ? run(mail) : refuseWith(c, '邮件不存在')
@@ -159,7 +166,7 @@ function sentMails(app: Hono, world: World): void {
 
   app.post('/epcmail/mail', async (c) => {
     const { ltm_create, has_click, prod, ...page } = await requestFieldsOf(c)
-    // An industry stands for those below it too.
+    // Filtering by an industry also finds the mails to its sub-industries.
     const words = [prod, ...(INDUSTRIES.find(({ name }) => name === prod)?.below.map(({ name }) => name) ?? [])]
     return withSignedIn(c, world, (person) => {
       const found = own(person)
@@ -170,17 +177,17 @@ function sentMails(app: Hono, world: World): void {
     })
   })
   app.get('/epcmail/mail/:id', (c) =>
-    one(c, c.req.param('id'), (mail) => ok(c, { ...taskOf(mail), subject: mail.subject, body: mail.body })),
+    withMail(c, c.req.param('id'), (mail) => ok(c, { ...taskOf(mail), subject: mail.subject, body: mail.body })),
   )
   app.post('/epcmail/mail/:id', (c) =>
-    one(c, c.req.param('id'), (mail) => {
+    withMail(c, c.req.param('id'), (mail) => {
       mail.deleted = true
       return ok(c)
     }),
   )
   app.post('/epcmail/logs', async (c) => {
     const { id_mail, ...page } = await requestFieldsOf(c)
-    return one(c, id_mail, ({ id_task, ltm_create, to }) => {
+    return withMail(c, id_mail, ({ id_task, ltm_create, to }) => {
       const log = to.map((recipient, n) => {
         const { id, name, prod_1, prod_2 } = recipient.company
         return {
@@ -196,7 +203,7 @@ function sentMails(app: Hono, world: World): void {
       return ok(c, pageOf(log, page))
     })
   })
-  // Who hasn't been written to for the longest time comes first.
+  // The companies whose last mail is the oldest come first.
   app.get('/epcmail/logs/forsend', (c) =>
     withSignedIn(c, world, (person) => {
       const mailed = [...lastMails(world, person)].sort(([, a], [, b]) => a - b)
@@ -208,18 +215,18 @@ function sentMails(app: Hono, world: World): void {
   )
 }
 
-/** An administrator sees a list for each member, everybody else his own. */
-function figures(app: Hono, world: World): void {
-  const answer = <T>(c: Context, count: (mails: Mailing[], uid: unknown) => T[], own = false) =>
+/** Numbers of sent mails by day and by industry. Administrators get a list for each member, other users their own. */
+function statistics(app: Hono, world: World): void {
+  const respond = <T>(c: Context, count: (mails: Mailing[], uid: unknown) => T[], own = false) =>
     withSignedIn(c, world, (person) =>
       own || !person.roles.includes(2)
         ? ok(c, { selfList: count(mailingsOf(world, person.user.uid), person.user.id) })
         : ok(c, { list: colleaguesOf(world, person).map(({ user }) => count(mailingsOf(world, user.uid), user.uid)) }),
     )
-  const days = (c: Context, own?: true) => {
+  const countByDay = (c: Context, own?: true) => {
     const [from, to] = [Number(c.req.param('from')), Number(c.req.param('to'))]
-    // The window begins with a day of who asks: wherever he is, his days are counted. Each is named by its noon, which stays
-    // on it when summer time ends.
+    // `from` is midnight in the user's time zone, so his days are counted from there. A day is named by its noon, which
+    // stays on that date even if summer time ends within the range.
     const within = ({ ltm_create }: Mailing) => ltm_create >= from && ltm_create < to
     const count = (all: Mailing[], uid: unknown) =>
       countMailsBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY) + DAY / 2).map(
@@ -229,20 +236,20 @@ function figures(app: Hono, world: World): void {
           total,
         }),
       )
-    return answer(c, count, own)
+    return respond(c, count, own)
   }
-  const industries = (c: Context, own?: true) => {
+  const countByIndustry = (c: Context, own?: true) => {
     const count = (all: Mailing[], uid: unknown) =>
       countMailsBy(
         all.filter(({ prod }) => prod),
         ({ prod }) => prod,
       ).map(([prod, total]) => ({ prod, uid, total }))
-    return answer(c, count, own)
+    return respond(c, count, own)
   }
-  app.get('/epcmail/count/day/:from/:to', (c) => days(c))
-  app.get('/epcmail/count/day/user/:from/:to', (c) => days(c, true))
-  app.get('/epcmail/count/prod/', (c) => industries(c))
-  app.get('/epcmail/count/prod/user/', (c) => industries(c, true))
+  app.get('/epcmail/count/day/:from/:to', (c) => countByDay(c))
+  app.get('/epcmail/count/day/user/:from/:to', (c) => countByDay(c, true))
+  app.get('/epcmail/count/prod/', (c) => countByIndustry(c))
+  app.get('/epcmail/count/prod/user/', (c) => countByIndustry(c, true))
 }
 
 const listed = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

@@ -6,20 +6,20 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 
 const PRICE_PLANS: Plan[] = [{ id: 901, money: 198_000, price: 198_000, memo: '查价套餐（年）' }]
 const PROSPECTING_PLANS: Plan[] = [{ id: 911, money: 3_980_000, price: 3_980_000, memo: '大数据拓客套餐（年）' }]
-/** How many part numbers anybody may look up in a day. */
+/** Number of part numbers whose price a user without a plan may look up per day. */
 const FREE = 3
 
-/** Until when somebody may look up as many prices as he likes, by his id. */
+/** End of the paid plan for unlimited price look-ups, keyed by user id. */
 const pricePlans = (world: World) =>
   new Map(['buyer', 'seller'].map((as) => [world.person(as).user.id, world.now() + 200 * DAY]))
-/** What the others have looked up today. One of them has had his share. */
+/** Part numbers looked up without a plan, keyed by user id and day. The demo administrator has none left today. */
 const lookedUp = (world: World) =>
   new Map([[`${world.person('admin').user.id} ${dayOf(world)}`, new Set(['NE555DR', 'LM358DR', 'AMS1117-3.3'])]])
 const requests = () => new Map<number, { state: number }[]>()
 
 const dayOf = (world: World) => Math.floor((world.now() + 8 * 3_600_000) / DAY)
 
-/** Whether somebody may look this price up: by his plan, or because it is among the first of the day. */
+/** Counts a price look-up, and returns whether it is allowed: always with a plan, else for three part numbers a day. */
 export function mayLookUpPrice(world: World, { user }: Person, code: string): boolean {
   if ((world.data(pricePlans).get(user.id) ?? 0) > world.now()) return true
   const today = `${user.id} ${dayOf(world)}`
@@ -30,12 +30,12 @@ export function mayLookUpPrice(world: World, { user }: Person, code: string): bo
   return true
 }
 
-/** The yearly plans for looking up prices and for prospecting. */
+/** The yearly plans for price look-ups and for prospecting, and requests for a customised prospecting plan. */
 export function planRoutes(app: Hono, world: World): void {
   app.get('/icpq/order/metas', (c) => ok(c, PRICE_PLANS))
   app.get('/epcorder/prices', (c) => ok(c, PROSPECTING_PLANS))
 
-  // The plan's id is the whole body.
+  // The request body is the plain id of the plan.
   app.post('/icpq/order/create', async (c) => {
     const id_plan = await c.req.text()
     const plan = PRICE_PLANS.find(({ id }) => String(id) === id_plan)
@@ -71,7 +71,7 @@ export function planRoutes(app: Hono, world: World): void {
       if (![members, years, name_company, name, phone].every(Boolean)) return refuseWith(c, '请填写完整的定制内容')
       const request = { state: 1 }
       world.data(requests).set(user.id, [...mine, request])
-      world.after(2 * DAY, () => (request.state = 2)) // the customer service has called
+      world.after(2 * DAY, () => (request.state = 2)) // customer service has handled the request
       return ok(c)
     })
   })

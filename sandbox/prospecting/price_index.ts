@@ -9,10 +9,10 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 import { mayLookUpPrice } from './plans'
 
 const YEARS = 730
-/** After so many searches a picture has to be read. */
+/** Number of price look-ups after which the user must solve a captcha. */
 const FREE_SEARCHES = 20
 
-/** Under which names the index knows a maker beside its own. */
+/** Other names of a brand in the price index, keyed by its name on the marketplace. */
 const ALSO: Record<string, string[]> = {
   ST: ['意法半导体', 'STM'],
   TI: ['德州仪器', 'BB'],
@@ -21,7 +21,7 @@ const ALSO: Record<string, string[]> = {
   onsemi: ['安森美', 'Fairchild'],
   ADI: ['Maxim'],
 }
-/** Suppliers who have no store here. */
+/** Suppliers that have no store on the marketplace. */
 const OUTSIDE = [
   '深圳市福田区溯光电子经营部',
   '香港栖云电子有限公司',
@@ -33,32 +33,32 @@ interface Indexed {
   code: string
   brand: string
   pack: string
-  /** In 1/10,000 yuan. */
+  /** Unit price in 1/10,000 yuan. */
   price: number
   seed: number
 }
 
-/** What part numbers have cost and how often they were searched, day by day: reckoned, not kept. */
+/** Prices, stock and search counts of part numbers for each of the last 730 days. They are calculated, not stored. */
 export function priceIndexRoutes(app: Hono, world: World): void {
   const parts = (): Indexed[] => world.data(indexed)
-  const named = (code: unknown) => parts().find((part) => part.code === plain(code))
+  const findPart = (code: unknown) => parts().find((part) => part.code === plain(code))
   const plain = (text: unknown) =>
     String(text ?? '')
       .trim()
       .toUpperCase()
-  /** Noon of so many days ago, where the marketplace is. */
+  /** Returns noon in China (UTC+8) of the day that is `days` days ago. */
   const dayBack = (days: number) => Math.floor((world.now() + 8 * 3_600_000) / DAY - days) * DAY + 4 * 3_600_000
 
   app.get('/icpq/brands', (c) =>
     withSignedIn(c, world, () => {
-      const part = named(c.req.query('code'))
+      const part = findPart(c.req.query('code'))
       return ok(c, part ? brandsOf(part) : [])
     }),
   )
 
   app.get('/icpq/amount/query/list', (c) =>
     withSignedIn(c, world, () => {
-      const part = named(c.req.query('code'))
+      const part = findPart(c.req.query('code'))
       const days = Math.min(Number(c.req.query('days')) || 7, YEARS)
       if (!part) return ok(c, [])
       return ok(
@@ -73,14 +73,15 @@ export function priceIndexRoutes(app: Hono, world: World): void {
     return withSignedIn(c, world, (person) => {
       const refusal = captcha(c, person, validCode)
       if (refusal) return refusal
-      const part = named(code)
+      const part = findPart(code)
       if (!part) return ok(c, { prices: [] })
       if (!mayLookUpPrice(world, person, part.code))
         return refuseWith(c, '今日免费查价次数已用完，购买查价套餐后不限查询次数')
       const place = Math.max(0, brandsOf(part).indexOf(String(brand)))
-      const here = place ? 0 : stockOf(world.data(market).goods, part.code) // the others have some, too
+      // The marketplace's own stock is added for the first brand name only.
+      const marketStock = place ? 0 : stockOf(world.data(market).goods, part.code)
       const points = Array.from({ length: YEARS }, (_, n) => priceOn(part, place, dayBack(YEARS - 1 - n)))
-      return ok(c, { prices: points.map((point) => ({ ...point, quantity: point.quantity + here })) })
+      return ok(c, { prices: points.map((point) => ({ ...point, quantity: point.quantity + marketStock })) })
     })
   })
 
@@ -107,9 +108,9 @@ export function priceIndexRoutes(app: Hono, world: World): void {
     return ok(c, { list, currentPage: Number(currentPage), totalPage: Math.ceil(found.length / Number(pageSize)) })
   })
 
-  // The part number is the whole body, and the answer is in 1/1,000 yuan.
+  // The request body is the plain part number. The response is in 1/1,000 yuan.
   app.post('/icpq/middle/price', async (c) => {
-    const part = named(await c.req.text())
+    const part = findPart(await c.req.text())
     if (!part) return ok(c, 0)
     const prices = offersOf(part)
       .map(({ price }) => price)
@@ -124,7 +125,7 @@ export function priceIndexRoutes(app: Hono, world: World): void {
     return record ? ok(c, record) : refuseWith(c, '该报价已失效')
   })
 
-  /** Who has asked how much for a part lately: the stores that have it, and some suppliers from outside. */
+  /** Returns the latest offers for a part, from the stores that sell it and from suppliers outside the marketplace. */
   function offersOf(part: Indexed): PriceRecord[] {
     const { goods, stores } = world.data(market)
     const roll = seededRandom(part.seed)
@@ -163,7 +164,7 @@ function indexed(world: World): Indexed[] {
 
 const brandsOf = ({ brand }: Indexed): string[] => [brand, ...(ALSO[brand] ?? [])]
 
-/** Between -1 and 1; it moves over weeks, and trembles from day to day. */
+/** Returns a random value between -1 and 1 that changes slowly over weeks and slightly from day to day. */
 function drift(seed: number, day: number): number {
   const at = (scale: number, n: number) => seededRandom(seed * 7_001 + scale * 101 + n)(2_001) / 1_000 - 1
   return [190, 47, 11, 2].reduce((sum, scale, octave) => {
@@ -172,7 +173,7 @@ function drift(seed: number, day: number): number {
   }, 0)
 }
 
-/** The first maker's name is asked for most, and costs most. */
+/** Returns a day's price and stock. `place`: index of the brand name; the first has the highest price and stock. */
 function priceOn({ code, price, seed }: Indexed, place: number, date_p: number): PricePoint {
   const day = Math.round(date_p / DAY)
   const usual = 4e9 / (price + 20_000) / (place * 3 + 1)
@@ -184,7 +185,7 @@ function priceOn({ code, price, seed }: Indexed, place: number, date_p: number):
   }
 }
 
-/** Nobody searches much on weekends. */
+/** Returns how often a part was searched on a day. Weekends have less than half as many searches. */
 function searchesOn({ code, seed }: Indexed, ltm_date: number): SearchCount {
   const roll = seededRandom(seed * 7_919 + Math.round(ltm_date / DAY))
   const weekend = [0, 6].includes(new Date(ltm_date).getUTCDay())

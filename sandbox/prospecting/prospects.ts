@@ -6,14 +6,14 @@ import { parseTable } from '../world/sellers'
 import type { Person, World } from '../world/world'
 import { INDUSTRIES } from './industries'
 
-/** A company of the prospecting database, with the district that it sits in. */
+/** A company in the prospecting database, with the code of its district. */
 export interface KeptProspect extends ProspectDetail {
   id: number
   epcContacts: Contact[]
   id_division: string
 }
 
-/** Two characters make a name, and their spelling its address in the web. */
+/** Characters for company names, each with its spelling for the web address. A name takes one from each list. */
 const FIRST =
   '启qi 沐mu 云yun 拾shi 北bei 砚yan 栖qi 澄cheng 岚lan 芷zhi 屿yu 朗lang 禾he 景jing 予yu 望wang 汀ting 弥mi'
 const SECOND =
@@ -21,7 +21,7 @@ const SECOND =
 const OWNERS = '顾临川 苏叶 沈砚秋 陆知行 江予安 程屹 许清和 叶知秋 周牧野 林汐 何景行 宋时雨 唐一诺 韩朗 邵晴'
 const ROADS = '望潮路 创业路 工业大道 振兴路 科技路 兴业街 银河路 松涛路 明珠大道 港湾路'
 const MONEY = '2000万人民币 500万人民币 1000万人民币 200万人民币 5000万人民币 100万人民币 50万美元'
-/** Where they sit: a city, its dialling code, and how many of a hundred. */
+/** Cities of the companies: code, dialling code, and share in percent. */
 const CITIES = parseTable(`
 440300 | 0755 | 34
 441900 | 0769 | 14
@@ -50,7 +50,7 @@ interface City {
 
 const COUNT = 1_160
 
-/** Some thousand companies, the same at every start. Some of them have a store on the marketplace. */
+/** Returns 1,160 companies, the same at every start. Some of them also have a store on the marketplace. */
 export function prospects(world: World): Map<number, KeptProspect> {
   let seed = 20_261
   const below = (most: number) => (seed = (seed * 48_271) % 2_147_483_647) % most
@@ -89,13 +89,16 @@ export function prospects(world: World): Map<number, KeptProspect> {
   return new Map(all.map((one) => [one.id, one]))
 }
 
-/** What its name says of its business; long or broken names of an industry give way to the one above it. */
+/**
+ * Returns the business that is part of a company's name, from its sub-industry or, if that isn't 2 to 5 Chinese
+ * characters, from its industry.
+ */
 function trade(prod_1: string, prod_2: string, n: number): string {
   const word = /^[\u4e00-\u9fa5]{2,5}$/.test(prod_2) && n % 3 ? prod_2 : prod_1
   return word + ['', '科技', '技术', word.includes('电子') ? '' : '电子'][n % 4]
 }
 
-/** Of no company more than seven are known, of some nobody, and every fifth contact has no e-mail address. */
+/** Returns up to seven contacts. Some companies have none, and every fifth contact has no e-mail address. */
 function contactsOf(id: number, n: number, address: string): Contact[] {
   const types = [[1, 3, 3, 4, 5], [1, 3], [3, 5, 6], [1], [2, 3, 3, 3, 4, 5, 6], [], [1, 3, 4]][n % 7]!
   return types.map((type, m) => ({
@@ -106,7 +109,7 @@ function contactsOf(id: number, n: number, address: string): Contact[] {
   }))
 }
 
-/** Those of an industry and a region, in the order of their ids. */
+/** Returns the companies of an industry and a region, sorted by id. */
 export function prospectsIn(
   world: World,
   { prod_1, prod_2, state_1, state_2, id_division }: Partial<Industry> & RegionFilter,
@@ -118,12 +121,12 @@ export function prospectsIn(
   )
 }
 
-/** How many addresses a mail to this company goes to. */
+/** Returns how many e-mail addresses the company has. */
 export const addressCountOf = ({ epcContacts }: KeptProspect): number => epcContacts.filter(({ email }) => email).length
 
 const mailed = () => new Map<number, Map<number, number>>()
 
-/** When each company was last written to in the name of this one, by its id. */
+/** Returns when each prospecting company last got a mail from this person's company, keyed by prospect id. */
 export function lastMails(world: World, person: Person): Map<number, number> {
   const all = world.data(mailed)
   const holder = holderOf(person)
@@ -133,7 +136,7 @@ export function lastMails(world: World, person: Person): Map<number, number> {
 
 const favourites = () => new Map<number, number[]>()
 
-/** The companies that somebody keeps, the latest first. */
+/** Returns the ids of the user's favourite companies, latest first. */
 export function favouritesOf(world: World, { as, user }: Person): number[] {
   const all = world.data(favourites)
   if (!all.has(user.id)) {
