@@ -160,10 +160,8 @@ export type NewStock = Pick<Listing, 'code_goods' | 'brand_goods' | 'package_goo
 export const addStock = (stock: NewStock) =>
   verifyIfLost(server.post<Listing>('/quotation/add/stock', { ...stock }), async () => {
     const wanted = Object.entries(stock) as [keyof NewStock, string][]
-    const listings = (await askStockListings(stock.code_goods))?.data
-    return (
-      listings && (listings.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text)) ?? false)
-    )
+    const found = (await askStockListings(stock.code_goods))?.data
+    return found && (found.find((one) => wanted.every(([name, text]) => String(one[name] ?? '') === text)) ?? false)
   })
 export const updateStock = (id: number, stock: number) =>
   verifyIfLost(
