@@ -1,6 +1,6 @@
 let painted: Promise<void> | undefined
 
-const MAX_WAIT = 200 // ms; while the app is in the background, nothing is painted
+const MAX_WAIT = 200 // ms; ends the wait in the background, where the browser paints no frames
 
 /** Makes `afterPaint` wait for the next frame. Called when a screen opens or changes. */
 export function startWaitingForPaint(): void {

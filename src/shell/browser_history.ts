@@ -8,18 +8,19 @@ interface Entry {
   at: number
   /** The open screens, which a page reload opens again. */
   screens?: SavedScreen[]
-  /** Not only the start screen is open, so `index.html` doesn't show the start screen after a page reload. */
+  /** A screen other than the start screen is open. After a page reload, `index.html` then hides the start screen. */
   elsewhere?: boolean
 }
 const entry = (): Entry | null => history.state
 
-/**
- * Position in the browser's history; 0 is the entry with which the page was opened. The app adds one entry for each
- * open screen and one more for a sheet, so that the browser's back button stays in the app. Chrome's button skips
- * entries that were added without a tap, so they are added on taps and when a screen opens, never while going back.
- */
+/** Position of the current entry in the browser's history; 0 is the entry with which the page was opened. */
 let at = 0
 
+/**
+ * Adds missing entries to the browser's history: one for each open screen and one more for a sheet, so that the back
+ * button stays in the app. Called on taps and when a screen opens, because Chrome's back button skips entries that were
+ * added without a tap.
+ */
 function addEntries(): void {
   if (at > serializeStack().length) return
   while (at <= serializeStack().length) history.pushState({ at: ++at } satisfies Entry, '')
@@ -35,7 +36,7 @@ function onPopState(): void {
   const before = at
   at = entry()?.at ?? 0
   if (at <= before && !systemBack()) return history.go(-at - 1)
-  if (!at) addEntries()
+  if (!at) addEntries() // otherwise the next press of the back button would leave the app
   keepScreens() // the screens stored in this entry are missing or outdated
 }
 

@@ -6,9 +6,9 @@ export interface DialogOptions {
   /** Texts of the two buttons. `cancel: false` shows only the confirm button. */
   confirm?: string
   cancel?: string | false
-  /** Runs when the user taps the cancel button. The system's back closes the dialog without this. */
+  /** Runs when the user taps the cancel button, but not when the phone's back button closes the dialog. */
   onCancelTap?: () => void
-  /** Ignores the system's back, which would press the only button. Set it if that button leads to another screen. */
+  /** Set this if the dialog's only button opens another screen: the phone's back button then doesn't press it. */
   ignoresBack?: true
   /** Called when the dialog is created. When the returned promise resolves, the dialog closes as if declined. */
   closeWhen?: () => Promise<unknown>
@@ -18,7 +18,7 @@ export interface DialogOptions {
   links?: Record<string, () => void>
 }
 
-/** What is shown above all screens. `dialogs.vue` draws it, and is loaded when there is something to show. */
+/** The dialogs, toast and loading indicator above all screens. `dialogs.vue`, loaded after the start, draws them. */
 export const dialogs = reactive({
   /** The open dialogs. Only the first is visible; the others wait. */
   questions: [] as (DialogOptions & { id: number; answer: (yes: boolean) => void })[],
@@ -34,7 +34,7 @@ let count = 0
 /** Asks the user in a dialog. Returns whether the user confirmed. */
 export function showConfirm(question: DialogOptions | string): Promise<boolean> {
   const options = typeof question === 'string' ? { text: question } : question
-  // A second quick tap doesn't open the same dialog twice. Its action gets a "no".
+  // If this dialog is already open, e.g. after a double tap, the second call returns false at once.
   if (dialogs.questions.some(({ text }) => text === options.text)) return Promise.resolve(false)
   const id = ++count
   void options.closeWhen?.().then(() => {
@@ -47,14 +47,14 @@ export function showConfirm(question: DialogOptions | string): Promise<boolean> 
 /** Shows a text in a dialog that has only a confirm button. */
 export const showAlert = (text: string, title?: string): Promise<boolean> => showConfirm({ text, title, cancel: false })
 
-/** Closes the visible dialog with this answer. */
+/** Closes the visible dialog. `yes`: as if the user had confirmed it. */
 export function answerDialog(yes: boolean): void {
   dialogs.questions.shift()?.answer(yes)
 }
 
 /**
- * Declines the open dialogs, because another screen opens. Stops at the first that has no cancel button or has
- * `outlivesScreen`. Returns whether any dialog was declined.
+ * Declines the open dialogs, e.g. before another screen opens. Stops at the first dialog that has no cancel button or
+ * has `outlivesScreen`. Returns whether any dialog was declined.
  */
 export function cancelDialogs(): boolean {
   const before = dialogs.questions.length

@@ -44,7 +44,7 @@ export async function offerUpdate(): Promise<void> {
 async function check_tzkq_qz(): Promise<void> {
   if (storage.get('choosed_tzkq97')) return
   storage.set('choosed_tzkq97', 'true')
-  // If the flag can't be stored, the question would come at every start.
+  // Doesn't ask if the flag couldn't be stored: the question would appear at every start.
   if (device.kind !== 'android' || !storage.get('choosed_tzkq97')) return
   const allowed = await showConfirm({
     title: '"Kalvo"想给您发送通知',
@@ -56,7 +56,7 @@ async function check_tzkq_qz(): Promise<void> {
   if (allowed) await push.openSettings()
 }
 
-/** The screens that push messages open, by message type. */
+/** Screens that open when the user taps a push message, by type of message. */
 const PUSHED: Record<string, PathWithoutQuery> = {
   ENQUIRY: '/moduleIC/pages/list/offer_list',
   QUOTATION: '/moduleIC/pages/list/enquiry_list',
@@ -99,15 +99,15 @@ async function comeBack(): Promise<void> {
 }
 
 /**
- * Takes over the sign-in of another window and closes the sign-in screens. A mere renewal of the session doesn't close
- * them: the user may be changing a password there.
+ * Takes over the sign-in of another window and closes the sign-in screens. Not called when that window only renews its
+ * session: the user may be changing a password on one of these screens.
  */
 async function followSignIn(): Promise<void> {
   await comeBack()
   closeSignIn()
 }
 
-/** Signs out because another window did. Otherwise the user key of this window would soon sign both in again. */
+/** Signs out because another window did. Otherwise this window's user key would soon sign both windows in again. */
 function followSignOut(): void {
   clearSession()
   const top = screens.top()
@@ -128,7 +128,8 @@ export function launch(): void {
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
   storage.watch('userId', (id) => id && void followSignIn())
-  if (!sessionNumber()) void resume() // not if a link has opened the sign-in screen, which ends the session
+  // Not if a link has opened the sign-in screen: that has ended the session, and `resume` would renew it.
+  if (!sessionNumber()) void resume()
   addSleepToClock()
   device.onResume(comeBack)
   addEventListener('online', () =>

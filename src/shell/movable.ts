@@ -39,7 +39,8 @@ export const vMovable: Directive<HTMLElement> = {
     for (const end of ['pointerup', 'pointercancel']) element.addEventListener(end, () => (from = undefined))
     element.addEventListener('click', (event) => moved && event.stopImmediatePropagation(), true)
 
-    // The parent shrinks while the keyboard is open or a text field grows. Then the element returns to its place.
+    // Keeps the element inside its parent, which shrinks while the keyboard is open or a text field grows. Moves the
+    // element back when the parent grows again.
     const watcher = new ResizeObserver(() => wanted !== at && place())
     watcher.observe(element.parentElement!)
     watchers.set(element, watcher)

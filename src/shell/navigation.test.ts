@@ -24,7 +24,7 @@ registerRoutes(Object.fromEntries(routes.map((path) => [path, { title: '', view 
 
 const all = () => [...screens.roots(), ...screens.aboveTab()]
 const paths = () => all().map(({ route }) => route.path)
-/** Marks the top screen as mounted, which its component would do, and returns it. */
+/** Marks the top screen as mounted, as `screen_host.vue` does in the app, and returns the screen. */
 function mountTop(): Screen {
   const screen = screens.top()!
   screen.markBuilt()
@@ -90,7 +90,7 @@ test('switching tabs closes the screens above them, and closing the only screen 
   expect(paths()).toEqual([TABS.mall])
 })
 
-test("the system's back runs the screen's handlers first, but not those of unmounted components", () => {
+test("the back button runs the screen's handlers first, but not those of unmounted components", () => {
   const screen = go(A)
   const component = effectScope()
   component.run(() => screen.on('back', () => true))
@@ -103,7 +103,7 @@ test("the system's back runs the screen's handlers first, but not those of unmou
   expect(screens.top()!.route.path).toBe(TABS.mall)
 })
 
-test("the system's back works despite a handler that throws and a loading indicator that stays", () => {
+test('the back button works even if an event handler throws or the loading indicator never ends', () => {
   const report = vi.spyOn(console, 'error').mockImplementation(() => {})
   const events: string[] = []
   const screen = go(A)
@@ -121,7 +121,7 @@ test("the system's back works despite a handler that throws and a loading indica
   expect(report).toHaveBeenCalledOnce()
 })
 
-test('back declines a dialog, a closed screen opens none, and dialogs of the app itself stay open', async () => {
+test("the back button declines a dialog, a closed screen opens none, and the app's own dialogs stay open", async () => {
   const screen = go(A)
   const answer = screen.showConfirm('是否确认报价')
   expect(dialogs.questions).toHaveLength(1)
@@ -149,7 +149,7 @@ test('a covered screen opens no screen, shows no loading indicator and reports e
   expect(showInBanner).toHaveBeenCalledWith(expect.objectContaining({ mes: '库存不足' }))
 })
 
-test("the system's back confirms an alert, as its button does", async () => {
+test('the back button confirms an alert, as the only button of the alert does', async () => {
   const confirmed = showAlert('请输入3-10位字符')
   systemBack()
   expect(await confirmed).toBe(true)
@@ -167,7 +167,7 @@ test('a screen that is opened before its route is registered opens as soon as th
   await vi.waitFor(() => expect(paths()).toContain(late))
 })
 
-test('a sign-in closes the screens of the former user, except the one that asked for the sign-in', async () => {
+test('a sign-in closes the screens of the former user, except the one that opened the sign-in screen', async () => {
   const LOGIN = '/pages/personal/login'
   const signIn = (id: number) => {
     startSession({ data: 'session', msg: `key of ${id}` })
@@ -189,7 +189,7 @@ test('a sign-in closes the screens of the former user, except the one that asked
   suspendSession()
   signIn(1) // the same user again
   expect(windowStorage.get('chosen')).toBe('by the first')
-  setUser({ user: { id: 7, uname: '' } }) // without a new user key, another id is still the same user
+  setUser({ user: { id: 7, uname: '' } }) // the user key is unchanged, so this is the same user despite the new id
   expect(screens.aboveTab()).toContain(asking)
   const former = savedStack()
 
@@ -199,7 +199,7 @@ test('a sign-in closes the screens of the former user, except the one that asked
   expect(screens.top()).not.toBe(asking)
   expect(windowStorage.get('chosen')).toBe('')
 
-  // The page is reloaded after somebody else signed in in another window.
+  // A page reload, after a different user has signed in through another window.
   const own = savedStack()
   go(TABS.mall)
   windowStorage.set('chosen', 'by the first')

@@ -20,24 +20,25 @@ import { asUserAction, isUserTouching, resetTapGuard } from './tap_guard'
 export type Query = Record<string, string>
 
 interface Events {
-  /** The screen came to the top, or is there and should reload, e.g. because the user returned to the app. */
+  /** This screen became the top screen, or already is and should reload, e.g. because the user returned to the app. */
   show: () => unknown
   /**
-   * The user came to this screen. Fires just before `show`, but not when the app returns to the foreground: handlers
-   * may reset scroll position and selections, which must survive a look at another app.
+   * This screen became the top screen. Fires just before `show`, but not when the user only returns from another
+   * app. So handlers may reset the scroll position and selections.
    */
   enter: () => unknown
   hide: () => unknown
   close: () => unknown
   /**
-   * The user went back with the system or browser. Return true to keep the screen open. The newest handler runs first.
+   * The user pressed the back button of the phone or browser. Return true to keep the screen open. The newest handler
+   * runs first.
    */
   back: () => boolean | void
   /** The network is back. Covered screens get this event too. */
   online: () => unknown
   /** The user pulled the screen down to refresh it. The indicator stays until the returned promise settles. */
   refresh: () => unknown
-  /** The user reached the bottom. Fires each time, and also when the content is too short to scroll. */
+  /** The user reached the bottom (fires each time), or the content is too short to scroll. Lists then load more. */
   bottom: () => unknown
   /** A push message announced new data for this screen. Covered screens get this event too. */
   news: () => unknown
@@ -96,15 +97,15 @@ export class Screen<Q = unknown> extends ScreenMessages {
     shown: false,
     view: undefined as Component | undefined,
     failed: false,
-    /** This tab was built in advance. Its elements stay outside the document until the user opens it. */
+    /** True for a tab that was built in advance and not opened yet. Its elements aren't in the document until then. */
     kept: false,
     /** Number of open sheets and other popups that dim this screen. */
     popups: 0,
-    /** The form was sent and this screen is about to close, so a page reload doesn't open it again. */
+    /** The form on this screen was sent, and the screen is about to close. A page reload doesn't reopen it. */
     done: false,
     /**
-     * When the user opened this screen or last received a purchase here (ms since 1970; survives a page reload). A
-     * purchase delivered after this time, e.g. in another window, isn't sold here a second time.
+     * When the user opened this screen or last bought something here (ms since 1970; survives a page reload). If an
+     * item bought in another window is delivered after this time, buying it here doesn't charge the user again.
      */
     opened: Date.now(),
   })
@@ -113,7 +114,7 @@ export class Screen<Q = unknown> extends ScreenMessages {
   /** The query parameters. Missing ones read as an empty string. */
   readonly query: Q
 
-  /** True if this screen was open before, e.g. before a page reload, and has already sent its one-time requests. */
+  /** True if this screen was reopened, e.g. after a page reload. Check it before actions that must not be repeated. */
   readonly isRestored: boolean
   /** Id of the user that this screen belongs to; empty if nobody was signed in when it opened. */
   owner = windowUserId.value
@@ -121,7 +122,7 @@ export class Screen<Q = unknown> extends ScreenMessages {
   constructor(
     readonly route: Route,
     readonly rawQuery: Query,
-    /** Pass an id only for a screen that was open before, e.g. before a page reload. New screens get a random one. */
+    /** Pass an id only to reopen a screen, e.g. after a page reload. New screens get a random id. */
     readonly id = 0,
   ) {
     super()
@@ -176,13 +177,12 @@ export class Screen<Q = unknown> extends ScreenMessages {
     updateTopScreen()
   }
 
-  /** Returns to the screen with this path if it is directly below; otherwise replaces this screen with a new one. */
+  /** Closes this screen if the one below has this path. Otherwise opens the path in place of this screen. */
   backTo(path: PathWithoutQuery): void {
     if (this.below?.route.path === path) this.back()
     else this.replace(path)
   }
 
-  /** The screen directly below this one. */
   get below(): Screen | undefined {
     return stack[stack.indexOf(this) - 1]
   }
@@ -394,7 +394,7 @@ function switchTab(route: Route, query: Query = {}): void {
   updateTopScreen()
 }
 
-/** Builds a tab's root screen before the user opens the tab, if its code is loaded. It loads its data when shown. */
+/** Builds a tab's root screen in advance, if its code is loaded. The screen loads its data only when it is shown. */
 export function prebuildTab(path: string): void {
   const route = routeOf(path)!
   if (roots.has(path) || !views.has(route)) return
@@ -447,8 +447,8 @@ export function useScreen(...paths: Path[]): Screen {
 }
 
 /**
- * Handles the system's or browser's back: closes the dialog, the loading indicator, the newest sheet or the top screen,
- * whichever comes first. Returns false on a tab's root screen, where the app may quit.
+ * Handles the back button of the phone or browser: closes the dialog, the loading indicator, the newest sheet or the
+ * top screen, whichever comes first. Returns false on a tab's root screen, where the app may quit.
  */
 export function systemBack(): boolean {
   resetTapGuard()
@@ -493,14 +493,15 @@ export interface SavedScreen {
 const isForeign = (screen: Pick<Screen, 'owner'>): boolean => !!screen.owner && screen.owner !== windowUserId.value
 
 /**
- * Reopens the screens that were open before a page reload, except those of another user. Returns whether any is open.
+ * Reopens the screens that were open before a page reload, except those of another user. Returns whether any screen is
+ * open now.
  */
 export function restoreStack(saved: SavedScreen[]): boolean {
   if (saved.some(isForeign)) windowStorage.clear()
   for (const screen of saved) {
     const route = routeOf(screen.path)
     if (!route || screen.done || (isForeign(screen) && !route.isTab)) continue
-    // A sign-in screen isn't needed any more if the user has meanwhile signed in in another window.
+    // A sign-in screen isn't needed any more if another window has signed the user in meanwhile.
     if (SIGN_IN.includes(route.path) && !screen.owner && windowUserId.value) continue
     const restored = new Screen(route, screen.query, screen.id)
     restored.state.opened = screen.opened ?? Date.now()
@@ -519,14 +520,15 @@ const SIGN_IN: Path[] = [
 ]
 
 /**
- * Closes the screens of another user. If one of them asked for the sign-in, a fresh copy replaces it, so that the new
- * user returns to it after signing in.
+ * Closes the screens of the former user. If one of them has opened the sign-in screen, a fresh copy replaces it, so
+ * that the new user can continue there.
  */
 export function closeOtherUsersScreens(): void {
   const open = stack.filter(({ route }) => !SIGN_IN.includes(route.path))
   for (const screen of open.filter((screen) => !screen.route.isTab && isForeign(screen))) {
     const askedForSignIn = screen === open.at(-1) && screen !== screens.top()
-    // Any id marks the copy as restored, so it repeats no one-time requests. With the old id, Vue would keep the old view.
+    // An id marks the copy as reopened (see `isRestored`). It must be a new id: with the old one as `key`, Vue would
+    // keep the former user's component.
     const copy = askedForSignIn ? [new Screen(screen.route, screen.rawQuery, Math.random())] : []
     stack.splice(stack.indexOf(screen), 1, ...copy)
     screen.destroy()

@@ -23,7 +23,7 @@ vi.mock('./navigation', () => ({
   },
 }))
 
-test('the consent dialog returns after a refusal and after reading a document, but not after consent', async () => {
+test('the consent dialog reappears after a refusal and after reading a document, but not after consent', async () => {
   showConfirm.mockResolvedValueOnce(false)
   expect(await requireConsent()).toBe(false)
   expect(quit).toHaveBeenCalledOnce()

@@ -30,7 +30,7 @@ export const TABS = {
 
 const routes = new Map<string, Route>()
 
-/** Registers screens, so that they can be opened. `homeTab` is the tab that they belong to. */
+/** Registers screens, so that they can be opened. `homeTab`: the tab above which a deep link opens them. */
 export function registerRoutes(screens: ScreenDefinitions, homeTab: Path): void {
   const tabs: Path[] = Object.values(TABS)
   for (const [path, entry] of Object.entries(screens) as [Path, ScreenDefinition][])

@@ -1,10 +1,10 @@
 /**
  * The paths of all screens, each with its query parameters. `open`, `replace` and `useScreen` take their types from
- * here, so a wrong path or parameter doesn't compile. The component of a path is named in a feature folder's
- * `screens.ts`.
+ * here, so a wrong path or parameter doesn't compile. The comment above each group names the file that defines the
+ * titles and components of its screens.
  */
 export interface Routes {
-  // account
+  // src/account/screens.ts
   '/pages/personal/login': None
   '/subPages/views/personal/about_we': None
   '/subPages/views/personal/change_email': { type?: 'change' }
@@ -33,7 +33,7 @@ export interface Routes {
   '/subPages/views/personal/want_cancel_agreement': None
   '/subPages/views/personal/yssz': None
 
-  // aftersales
+  // src/aftersales/screens.ts
   '/moduleAuction/pages/ic_goods_jieyong/request_invoice_seller': Id
   '/moduleAuction/pages/ic_goods_jieyong/want_tax_buyer': Id & { id_buyer: Value }
   '/moduleAuction/pages/ic_goods_jieyong/want_tax_seller': Id
@@ -54,7 +54,7 @@ export interface Routes {
   '/moduleIC/pages/goods/wait_return_receipt_buyer': Id
   '/moduleIC/pages/goods/wait_return_receipt_seller': Id
 
-  // assistant
+  // src/assistant/screens.ts
   '/pages/aiQA/agent': { shareId?: Value }
   '/subPages/views/aiQA/applyInvoice': Id & { money: Value }
   '/subPages/views/aiQA/invoiceList': None
@@ -62,7 +62,7 @@ export interface Routes {
   '/subPages/views/aiQA/topUp': None
   '/subPages/views/aiQA/tradeDetail': None
 
-  // auction
+  // src/auction/screens.ts
   '/moduleAuction/pages/cart/cart': None
   '/moduleAuction/pages/ceshi/a': None
   '/moduleAuction/pages/ceshi/b': None
@@ -90,18 +90,18 @@ export interface Routes {
   '/moduleAuction/pages/publish/publish_goods': Partial<Id>
   '/moduleAuction/pages/publish/publish_time': Id
 
-  // certification
+  // src/certification/screens.ts
   '/moduleAuction/pages/cert/cert_apply_new': None
   '/moduleAuction/pages/cert/cert_apply_process': None
   '/moduleAuction/pages/cert/cert_apply_process_company': None
   '/moduleAuction/pages/cert/feedback': None
 
-  // common
+  // src/common/screens.ts
   '/components/cropper/cropper': { upload_url: string; name: string; out_w?: Value; out_h?: Value }
   '/moduleIC/pages/ceshi/a': None
   '/moduleIC/pages/ceshi/b': None
 
-  // enquiry
+  // src/enquiry/screens.ts, but `bargainingPage` and `seller_bargaining` are in src/order/screens.ts
   '/moduleIC/pages/goods/a_price': Id
   '/moduleIC/pages/goods/a_xy': None
   '/moduleIC/pages/goods/bargaining': Id & { id_address?: Value; payment_cut?: Value }
@@ -121,7 +121,7 @@ export interface Routes {
   '/moduleIC/pages/list/offer_list': Tab
   '/moduleIC/pages/list/offer_list_detail': None
 
-  // legal
+  // src/legal/screens.ts
   '/moduleAuction/pages/ic_goods_jieyong/ensure_statement': None
   '/moduleAuction/pages/ic_goods_jieyong/order_xy': None
   '/moduleAuction/pages/ic_goods_jieyong/settled_statement': None
@@ -129,7 +129,7 @@ export interface Routes {
   '/subPages/views/personal/protocol': None
   '/subPages/views/personal/statement': None
 
-  // listing
+  // src/listing/screens.ts
   '/moduleIC/pages/goods/buy_label': { label_id?: Value; label?: Value; label_name?: string }
   '/moduleIC/pages/goods/category_choose': Partial<Id> &
     Category & { direction?: 'IC' | 'label' | 'seek'; code?: string }
@@ -150,7 +150,7 @@ export interface Routes {
   '/moduleIC/pages/list/store_fans': Id
   '/moduleIC/pages/list/store_seller': Code
 
-  // mall
+  // src/mall/screens.ts
   '/moduleIC/pages/goods/goods_details': Id & { rev?: 'aaa' }
   '/moduleIC/pages/goods/preview': None
   '/moduleIC/pages/list/ic_search': Code
@@ -163,7 +163,7 @@ export interface Routes {
   '/subPages/views/category/category': None
   '/subPages/views/category/search_item': Partial<Id> & { type: SearchKind }
 
-  // order
+  // src/order/screens.ts
   '/moduleAuction/pages/ic_goods_jieyong/add_address': { type: 'add' } | { type: 'update'; data: string }
   '/moduleAuction/pages/ic_goods_jieyong/buy_car': None
   '/moduleIC/pages/goods/confirm_order_buyer': Partial<Id> & { id_address?: Value; payment_cut?: Value }
@@ -177,13 +177,13 @@ export interface Routes {
   '/moduleIC/pages/list/buyer_order_list': None
   '/moduleIC/pages/list/seller_order_list': None
   '/subPages/views/personal/shipping_address': Partial<Id> & {
-    /** The screen that asked for an address. It is opened again with the chosen one. */
+    /** The screen for which the user chooses an address. It is then opened again with that address. */
     url?: '/moduleIC/pages/goods/bargaining' | '/moduleIC/pages/goods/confirm_order_buyer'
     payment_cut?: Value
     nsx?: 'true'
   }
 
-  // personal
+  // src/personal/screens.ts
   '/pages/personal/personal': None
   '/subPages/views/contactUs/contactUs': None
   '/subPages/views/personal/do_complain': None
@@ -196,7 +196,7 @@ export interface Routes {
   '/subPages/views/personal/want_complain': None
   '/subPages/views/publish/publish': None
 
-  // prospecting
+  // src/prospecting/screens.ts
   '/moduleIC/pages/expand/code_detail': Id
   '/moduleIC/pages/expand/code_search': Code
   '/moduleIC/pages/expand/email_sta': None
@@ -221,7 +221,7 @@ export interface Routes {
   '/subPages/views/ai_personal/took_set_meal': Id
   '/subPages/views/modelChart/modelChart': Code
 
-  // shop
+  // src/shop/screens.ts
   '/moduleIC/pages/list/margin_pay_success': Id & { id_use: Value }
   '/moduleIC/pages/list/store_deposit_list': Code
   '/moduleIC/pages/list/store_deposit_pay': { id_use?: Value }
@@ -236,7 +236,7 @@ export interface Routes {
   '/moduleIC/pages/list/store_success': None
   '/moduleIC/pages/little_group/my_coupon': None
 
-  // wallet
+  // src/wallet/screens.ts
   '/moduleIC/pages/bank/bank_account': None
   '/moduleIC/pages/bank/bank_bind_company': None
   '/moduleIC/pages/bank/bank_bind_personal': { type?: 'company' }
@@ -291,7 +291,7 @@ export type QueryOf<P extends Path> = [P] extends [PathWithoutQuery]
   : [Path] extends [P]
     ? [query?: Every<P>]
     : [query: Every<P>]
-/** The query for a path. If the path can be one of several, the query must fit all of them. */
+/** The query for a path. If `P` is a union of several paths, the query must fit all of them. */
 type Every<P extends Path> = (P extends Path ? (query: Routes[P]) => void : never) extends (query: infer Q) => void
   ? Q
   : never

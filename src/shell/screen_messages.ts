@@ -8,7 +8,7 @@ export interface BannerMessage {
   way?: number | string
 }
 
-/** A message that was shown at the time `at`. */
+/** `at`: when the message was shown, in ms since 1970. */
 interface ShownMessage extends BannerMessage {
   way: 1 | 2 | 3
   at: number
@@ -28,7 +28,10 @@ export interface FailureOptions {
   textIfLost?: string
 }
 
-/** Injects a function that tells whether the component's tab panel is the visible one. In popups it returns false. */
+/**
+ * Injection key of a function that returns whether a component is visible on the page itself, so not on a hidden tab or
+ * in a popup. If a placeholder shows an error there, the banner doesn't repeat it.
+ */
 export const isOnShownPageKey: InjectionKey<() => boolean> = Symbol('in sight')
 
 /**
@@ -85,7 +88,7 @@ export abstract class ScreenMessages {
     })
   }
 
-  /** Passes a refusal that the user can't have read yet on to the screen that replaces this one. */
+  /** Makes the screen that replaces this one show the last refusal, if the user can't have read it yet. */
   protected handOverError(next: ScreenMessages): void {
     if (this.lastRefusal && Date.now() - this.lastRefusal.at < UNREAD) next.showLater(this.lastRefusal)
   }
@@ -122,7 +125,7 @@ export abstract class ScreenMessages {
     // If this screen is closed, a success makes the top screen reload its data, and errors aren't shown.
     if (this.closed && done) this.onLateSuccess()
     if (this.closed || done) return done
-    // On a covered screen, the given `show` could display the error over the screen that the user is on.
+    // A covered screen uses its own banner: the caller's `show` could display the error over the top screen.
     if (!this.state.shown) show = (text, way) => this.showBanner(text, way)
     if (!response) show(textIfLost, 3)
     else {
