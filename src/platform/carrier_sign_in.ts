@@ -6,7 +6,8 @@ interface CarrierPlugin {
 }
 
 /**
- * Prepares one-tap sign-in by the phone's network operator. Android only, where the privacy terms are accepted first.
+ * Prepares one-tap sign-in by the phone's network operator. Does nothing on iOS, because only Android users are asked
+ * for their consent to the privacy policy before the app calls this.
  */
 export const carrierSignIn = {
   async prefetch(): Promise<void> {

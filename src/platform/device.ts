@@ -42,8 +42,8 @@ export const device = {
   },
 
   /**
-   * Sets the number on the app's icon. On phones the badge plugin clears it by itself (`autoClear`); clearing it here
-   * would make iOS ask for notification permission.
+   * Sets the number on the app's icon. In the phone app, 0 does nothing: the badge plugin removes the number by itself
+   * when the app opens (`autoClear`), and a call for 0 would make iOS ask for notification permission.
    */
   async setBadge(count: number): Promise<void> {
     if (!shell) return void navigator.setAppBadge?.(count).catch(() => {})

@@ -95,8 +95,8 @@ async function fieldsOf(form: FormData) {
 }
 
 /**
- * Encodes a file name for a multipart header. Android sends only the low byte of each character, so there each
- * character of the result is one UTF-8 byte.
+ * Encodes a file name for a multipart header. Android sends only the low byte of each character. So for Android, the
+ * name is converted to UTF-8, and each byte becomes one character of the result.
  */
 function headerSafeName(name: string): string {
   const safe = name.replace(/["\r\n]/g, encodeURIComponent)

@@ -19,7 +19,7 @@ export function dragByMouse(): void {
     if (!from) return
     touch('touchend', event)
     from = undefined
-    setTimeout(() => (dragged = false)) // only after the click event that follows, which must be ignored
+    setTimeout(() => (dragged = false)) // deferred, because a drag ends with a click event, which must be ignored
   }
 
   addEventListener('mousedown', (event) => {

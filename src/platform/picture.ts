@@ -16,7 +16,8 @@ export const picture = {
   },
 
   /**
-   * Returns `part` of a picture (in its own pixels) as a JPEG of the new size, or undefined if the device can't do it.
+   * Cuts `part` (in pixels of the original) out of a picture, and returns it as a JPEG of `width` × `height` pixels, or
+   * undefined if the device can't do it.
    */
   async cropAndResize(
     image: HTMLImageElement,

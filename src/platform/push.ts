@@ -7,7 +7,7 @@ export interface PushMessage {
   title: string
   content: string
   payload?: { type?: string }
-  /** The message has a title or text, so iOS has already shown it. Android never shows a message by itself. */
+  /** True if the message has a title or text. iOS has then shown it already; Android never does that by itself. */
   shown?: boolean
 }
 
@@ -39,7 +39,7 @@ export const push = {
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     const id = Date.now() % 2 ** 31
     const extra = JSON.stringify(payload ?? {})
-    // An exact notification would open Android's alarm settings on top of the app.
+    // With `isExactNotification: true`, Android would open its alarm settings on top of the app.
     const notification = { id, title, body: content, extra, isExactNotification: false }
     await LocalNotifications.schedule({ notifications: [notification] }).catch(() => {})
   },

@@ -1,6 +1,9 @@
 import { storage } from './storage'
 
-/** Result of a WeChat request in a browser. WeChat needs a vendor account, so the sandbox replaces it with a dialog. */
+/**
+ * Result of a WeChat sign-in, payment or share in a browser. There, the user chooses the result in a dialog, because
+ * the real WeChat needs a vendor account.
+ */
 export type Outcome = 'ok' | 'cancel' | 'fail'
 
 const phone = () => document.querySelector('.phone') ?? document.body

@@ -19,7 +19,7 @@ class FakeStorage extends Map<string, string> {
 let shared: FakeStorage
 beforeEach(() => void vi.stubGlobal('localStorage', (shared = new FakeStorage())))
 
-/** Loads the page in a new window, or reloads it: then `own` is the `sessionStorage` of the same window. */
+/** Loads the page in a new window. To reload the page of an existing window, pass that window's `sessionStorage`. */
 async function page(own = new FakeStorage()) {
   vi.resetModules()
   const { windowStorage, storage } = await import('./storage')

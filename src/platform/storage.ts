@@ -80,8 +80,8 @@ const KEY_LIST = 'left'
 const listedKeys = (): string[] => storage.get(KEY_LIST).split(' ').filter(Boolean)
 
 /**
- * Text values of this window, which survive a reload of its page. Each is also written to the shared `storage`: a
- * window without a value of its own reads the one that was set last, in any window.
+ * Text values of this window, which survive a page reload. Each value is also written to the `storage` that all windows
+ * share. A window that hasn't set a key itself reads the value that any window has set last.
  */
 export const windowStorage = {
   get: (key: string): string => sessionValues.get(key) || storage.get(key),

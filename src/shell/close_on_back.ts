@@ -24,7 +24,7 @@ export function useCloseOnBack<T>(shown: Ref<T>, closed: T): void {
   onScopeDispose(() => unregister())
 }
 
-/** Like `useCloseOnBack`, for a popup that dims the page. While it is open, the screen shows its messages above it. */
+/** Like `useCloseOnBack`, for a popup that dims the page. The screen's message banner then appears above the popup. */
 export function usePopup<T>(shown: Ref<T>, closed: T): void {
   useCloseOnBack(shown, closed)
   provide(isOnShownPageKey, () => false)

@@ -11,7 +11,7 @@ export function handleDesktopKeys(): void {
       if (event.isComposing || document.querySelector('dialog[open]')) return
       if (event.key === 'Escape') {
         event.stopPropagation() // Vant's own dialogs listen for Escape too
-        if (event.repeat) return // a held key repeats: the next event would close the form
+        if (event.repeat) return // holding the key down counts as one press
         const field = focusedField()
         if (!field) return void systemBack()
         event.preventDefault() // otherwise the browser clears a search field
@@ -23,9 +23,9 @@ export function handleDesktopKeys(): void {
 }
 
 /**
- * Returns the field in which the user is typing. Escape only leaves this field, just as the back key of a phone first
- * closes the keyboard. Fields with `autofocus` don't count: their sheet has nothing else, such as one for a code, so
- * Escape closes it.
+ * Returns the field in which the user is typing. The first Escape only leaves this field, just as the back key of a
+ * phone first closes the keyboard. Fields with `autofocus` don't count: they are the only field of their sheet, for
+ * example for a verification code, and Escape closes the whole sheet.
  */
 function focusedField(): HTMLElement | undefined {
   const field = document.activeElement as HTMLElement

@@ -1,8 +1,9 @@
 import { useScreen } from './navigation'
 
 /**
- * Returns a function for loads of which only the latest counts. `await latest(work)` returns the result, unless a newer
- * load has started or the screen has closed meanwhile: then it never resolves, so the code after it doesn't run.
+ * Returns a function `latest` for requests of which only the newest counts, such as searches while the user types.
+ * `await latest(request)` returns the response. If a newer request has started or the screen has closed meanwhile, the
+ * promise never resolves, so the code after the `await` doesn't run.
  */
 export function useLatestOnly() {
   const screen = useScreen()

@@ -52,7 +52,7 @@ test('loaded data stay after a failed reload, and the screen shows the reason of
     if (!answers.length) break
   }
   expect(seen).toEqual([
-    [undefined, 'failed', '没有权限', undefined], // the first response was lost while the screen was being built
+    [undefined, 'failed', '没有权限', undefined], // opening the screen has used up the first response
     [['a'], 'empty', '', undefined],
     [['a'], 'empty', '请检查网络后重试', undefined],
     [['a'], 'empty', '未知提示', '未知提示'],
@@ -81,7 +81,7 @@ test('a request with a lost response is repeated automatically while the screen 
   await load.load()
   await vi.advanceTimersByTimeAsync(600_000)
   ask.mockResolvedValueOnce(undefined).mockResolvedValue({ res: 's', data: 'late' })
-  load.screen.emit('online') // the first requests after that often get lost too
+  load.screen.emit('online') // the first requests on a returning network are often lost too
   await vi.advanceTimersByTimeAsync(3_000)
   expect(load.data).toBe('late')
   vi.useRealTimers()
@@ -233,7 +233,7 @@ test.each([
   expect([changed.mock.calls.length, tap.busy]).toEqual([continues ? 1 : 0, false])
 })
 
-test('a new try hides the error of the last one, and a refusal whose screen is replaced at once is shown on the next', async () => {
+test('a new try hides the last error, and if another screen opens right after a refusal, it shows the refusal', async () => {
   const hidden = vi.fn()
   const { screen, tap } = onScreen(A, () => ({
     tap: useTapAction(async () => void screens.top()!.checkSuccess(answers.shift())),

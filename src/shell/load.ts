@@ -7,13 +7,13 @@ import { type BannerMessage } from './screen_messages'
 import { type ApiResponse, errorTextOf } from './server'
 
 interface Options<T> {
-  /** Doesn't reload data that have been loaded, because they never change. */
+  /** For data that never change: once loaded, they aren't loaded again when the user returns to the screen. */
   once?: true
   /** Loads whenever this value changes, instead of when the screen is shown. While it is empty, nothing is loaded. */
   dependsOn?: () => unknown
   /** Where to show a refusal. By default the placeholder shows it, or the banner if there are data already. */
   reportErrorTo?: 'banner' | 'toast' | 'nobody'
-  /** Runs after each successful load. */
+  /** Runs after each successful load that returned data. */
   onLoaded?: (data: NonNullable<T>) => unknown
 }
 
@@ -37,7 +37,7 @@ export function useLoad<T>(
   const error = ref('')
 
   let latest: Promise<void> | undefined
-  /** Loads the data. Only the latest of several simultaneous loads counts; earlier calls end together with it. */
+  /** Loads the data. Of several simultaneous calls, only the newest counts, and all promises resolve with it. */
   function load(): Promise<void> {
     error.value = ''
     cancelRetry()
@@ -99,7 +99,8 @@ export function useLoad<T>(
     watch(dependsOn, onDependency, { immediate: true })
     screen.on('show', retryNow)
   } else {
-    // Starts while the screen is still being built. Tabs are built in advance, and load only when they are opened.
+    // Loading starts while the screen is still being built. Only tabs load when they are opened, because they are built
+    // in advance.
     let startedEarly = !screen.built && !screen.route.isTab
     if (startedEarly || screen.built) void load()
     screen.on('show', () => {
@@ -116,5 +117,5 @@ export function useLoad<T>(
 /** Return type of `useLoad`, for components that show its data. */
 export type LoadedData<T> = ReturnType<typeof useLoad<T>>
 
-/** Returns the state of the placeholder. If a screen shows it although the data are loaded, they must be empty. */
+/** Returns the placeholder's state. Once data are loaded, a screen shows the placeholder only if they are empty. */
 const stateOf = (data: unknown, why: string): ListState => (data !== undefined ? 'empty' : why ? 'failed' : 'loading')

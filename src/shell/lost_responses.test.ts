@@ -47,8 +47,8 @@ let connection: 'ok' | 'loses responses' | 'loses requests' = 'ok'
 const confirmResend = vi.fn(async () => true)
 
 /**
- * Pays a sum, by which alone the new record can be recognised. Returns the result ('earlier' if an earlier try had
- * worked) and the number of payments sent.
+ * Pays a sum. The check recognises the payment only by this sum, so it can confuse equal sums. Returns the result
+ * ('earlier' if an earlier try had worked) and the number of payments sent.
  */
 async function pay(changeKey: string, { paid = true, sum = 20 } = {}) {
   const network = vi.spyOn(http, 'send').mockImplementation(async ({ method }) => {
@@ -89,7 +89,7 @@ test('repeating a change with an unknown result first looks for records that are
   connection = 'ok'
   expect([await pay('a'), await pay('a')]).toEqual([
     ['earlier', 0],
-    ['s', 1], // the first payment is settled, so this is another one
+    ['s', 1], // the first payment's result is known, so this is a new payment
   ])
   connection = 'loses requests'
   await pay('b')
@@ -98,7 +98,8 @@ test('repeating a change with an unknown result first looks for records that are
   expect(await pay('b')).toEqual(['s', 1]) // the first request never arrived
   expect(confirmResend).not.toHaveBeenCalled()
 
-  // The servers may still be processing a recent request, also one of another window: the user is asked each time.
+  // A recent request may still reach the servers, so the user is asked before the payment is sent again: first after a
+  // request of this window, then after one of another window.
   for (const windows of [1, 2]) {
     connection = 'loses requests'
     await pay('c')
@@ -114,7 +115,7 @@ test('a new record proves nothing if another change may have created it', async 
   await pay('ten', { paid: false, sum: 10 })
   await pay('eleven', { paid: false, sum: 11 })
   connection = 'ok'
-  // Their sums differ, so their records can't be confused.
+  // These two payments have different sums, so their records can't be confused.
   expect(await pay('ten', { paid: false, sum: 10 })).toEqual(['earlier', 0])
   expect(await pay('eleven', { paid: false, sum: 11 })).toEqual(['earlier', 0])
 
@@ -136,7 +137,7 @@ test('after three minutes, a change with an unknown result is sent again; if it 
     await pay(failure)
     await pay(`free ${failure}`, { paid: false, sum: 0 })
     later()
-    if (failure === 'loses responses') connection = 'ok' // the record exists, but may belong to another change by now
+    if (failure === 'loses responses') connection = 'ok' // after 3 minutes, the new record proves nothing
     expect(await pay(`free ${failure}`, { paid: false, sum: 0 })).toEqual([
       failure === 'loses responses' ? 's' : undefined,
       1,
@@ -171,7 +172,7 @@ test('a repeated change counts as successful if it was refused because the first
   expect(await send()).toEqual({ res: 's', data: 'found', fromEarlierTry: true })
 })
 
-test('a malformed list stops a change only once', async () => {
+test('an addition to a list is not sent if loading the list fails, and the next try loads the list again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const network = respondWith('{"res":"s"}')
   const ask = vi.fn(async () => ({ res: 's' as const, data: [] as { id: number }[] }))

@@ -12,15 +12,16 @@ import { userStorage } from './user_storage'
  *    user is asked first, because the lost request may still arrive.
  * 3. Unknown, because the check failed: the change isn't sent again for three minutes. After that, the next tap sends
  *    it again; if it costs money, the user is asked first.
- * 4. Ambiguous, because another change may have produced the result: as in 3, but without the three minutes.
+ * 4. Ambiguous, because the result may come from another change: the next tap sends the change again; if it costs
+ *    money, the user is asked first.
  */
 
 /** Result of the check after a lost response: the change certainly did not happen. The caller then gets `NOT_SENT`. */
 export const NOT_APPLIED = Symbol('not arrived')
 
 /**
- * Response for a change that was not sent. Some changes can be checked only by comparing the data before and after:
- * they are not sent while the data before can't be loaded.
+ * Response for a change that certainly did not happen, for example because it wasn't sent. Some changes are sent only
+ * after the current data have been loaded: without these data, a lost response couldn't be checked.
  */
 export const NOT_SENT: ApiResponse<never> = { res: 'f', msg: errorTextOf(undefined) }
 
@@ -45,7 +46,7 @@ export const mapIfSuccess = <T, Result>(
 const undefinedIfThrown = <T>(reading: Promise<T>): Promise<T | undefined> =>
   reading.catch((error) => void console.error(error))
 
-/** Takes the rows out of a response, for the option `ask` of `verifyAddedIfLost`. */
+/** Returns a response with only its rows as `data`, as the option `ask` of `verifyAddedIfLost` requires. */
 export async function extractRows<T, Row>(
   asked: Promise<ApiResponse<T> | undefined>,
   rows: (data: T | undefined) => Row[] | null | undefined,
@@ -63,9 +64,9 @@ interface SendOptions {
 
 /** A change that was sent and whose result is unknown. Stored on the device. */
 interface UnresolvedChange {
-  /** The change costs nothing: this entry is deleted after a day. Those of paid changes stay until resolved. */
+  /** True if the change costs nothing. This entry is then deleted after a day; otherwise it stays until resolved. */
   free: boolean
-  /** Id of the page load that sent the request. Only code of that page can wait for the response. */
+  /** Id of the page load that sent the request. After a page reload, the response can't be received any more. */
   page: number
   /** Data from before the change. The check after a lost response compares the current data with them. */
   before?: unknown
@@ -78,12 +79,15 @@ interface Aged {
 const PAGE_ID = Math.random()
 const unresolvedChanges = () => userStorage<UnresolvedChange>('unclear', ({ free }) => free)
 
-/** Returns for how many more ms a request can still arrive if its page was closed: up to 20 s after sending. */
+/**
+ * Returns for how many more ms a request can still reach the server although the app was closed or reloaded meanwhile:
+ * until 20 seconds after it was sent.
+ */
 export const msStillInFlight = ({ since }: Aged, now = Date.now()): number =>
   Math.max(0, 20_000 - Math.abs(now - since))
 /**
- * Returns whether a change was sent less than three minutes ago. Until then, it isn't sent again if its check fails,
- * and a new record may count as its result.
+ * Returns whether a change was sent less than three minutes ago. Older changes may be sent again even if their check
+ * fails, and a new record on the server no longer counts as their result.
  */
 const isRecent = ({ since }: Aged) => Math.abs(Date.now() - since) < 180_000
 
@@ -109,8 +113,9 @@ const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
  *     export const sendGoods = (id: string) =>
  *       verifyIfLost(server.post('/icorder/send/goods', { id_order: id }), makeOrderCheck('seller', id, hasReached('shipped')))
  *
- * If the user repeats a change whose result is still unknown, even after an app restart, `check` runs first. It gets
- * `before` as it was at the first try. If that try had worked, nothing is sent, and the response has `fromEarlierTry`.
+ * If the user repeats a change whose result is still unknown, even after an app restart, `check` first looks for the
+ * result of the earlier try. As `before`, it gets the data from before that try. If the earlier try had worked, nothing
+ * is sent, and the response has `fromEarlierTry`.
  */
 export const verifyIfLost = <A extends ApiResponse, Before>(
   sending: PendingResponse<A>,
@@ -178,7 +183,7 @@ async function sendAndVerify<A extends ApiResponse, Before>(
     return await sendUnlessApplied()
   } finally {
     allowSending(false) // cancels the request if it hasn't been sent by now
-    await sending // so a duplicate tap gets its result after the tap whose request was sent
+    await sending // a duplicate tap must get its response after the tap that sent the request
   }
 
   async function sendUnlessApplied(): Promise<A | undefined> {
@@ -187,8 +192,8 @@ async function sendAndVerify<A extends ApiResponse, Before>(
       return toResponse((duplicateResponse.data ?? true) as CheckResult<A>, true)
     const earlierResult = earlierTry ? await checkEarlierTry(earlierTry) : NOT_APPLIED
     const dataBefore = isAbsent(earlierResult) && (await loadBefore())
-    // A change that costs money isn't sent if the user has left the screen meanwhile. Other changes that would
-    // duplicate something are dropped only if the user has signed out.
+    // The user may have left during the checks. A change that costs money is then sent only if its screen is still the
+    // top screen; any other change that could be applied twice, only if the session is still the same.
     const maySend = !mayDuplicate || (session === sessionNumber() && (!confirmResend || screen === screens.top()))
     if (!dataBefore || !maySend) return toResponse(earlierResult, true)
 
@@ -196,7 +201,8 @@ async function sendAndVerify<A extends ApiResponse, Before>(
     memory.save(key, thisTry)
     allowSending(true)
     const response = await sending
-    // A response without `res` counts as lost. A repeated change may have been refused because its first try worked.
+    // A refusal is final only for a first try: a repeated change may be refused because the earlier try has worked.
+    // A response without `res` counts as lost.
     if (response?.res === 's' || (response?.res && !earlierTry)) {
       if (response.res === 's') await claimNewRecord(thisTry)
       memory.remove(key)
@@ -212,8 +218,8 @@ async function sendAndVerify<A extends ApiResponse, Before>(
   async function checkEarlierTry(earlierTry: UnresolvedChange & Aged): Promise<CheckResult<A>> {
     // Older app versions stored no `page`, and `before` in another format, which `check` can't compare.
     let found = earlierTry.page ? await checkTry(earlierTry) : PERHAPS
-    // The response to another page's request can't be awaited. So the check is repeated until that request
-    // can't reach the server any more.
+    // If the request was sent before a page reload or by another window, its response can't be awaited. So the check
+    // is repeated until the request can't reach the server any more.
     while (mayDuplicate && isAbsent(found) && earlierTry.page !== PAGE_ID && msStillInFlight(earlierTry)) {
       await new Promise((done) => setTimeout(done, 1_500))
       found = await checkTry(earlierTry)
@@ -249,7 +255,8 @@ async function sendAndVerify<A extends ApiResponse, Before>(
   async function claimNewRecord(thisTry: UnresolvedChange): Promise<void> {
     if (!memory.all(key).some(isRival)) return
     const { id } = ((await runCheck(thisTry)) || {}) as Partial<WithId>
-    // Without a known id, `before` is deleted: the checks of those changes then count every result as ambiguous.
+    // If the id of the new record is unknown, `before` is deleted. The checks of the similar changes then can't tell
+    // new records from old ones, and treat each matching record as ambiguous.
     const withNewId = (ids: unknown) => (id === undefined ? undefined : ids && [...(ids as string[]), String(id)])
     memory.updateAll((change) => (isRival(change) ? { ...change, before: withNewId(change.before) } : change))
   }

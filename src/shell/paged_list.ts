@@ -20,9 +20,10 @@ export interface PagedListOptions<Row> {
 }
 
 /**
- * Loads a list page by page, the next one when the user reaches the bottom. `ask` returns the rows of a page and
- * whether it is the last; or the response without rows, whose reason `placeholder` shows. If a response is lost, the
- * page is requested again automatically. Rows of a load from before `reload` are ignored.
+ * Loads a list page by page, and the next page whenever the user scrolls to the bottom. `ask` returns the rows of a
+ * page and whether it is the last page. If the server has refused the request, `ask` returns its response, and
+ * `placeholder` shows the reason. After a lost response, the page is requested again automatically. `reload` discards
+ * pages that are still being loaded.
  */
 export function usePagedList<Row>(
   ask: (page: number) => Promise<{ rows: Row[]; last: boolean } | ApiResponse | undefined>,

@@ -18,7 +18,7 @@ export function check_btn_can(key: string): boolean {
   return value === '1' || value === 1 || value === true
 }
 
-/** Returns whether a feature is switched on. If not, or if that can't be loaded, shows the reason in a dialog. */
+/** Returns whether a feature is on. If it is off or the configuration can't be loaded, a dialog shows the reason. */
 export async function checkFeatureOpen(key: string): Promise<boolean> {
   if (!(await ensureConfigLoaded())) {
     void showAlert(NETWORK_ERROR)

@@ -7,7 +7,8 @@ export const RETRY_DELAYS = [3_000, 6_000, 12_000, 24_000]
 
 /**
  * Repeats a request whose response was lost, after a delay or as soon as the network returns, but only while the screen
- * is shown. `scheduleRetry` plans the next try, and `cancelRetry` cancels it. Call `retryNow` when it is shown again.
+ * is shown. `scheduleRetry` plans the next try, and `cancelRetry` cancels it. When the screen is shown again, call
+ * `retryNow`, which sends the request if a retry is planned.
  */
 export function useRetryTimer(ask: () => unknown) {
   const screen = useScreen()
@@ -42,8 +43,9 @@ export function useRetryTimer(ask: () => unknown) {
 }
 
 /**
- * Sends a request that can be sent a second time (`refetch`) while the first is running; the first response counts.
- * Needed when the network returns, because a request from before can hang for a minute. `ask` must not change any data.
+ * Sends a request, and also returns a function `refetch` that sends it again while it is still running. The first
+ * response counts. Call `refetch` when the network returns, because a request that was sent before can hang for a
+ * minute. `ask` must not change any data.
  */
 export function raceWithRefetch<T>(ask: () => Promise<T | undefined>) {
   let refetch!: () => void
@@ -60,8 +62,8 @@ export function raceWithRefetch<T>(ask: () => Promise<T | undefined>) {
 
 /**
  * Returns a function that sends a request, and repeats it up to four times if the response is lost. Used for details of
- * list rows. Retries wait until the screen is shown and online; once it has closed, the promise never resolves.
- * `aloud`: shows a refusal in the banner.
+ * list rows. Retries wait until the screen is shown and the phone is online. If the screen closes before a retry, the
+ * promise never resolves. `aloud`: shows a refusal in the banner.
  */
 export function useRetry(mode?: 'aloud') {
   const screen = useScreen()

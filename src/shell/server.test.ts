@@ -8,7 +8,7 @@ import { logout, restoreSession, saveSession, setUser, startSession } from './st
 const respondWith = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
 afterEach(() => void vi.restoreAllMocks())
 
-test('a request has the headers of its set, and its values are encoded once', async () => {
+test('a request has the headers that its `header` option selects, and its values are encoded once', async () => {
   const send = respondWith('{"res":"s"}')
   await server.get('/a', { code: 'A+B 1%', none: undefined })
   saveSession({ data: 'id', msg: 'key' })

@@ -90,7 +90,8 @@ function partOf(value: Parameters<typeof uri>[1]) {
 }
 
 /**
- * Encodes a text for a URL. Half an emoji would make `encodeURIComponent` throw, and the servers expect a plain "@".
+ * Encodes a text for a URL. Replaces lone surrogates (halves of an emoji), because `encodeURIComponent` would throw.
+ * Keeps "@", because the servers expect it unencoded.
  */
 const encoded = (text: string) => encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('%40', '@')
 
@@ -107,8 +108,9 @@ function encode(values: Values): string {
 }
 
 /**
- * Finds codes that a server sends as text, to turn them into numbers: `"bargain": "0"` would count as true. Codes with
- * a leading 0 belong to banks and stay text. Text values can't match, because quotes inside them are escaped.
+ * Matches codes that a server sends as text, such as `"bargain": "0"`. They are converted to numbers, because the text
+ * "0" counts as true. Codes with a leading 0 are those of banks and stay text. JSON inside a text value doesn't match,
+ * because its quotes are escaped.
  */
 const CODES =
   /("(?:(?:state|type|flag|is|has)_\w+|bargain|level|org_type|sign_status)"\s*:\s*)"(0|-?[1-9]\d{0,8})"(?=\s*[,}])/g
@@ -126,7 +128,8 @@ export interface OutgoingRequest extends Omit<HttpRequest, 'headers'> {
   allowed?: Promise<boolean>
 }
 /**
- * The promise of a response, with its request. `verifyIfLost` needs this promise itself, not the result of its `then`.
+ * The promise of a response, with the request as a property. Pass this promise itself to `verifyIfLost`: a promise that
+ * its `then` returns has no `request`.
  */
 export type PendingResponse<A> = Promise<A | undefined> & { request: OutgoingRequest }
 
@@ -186,7 +189,7 @@ export function createClient(base: string) {
   }
 
   return {
-    /** `More`: the type of further fields next to `res` and `data`, or of the whole response if it has neither. */
+    /** Sends a GET request. `T`: the type of `data` in the response. `More`: the type of the other fields. */
     get,
 
     /** Like `get`, for endpoints that return a list: if the request succeeds, `data` is always an array. */

@@ -40,7 +40,8 @@ async function renew(): Promise<boolean> {
   const login = (await server.get('/user/uk/login')) as (LoginResponse & { res?: string }) | undefined
   // A "success" without a session must not be saved: it would delete the user key, and the user would have to sign in.
   if (login?.res !== 's' || !login.data || !login.msg) return false
-  // Another window may have signed in or out meanwhile. Until `launch` has run, this window isn't notified of that.
+  // If another window has signed in or out during the renewal, this window follows it. Usually `storage.watch` does
+  // that, but only after `launch` has run.
   const storedKey = storage.get('userkey')
   if (storedKey === userkey) saveSession(login)
   else if (storedKey) restoreSession()

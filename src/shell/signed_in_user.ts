@@ -3,8 +3,9 @@ import { retryAfterRenewal } from './session'
 import { setUser, store, type User, type UserResponse } from './store'
 
 /**
- * Result of a question to the server whose response was lost. It means neither yes nor no: the screen keeps what it
- * shows, or shows "-", and the next tap asks again. It can't be confused with "there is none":
+ * The value that functions return instead of data if the response was lost. The screen then keeps what it shows, or
+ * shows "-", and the next tap sends the request again. Don't confuse it with null, which means that the server has no
+ * such data:
  *
  *     const company = await askOwnCompany()
  *     if (company === NOT_KNOWN) return
@@ -50,9 +51,9 @@ export async function askSignedInUser(): Promise<OrNotKnown<SignedInUser | null>
 }
 
 /**
- * Loads something that the signed-in user has, such as a company. If the response doesn't contain it, the user has
- * none, even if the response is a refusal. The functions `ask…Response` return the refusal too, for callers that show
- * its reason.
+ * Loads data of the signed-in user, such as the company. If a response doesn't contain them, the user has none, even if
+ * the server has refused the request. The functions named `ask…Response` return such a refusal too, for callers that
+ * show its reason.
  */
 async function loadOwn<Record, T>(path: string, extract: (record: Partial<Record>) => T) {
   const response = await retryAfterRenewal(
@@ -69,7 +70,6 @@ async function loadOwn<Record, T>(path: string, extract: (record: Partial<Record
 }
 const dataOrNotKnown = <T>(answer: { data: T } | undefined): OrNotKnown<T> => readOrNotKnown(answer, ({ data }) => data)
 
-/** Loads the company of the signed-in user. */
 export const askOwnCompanyResponse = () =>
   loadOwn<{ company: Company | null }, Company | null>('/get/company', ({ company }) =>
     company && idText(company.company_id) ? company : null,

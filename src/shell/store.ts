@@ -46,7 +46,7 @@ export const store = reactive({
   hasLogin: false,
   user: signedOut(),
   roles: [] as Role[],
-  /** A screen has sent a signed-out user to the personal tab, which then opens the sign-in screen. */
+  /** True after a screen has sent a signed-out user to the personal tab, which then opens the sign-in screen. */
   tologin: false,
   /** The picture to crop. Set just before the screen `/components/cropper/cropper` opens. */
   makeSrc: undefined as File | undefined,
@@ -62,8 +62,8 @@ export function setCookie(cookie: string): void {
 }
 
 /**
- * Id of the user to whom this window's screens and its `windowStorage` belong. Empty after a sign-out. It changes only
- * when the user key does: with an unchanged key, `/get/user` can still return a different id.
+ * Id of the user to whom this window's screens and its `windowStorage` belong. Empty after a sign-out. A new id from
+ * the server counts only if the user key is new too, because `/get/user` can return different ids for one key.
  */
 export const windowUserId = ref('')
 let ownerKey: string | undefined

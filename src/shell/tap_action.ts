@@ -4,12 +4,12 @@ import { type BannerMessage } from './screen_messages'
 import { asUserAction } from './tap_guard'
 
 /**
- * Wraps the action of a tap, so that further taps do nothing while it runs. The action includes any pause after its
- * success (`await screen.wait(1000)`). Templates read `busy`.
+ * Wraps the action of a tap, so that further taps do nothing while it runs. Templates read `busy` to show that it runs.
+ * A pause after a success (`await screen.wait(1000)`) belongs in the action, so that taps do nothing during the pause.
  *
- * If the user leaves the screen before the action has changed anything, it must end. So wrap questions to the user and
- * requests that only read data in `screen.ifStillHere`. Don't wrap requests that change data: from there on, the action
- * runs to its end.
+ * If the user leaves the screen before the action has sent its first change to a server, the action must end. So wrap
+ * questions to the user and requests that only read data in `screen.ifStillHere`, which ends the action in this case.
+ * Don't wrap requests that change data: once the first of them is sent, the action runs to its end.
  *
  *     const order = useTapAction(async () => {
  *       if (!(await screen.ifStillHere(showConfirm('确定下单？')))) return

@@ -1,26 +1,30 @@
 /**
- * Ignores taps on content that the user can't have seen yet, because a response, a push message or a timer has just put
- * it under the finger.
+ * Ignores taps on controls that the user can't have seen yet, because a response, a push message or a timer has just
+ * put them under the finger.
  *
- * The guard takes a snapshot of all controls after each change of the page, and compares each tap with the recent ones:
+ * After each change of the page, the guard takes a snapshot of all controls. For each tap, it looks up in the latest
+ * snapshots whether the tapped control is new. New controls ignore taps for a moment (`MIN_VISIBLE`):
  *
- * - Close to the last tap, every new control ignores taps at first: the user taps again out of impatience.
- * - Elsewhere, a new control does so only if it has replaced another one without the user's doing.
+ * - close to the last tap, always, because impatient users tap the same place again;
+ * - elsewhere, only if they have replaced a button, and the user's own action hasn't caused this.
  *
- * A control is also new if its text has changed, or if its action has just ended (until then its button is
+ * A control also counts as new if its text has changed, or if its action has just ended (until then its button is
  * `:disabled`). Vue reuses elements: a control that does something else now, but has the same text, needs a `:key`.
  */
 const MIN_VISIBLE = 700 // ms that a new control must be visible before it takes a tap; more would ignore intended taps
-const MIN_VISIBLE_HARMLESS = 400 // the same for harmless controls: only the second half of a double tap is ignored
-const DRUMMING_PAUSE = 400 // ms; a user who taps the same place faster than this isn't looking
+const MIN_VISIBLE_HARMLESS = 400 // ms, for `HARMLESS` controls: they ignore only the second tap of a double tap
+const DRUMMING_PAUSE = 400 // ms; after an ignored tap, the same place ignores taps until the user has paused this long
 const USER_CHANGE = 1_000 // ms; a change of the page this soon after a user's action counts as its result
-const SNAPSHOT_AGE = 2_000 // ms that an outdated snapshot is kept; later taps are aimed at the new content
-const SNAPSHOT_DELAY = 100 // ms from a change to its snapshot; several changes share one, as it is slow on old phones
+const SNAPSHOT_AGE = 2_000 // ms to keep a snapshot after the page has changed; later taps are aimed at the changed page
+const SNAPSHOT_DELAY = 100 // ms between a change and its snapshot, so that several changes share one slow snapshot
 const NEAR = 30 // pixels; taps closer than this are in the same place
 const MAX_SLIP = 16 // pixels that a thumb may move during a tap; more is a drag
 
 const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // includes cards and rows, which may take taps
-/** Controls that certainly do something. Most cards and rows can't be tapped, and the others only open a screen. */
+/**
+ * Controls that do something when tapped, so a tap may still be meant for one that has just been replaced. Cards and
+ * rows don't count: most can't be tapped, and the others only open a screen.
+ */
 const BUTTON = 'button, a, input, textarea, label'
 const DISABLED = ':disabled, [aria-disabled=true]'
 /** Controls that do no harm if tapped by mistake: fields, which open a keyboard or a picker, and the back button. */
@@ -28,7 +32,10 @@ const HARMLESS = 'input, textarea, label:has(input, textarea), button:is(.field,
 /** Controls whose effect the next tap can undo. They accept every tap. */
 const REVERSIBLE =
   '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
-/** Closing popups. Controls below them count as visible at once, except below a sheet that is still sliding. */
+/**
+ * Popups that are closing. In snapshots, the controls behind them already count as visible, except behind a sheet
+ * (`SLIDING`), which covers them until it has slid away.
+ */
 const LEAVING = ':is(.van-popup, .van-overlay)[class*=-leave-active]'
 const SLIDING = '.van-popup[class*=-slide-][class*=-leave-active]'
 
@@ -37,17 +44,21 @@ interface Place {
   y: number
 }
 /**
- * The current or last touch. `intended` is decided once per touch: a tap on a label causes a second click on its field.
+ * The current touch, or the last one. `intended`: whether the user meant the control that was hit. The first event of a
+ * touch decides this for all its events: a tap on a label, for example, also causes a click on the label's field.
  */
 let finger: Place & { at: number; intended?: boolean; down?: boolean } = { x: 0, y: 0, at: 0 }
-/** The control tapped last. If it ignored the tap, or its action has ended, it is new since `lastIsNewSince`. */
+/**
+ * The last tap, and since when its control counts as new again (`lastIsNewSince`): because the control ignored the tap,
+ * or because its action has ended.
+ */
 let lastTap: (Place & { control: Element; text: string }) | undefined
 let lastIsNewSince = -Infinity
 let disabledObserver: MutationObserver | undefined
 /** After an ignored tap, further taps in the same place are ignored until this time. */
 let drummingUntil = -Infinity
 
-/** The controls that could be tapped (`stood`), and when the page changed next (`until`; Infinity if it hasn't). */
+/** `stood`: the controls that could be tapped. `until`: when the page changed next, or Infinity if it hasn't. */
 interface Snapshot {
   stood: { control: Element; box: DOMRect; text: string }[]
   until: number
@@ -61,8 +72,8 @@ let userChangesUntil = 0
 const distance = (a: Place, b: Place) => Math.hypot(a.x - b.x, a.y - b.y)
 
 /**
- * Returns the text of a button, which tells what it does. Numbers are left out, because countdowns change them; digits
- * within a part number such as STM32 stay.
+ * Returns the text of a button. A new text means that the button now does something else. Numbers are left out, because
+ * countdowns change them; digits within a part number such as STM32 stay.
  */
 const textOf = (control: Element) =>
   control.matches('button, a') ? `${control.ariaLabel} ${control.textContent}`.replace(/\b\d[\d.,:]*/g, '') : ''
@@ -122,7 +133,7 @@ function isIntended({ x, y, target }: MouseEvent): boolean {
   const control = hit.closest(CONTROL) ?? hit
   const text = textOf(control)
   const near = !!lastTap && distance(lastTap, { x, y }) <= NEAR
-  // Phones pass a near miss to the closest control, so its position is moved onto that control.
+  // Phones pass a tap that just misses a control to that control. It is treated as a tap on the control's edge.
   const { left, right, top, bottom } = control.getBoundingClientRect()
   const place = { x: Math.max(left, Math.min(x, right)), y: Math.max(top, Math.min(y, bottom)) }
   const appeared = appearedAt(place, near, control, text)
@@ -142,7 +153,10 @@ function noteUserAction(): void {
   userChangesUntil = performance.now() + USER_CHANGE
 }
 
-/** Waits for work. If the user started it, changes of the page after its end count as the user's, however late. */
+/**
+ * Waits for `work`. If the user's action has started it, changes of the page right after its end count as results of
+ * that action, however long the work took.
+ */
 export async function asUserAction<T>(work: Promise<T>): Promise<T> {
   const byUser = performance.now() < userChangesUntil
   try {
@@ -174,9 +188,9 @@ function onTap(event: MouseEvent): void {
 }
 
 /**
- * Handles scrolling and resizing, for example by the keyboard. The next snapshot is taken when the page stands still.
- * Until then all changes count as the user's: otherwise a running countdown would make the scrolled controls count as
- * new.
+ * Handles scrolling and resizing, for example when the keyboard opens. The next snapshot is taken when the page has
+ * come to rest. Until then, all changes count as results of the user's action: otherwise, a countdown on the page would
+ * make the moved controls count as new.
  */
 function onPageMove(): void {
   userChangesUntil = Math.max(userChangesUntil, performance.now() + 2 * SNAPSHOT_DELAY)
@@ -185,7 +199,10 @@ function onPageMove(): void {
   onPageChange()
 }
 
-/** Starts to filter taps. It uses native listeners, because Vue's ignore taps while the phone's clock is set back. */
+/**
+ * Starts to filter taps. Uses native event listeners, because Vue's listeners ignore events after the phone's clock was
+ * set back.
+ */
 export function startTapGuard(): void {
   noteUserAction()
   disabledObserver = new MutationObserver(() => (lastIsNewSince = performance.now()))
@@ -206,7 +223,7 @@ export function startTapGuard(): void {
   addEventListener('click', onTap, true)
 }
 
-/** Starts to take snapshots. Called once the first screen has been painted, because they would delay it. */
+/** Starts to take snapshots. Called after the first screen has been painted, because snapshots would delay that. */
 export function observePageChanges(): void {
   new MutationObserver(onPageChange).observe(document, {
     childList: true,
