@@ -112,7 +112,7 @@ test('`listOf` leaves out missing entries, and returns an array if there is no l
   ])
 })
 
-test('only a refusal for lack of permission shows a message', () => {
+test('a refusal for lack of permission shows its message, but a refusal for lack of a session does not', () => {
   const show = vi.fn()
   const checks = [{ res: 'f' }, { response_status: 'NO_PERS', message: '没有权限' }, '{"response_status":"UN_LOGIN"}']
   expect(checks.map((answer) => handleResponseData(answer as never, show))).toEqual([true, false, false])
