@@ -13,7 +13,10 @@ export const askPriceTiers = (id: Id, options?: RequestOptions) =>
 export const askDeliveryTimes = (id: Id, options?: RequestOptions) =>
   server.list<DeliveryTime>(uri`/anon/ic/delivery/${id}`, {}, options)
 
-/** Search results: a page of listings in groups, and the number of all pages and listings. */
+/**
+ * One page of search results, with the number of all pages and listings. The server divides `list` into groups, which
+ * mean nothing to the app.
+ */
 export interface FoundListings {
   list?: Listing[][]
   totalPage?: number

@@ -42,8 +42,8 @@ export function groupCategories(categories: Category[]): CategoryGroup[] {
 }
 
 /**
- * The chosen category, handed from the category picker back to the form that opened it. Each text joins all levels by ":".
- * `id` is the one that the form passed to the picker.
+ * The chosen category, which the category picker hands back to the form that opened it. Each value lists all levels,
+ * joined by ":". `id` is copied from the picker's query.
  */
 export const chosenCategory = oneTimeStorage<{ cate_val: string; cate_id: string; cate_name: string; id?: string }>(
   'seek_category_linshi_data',

@@ -11,7 +11,10 @@ import type { Listing, Offer } from './listing'
 /** Data handed to the enquiry form: one listing of each store that will get the enquiry, and the part number. */
 export const enquiryDraft = visitStorage<{ store_list: Partial<Offer>[]; code: string }>('qp_linshi_data')
 
-/** Returns whether enquiries are switched on; if not, an alert says why. The mall's home screen skips this check. */
+/**
+ * Returns whether enquiries are switched on in the remote configuration; if not, a dialog says why. All screens with
+ * enquiry buttons check this, except the mall's home screen.
+ */
 export const checkEnquiriesOpen = (): Promise<boolean> => checkFeatureOpen('xjxjxj')
 
 /** An enquiry that the user wants to write: one listing of each seller to ask, and the part number. */
@@ -21,8 +24,8 @@ interface Wanted {
 }
 
 /**
- * Opens the enquiry form for the chosen sellers, without the user's own store. Signed-out users are asked to sign in. Call it
- * within `useTapAction`. `wanted` is read only after the user has been loaded, so it may still change until then.
+ * Opens the enquiry form for the chosen sellers, without the user's own store. Signed-out users are asked to sign in.
+ * Call this function only inside `useTapAction`. `wanted` may still change while the signed-in user is being loaded.
  */
 export async function openEnquiryForm(screen: Screen, wanted: Wanted): Promise<void> {
   const user = await screen.ifStillHere(askSignedInUser())
@@ -39,13 +42,13 @@ export async function openEnquiryForm(screen: Screen, wanted: Wanted): Promise<v
 }
 
 /**
- * Runs the enquiry buttons of a screen. `asking` holds the listings whose button is busy; if the user taps another button
- * before the form opens, the form opens for that one. `may` runs first; if it returns false, no form opens.
+ * Runs the enquiry buttons of a screen. `asking`: the listings whose button is busy. If the user taps another button
+ * before the form opens, the form opens for the last tapped button. If `checkAllowed` returns false, no form opens.
  */
-export function useEnquiryButtons(screen: Screen, may?: () => Promise<boolean>) {
+export function useEnquiryButtons(screen: Screen, checkAllowed?: () => Promise<boolean>) {
   const wanted = shallowReactive<Wanted>({ chosen: [], code: '' })
   const go = useTapAction(async () => {
-    if (!may || (await screen.ifStillHere(may()))) await openEnquiryForm(screen, wanted)
+    if (!checkAllowed || (await screen.ifStillHere(checkAllowed()))) await openEnquiryForm(screen, wanted)
   })
   return {
     asking: computed(() => (go.busy ? wanted.chosen : [])),

@@ -30,12 +30,15 @@ export interface Offer extends Listing {
   level: number
   /** Whether the listing is placed above the other results. */
   is_top?: boolean | number
-  /** Kind of the seller's company: 0 none, 1 enterprise, 2 individual business. Undefined until it is loaded. */
+  /** Kind of seller: 1 enterprise, 2 individual business, 0 without a certified company. Undefined until loaded. */
   org_type?: number
   logo_img?: string
 }
 
-/** Unit price from a quantity upwards: in 1/10,000 yuan (mainland) and 1/10,000 dollars (Hong Kong). 0 means no price. */
+/**
+ * Unit prices for orders of at least `quantity` pieces: `price_cn` for the mainland, in 1/10,000 yuan, and `price_hk`
+ * for Hong Kong, in 1/10,000 dollars. 0 means no price.
+ */
 export interface PriceTier {
   quantity: number
   price_cn: number

@@ -45,6 +45,6 @@ export function deliveryAddressOf({ addr, id_division }: Pick<Order, 'addr' | 'i
   return { uname, phone, address: address.join(';'), id_division }
 }
 
-/** Returns whether an address is in Taiwan, Hong Kong, Macau or overseas, where goods with tax can't be sent. */
+/** Returns whether an address is in Taiwan, Hong Kong, Macau or overseas. Goods sold with tax can't be sent there. */
 export const isOutsideMainland = ({ id_division }: Pick<Address, 'id_division'>): boolean =>
   /^(71|81|82|99)/.test(id_division)

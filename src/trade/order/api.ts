@@ -13,7 +13,7 @@ export const SIDE_IN_PATH: Record<Side, string> = { buyer: 'buyer', seller: 'sal
 /** Loads an order as its buyer or as its seller. The server refuses if the user is on the other side. */
 export const askOrder = (side: Side, id: string) => server.get<Order>(uri`/icorder/${SIDE_IN_PATH[side]}/${id}`)
 
-/** Returns a check for `verifyIfLost`: it loads the order and tests whether a change has arrived there. */
+/** Returns a check for `verifyIfLost`: after a lost response, it loads the order and tests whether the change was made. */
 export const makeOrderCheck = (side: Side, id: string, isApplied: (order: Order) => boolean) => async () => {
   const order = (await askOrder(side, id))?.data
   return order && isApplied(order)
@@ -87,7 +87,7 @@ export const askPicturesOfGroup = (id_order: string, group: number) =>
 export const askVoucher = (id_order: string, whose: 1 | 9) =>
   server.get<OrderPicture | null>(uri`/icorder/pic/${id_order}/${whose}`)
 
-/** Uploads a picture to a free place of a group. If the response is lost, any picture found there must be this one. */
+/** Uploads a picture to a free place of a group. After a lost response, the upload succeeded if the place is now taken. */
 export const sendPicture = (id_order: string, group: number, place: number, picture: File) =>
   verifyIfLost(server.upload(uri`/icorder/picfile/${id_order}/${group}/${place}`, 'img', picture), () =>
     isPlaceTaken(id_order, group, place),

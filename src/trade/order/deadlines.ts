@@ -9,8 +9,9 @@ import { isTransferPending, mayPay } from './state'
 const DAY = 86_400_000
 
 /**
- * Returns what the countdown of a shipped order leads to. Phase 1, before the delivery deadline: that deadline plus the days
- * that the buyer has added. Phase 2, after it: when the goods count as received; undefined until `times` is loaded.
+ * Returns the time to which the countdown of a shipped order runs. Phase 1, before the delivery deadline: the deadline
+ * plus the days that the buyer has added. Phase 2, after the deadline: the time when the goods automatically count as
+ * received (undefined until `times` is loaded).
  */
 export function receiptDeadline(
   { ltm_receive, delay_days }: Pick<Order, 'ltm_receive' | 'delay_days'>,
@@ -22,15 +23,15 @@ export function receiptDeadline(
   return { phase: 2, to: times ? extended + Number(times.LTM_RCV_END) : undefined }
 }
 
-/** Reloads an order 2 seconds after the deadline of a step, when the server has moved the order to its next state. */
+/** Reloads an order 2 seconds after its deadline (`isOver`), when the server has moved the order to the next state. */
 export function useReloadAtDeadline(trade: LoadedTrade, isOver: () => boolean): void {
   const screen = useScreen()
   watch(isOver, (over) => over && screen.after(2_000, () => void trade.load()))
 }
 
 /**
- * Reloads an order every 3 seconds until the servers have booked its payment, which takes moments. A bank transfer is matched
- * to its order for hours, so it isn't polled.
+ * Reloads an order every 3 seconds until the servers have booked its payment, which takes moments. Doesn't poll for
+ * bank transfers, because the platform needs hours to match them to their orders.
  */
 export function pollUntilPaid(trade: LoadedTrade): void {
   const screen = useScreen()

@@ -9,7 +9,7 @@ import type { LoadedTrade } from './order'
 export function useInvoice(trade: LoadedTrade) {
   const screen = useScreen()
   const { id_order } = trade
-  /** The server refused to send the invoice details. The buyer can open his form all the same. */
+  /** Whether the server refused to send the invoice details. Even then, the buyer can open the form to enter them. */
   const refused = ref(false)
   async function ask() {
     const response = await askInvoiceDetails(id_order)

@@ -15,15 +15,16 @@ interface Options {
   /** Runs each time the order has been loaded. */
   actionOrder?: (order: LoadedOrder) => unknown
   /**
-   * Decides whether this screen may show an order whose state belongs to another screen. `goneOn`: the state has changed since
-   * the last load, or the server refused the last step. `undefined` means "not known yet": the order is loaded again.
+   * Called if the order's state belongs to another screen. Returns whether this screen stays open all the same, or
+   * undefined if that isn't known yet: then the order is loaded again. `goneOn`: the state has changed since the last
+   * load, or the server refused the last step.
    */
   staysOpen?: (order: Order, goneOn: boolean) => boolean | undefined | Promise<boolean | undefined>
 }
 
 /**
- * Returns whether a closed order stays on the current screen, which shows the reason. An order that has just gone to
- * arbitration doesn't stay: it has a screen of its own.
+ * Default for `staysOpen`: if a trade was closed early, the current screen stays open and shows the reason. But if the
+ * order goes to arbitration while the screen is open, the arbitration screen replaces the current one.
  */
 export const showsClosingReason = ({ state_order }: Order, goneOn: boolean): boolean =>
   goneOn ? !!defaultReminder(state_order) : !checkState(state_order)
@@ -65,7 +66,7 @@ export function useOrder(
   })
 
   let [asked, newest] = [0, 0]
-  /** The server refused the last step, probably because the order is in another state than this screen shows. */
+  /** Whether the server refused the last step, probably because the order is no longer in the state shown here. */
   let refused = false
   async function ask(): Promise<ApiResponse<LoadedOrder> | undefined> {
     const id = id_order.value

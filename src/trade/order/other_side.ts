@@ -9,8 +9,9 @@ import { askOtherSide } from './api'
 import type { Side } from './state'
 
 /**
- * Loads the company on the other side of a trade, and lets the user phone it. `getId` returns its id, once known. A store can
- * have several numbers: then `choosing` opens `phone_sheet.vue`, where the buyer picks one.
+ * Loads the company on the other side of a trade, and lets the user phone it. `getId` returns the user id of that buyer
+ * or seller, once the order is loaded. If the seller's store lists phone numbers, `choosing` opens `phone_sheet.vue`,
+ * where the buyer picks one.
  */
 export function useOtherSide(side: Side, getId: () => number | undefined) {
   const screen = useScreen()

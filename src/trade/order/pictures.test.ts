@@ -23,7 +23,7 @@ test.each([
   [[1, 4, 6], SHIPMENT_PICTURE_GROUPS, ''],
   [[1, 2, 3], RETURN_PICTURE_GROUPS, '请上传物流凭证'],
   [[11, 13, 16], RETURN_PICTURE_GROUPS, ''],
-])('photos in the groups %j: "%s"', (present, groups, missing) =>
+])('photos are required in three groups, one of them the waybill (given: groups %j)', (present, groups, missing) =>
   expect(
     missingShipmentPhotos(
       present.map((p_group) => ({ p_group })),

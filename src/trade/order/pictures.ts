@@ -25,7 +25,7 @@ export function freeSlot(pictures: Pick<OrderPicture, 'p_index'>[], slots: numbe
   return Array.from({ length: slots }, (_, n) => n + 1).find((slot) => !taken.has(slot))
 }
 
-/** Returns which photos are still missing, or an empty text. Required: the waybill, and photos in at least three groups. */
+/** Returns a message if photos are missing, else "". Photos are required in three groups, one of them the waybill. */
 export function missingShipmentPhotos(pictures: Pick<OrderPicture, 'p_group'>[], groups: PictureGroup[]): string {
   const shown = groups.filter(({ group }) => pictures.some(({ p_group }) => Number(p_group) === group))
   if (shown[0] !== groups[0]) return '请上传物流凭证'
@@ -49,8 +49,8 @@ export function useOrderPictures(id_order: string, anew?: 'anew') {
   const inGroup = (group: number) => (loaded.data ?? []).filter(({ p_group }) => Number(p_group) === group)
 
   /**
-   * Returns all pictures, up to date, before a request that needs them as proof. Waits for running uploads; returns undefined if
-   * one of them failed.
+   * Returns the order's current pictures, for a request that needs them as proof. First waits for running uploads and
+   * deletions. Returns undefined if one of them failed, or if the pictures can't be loaded.
    */
   async function requireAll(): Promise<OrderPicture[] | undefined> {
     const sending = [...busy.values()]

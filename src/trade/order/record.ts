@@ -71,7 +71,10 @@ export interface StateLog {
 
 /** A dispute about a trade, with the platform's decision. Its photos are in the order's picture group 19 + `type`. */
 export interface Dispute {
-  /** 1: opened by the buyer, before he confirmed receipt. Opened by the seller, 2: against a return, 3: about returned goods. */
+  /**
+   * 1: opened by the buyer, before he confirmed receipt. 2: opened by the seller, against a return request. 3: opened by
+   * the seller, about the returned goods.
+   */
   type: 1 | 2 | 3
   detail: string
   /** The platform's decision; empty until there is one. */

@@ -4,7 +4,7 @@ import { checkState, defaultReminder, mayDelete, mustAct, orderScreen, orderStat
 const last = (path?: string) => path?.replace('/moduleIC/pages/goods/', '')
 
 test.each([
-  // number, name and screen for the buyer, the same for the seller, whether it is live, why it was closed, who may delete it
+  // number, name and screen for the buyer, name and screen for the seller, live trade?, closing reason, who may delete it
   [1, '待付款', 'confirm_order_buyer', '', undefined, true, '', 'buyer'],
   [22, '待付款', 'confirm_order_buyer', '卖家已确认议价单', 'seller_bargaining', true, '', ''],
   [21, '等待卖家确认议价单', 'bargainingPage', '等待卖家确认议价单', 'seller_bargaining', true, '', ''],
@@ -17,13 +17,16 @@ test.each([
   [-6, '', 'end_order_buyer', '', 'end_order_seller', false, '支付失败', ''],
   [36, '卖家有争议', 'dispute_result_buyer', '有争议', 'dispute_result_seller', true, '', ''],
   [-51, '仲裁结束', 'arbitrate_result_buyer', '仲裁结束', 'arbitrate_result_seller', false, '', ''],
-  [41, '', undefined, '', undefined, true, '', ''], // an older number, see `legacyState`
-])('state %i is described correctly', (code, buyer, buyerScreen, seller, sellerScreen, live, reason, deletable) => {
-  expect([orderState('buyer', code), last(orderScreen('buyer', code))]).toEqual([buyer, buyerScreen])
-  expect([orderState('seller', code), last(orderScreen('seller', code))]).toEqual([seller, sellerScreen])
-  expect([checkState(code), defaultReminder(code)]).toEqual([live, reason])
-  expect((['buyer', 'seller'] as const).filter((side) => mayDelete(side, code)).join(' ')).toBe(deletable)
-})
+  [41, '', undefined, '', undefined, true, '', ''], // one of the older numbers, which only `legacyState` knows
+])(
+  'state %i has the right names, screens, closing reason and sides that may delete the order',
+  (code, buyer, buyerScreen, seller, sellerScreen, live, reason, deletable) => {
+    expect([orderState('buyer', code), last(orderScreen('buyer', code))]).toEqual([buyer, buyerScreen])
+    expect([orderState('seller', code), last(orderScreen('seller', code))]).toEqual([seller, sellerScreen])
+    expect([checkState(code), defaultReminder(code)]).toEqual([live, reason])
+    expect((['buyer', 'seller'] as const).filter((side) => mayDelete(side, code)).join(' ')).toBe(deletable)
+  },
+)
 
 test('each side must act only on orders that wait for it', () => {
   const codes = [1, 21, 22, 2, 3, 11, 4, 5, 6, 7, 8, -1, 31, 32, 33, 34, 35, 36, -5]

@@ -3,7 +3,7 @@ import type { Path, Routes } from '../../shell/routes'
 export type Side = 'buyer' | 'seller'
 
 const FOLDER = '/moduleIC/pages/goods/'
-/** Screens in `FOLDER` that show one order: their only query is its `id`. */
+/** Screens in `FOLDER` that show one order, and need only the `id` of that order in their query. */
 type OrderPath = {
   [P in Path]: P extends `${typeof FOLDER}${string}` ? ({ id: string } extends Routes[P] ? P : never) : never
 }[Path]
@@ -59,7 +59,7 @@ const STATES = {
   shipped: state(4, ['待收货', 'wait_receipt_buyer'], ['已发货', 'wait_receipt_seller'], { turn: 'buyer' }),
   received: ended(5, '交易结束', '银行正在处理货款'),
   finished: ended(6, '交易结束', '交易结束'),
-  /** An order that can only be deleted. */
+  /** The trade is over, and no screen shows the order any more. Both sides can only delete the order. */
   done: state(7, [''], [''], { deletable: ['buyer', 'seller'] }),
 
   expired: ended(8, '订单过期', '订单过期', '逾期未支付，订单自动取消'),
@@ -155,13 +155,17 @@ export const isReturned = isInState('returned')
 export const isDisputed = isInState('disputedByBuyer', 'disputedBySeller')
 /** The platform has decided the arbitration. */
 export const isRuled = isInState('arbitrated')
-/** Returns whether to show the picture that proves a bank transfer: until shipment, and in states with a negative number. */
+/**
+ * Returns whether to show the picture that proves a bank transfer: until shipment, and if the trade was cancelled,
+ * terminated or taken to arbitration (these states have negative numbers).
+ */
 export const showsVoucher = ({ state_order }: WithState): boolean => state_order <= stateCode('paid')
 
 /**
- * Older numbers of order states, which the servers still use for some orders: those paid by bank transfer or disputed before
- * receipt (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and those that cost a store part of its deposit
- * (`shop/deposit/`). Some numbers mean something else in `STATES`, so never convert them: these screens check both.
+ * Older numbers of order states, which the servers still use for some orders: those paid by bank transfer or disputed
+ * before receipt (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and those that cost a store part of
+ * its deposit (`shop/deposit/`). Never convert them to `STATES`, where some of the same numbers mean something else:
+ * these screens check both lists.
  */
 const LEGACY_STATES = {
   paid: 3,
@@ -174,7 +178,7 @@ const LEGACY_STATES = {
   cancelledBySeller: -2,
   refusedBySeller: -11,
   terminated: -4,
-  /** A dispute that the buyer opened before receipt: just opened, then the platform hears both sides, then it has decided. */
+  /** The buyer opened a dispute before receipt. Then the platform hears both sides (`heard`) and decides (`handled`). */
   disputed: 41,
   heard: 12,
   handled: 13,
@@ -191,5 +195,5 @@ export type LegacyState = keyof typeof LEGACY_STATES
 export const legacyState = (order: WithState | undefined): LegacyState | undefined =>
   (Object.keys(LEGACY_STATES) as LegacyState[]).find((name) => LEGACY_STATES[name] === order?.state_order)
 
-/** Returns the older number of a state. `askStateLog` accepts these numbers too. */
+/** Returns the number of a state in `LEGACY_STATES`. `askStateLog` accepts these older numbers too. */
 export const legacyStateCode = (name: LegacyState): number => LEGACY_STATES[name]

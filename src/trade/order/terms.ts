@@ -3,8 +3,8 @@ import type { Quotation } from '../quotation/record'
 import type { LoadedOrderLine } from './order_lines'
 
 /**
- * Returns the delivery time of an order, and who pays for shipping at a total of `fen`. The longest time and the highest
- * free-shipping limit of all lines count. Lines whose quotation isn't loaded are ignored.
+ * Returns the delivery time of an order, and who pays for shipping if the order costs `fen`. Uses the longest delivery
+ * time and the highest free-shipping limit of all lines. Ignores lines whose quotation isn't loaded.
  */
 export function deliveryTerms(details: LoadedOrderLine[], fen: number) {
   const known = details.map(({ order_details }) => order_details).filter((quotation) => !!quotation)
@@ -22,6 +22,6 @@ export const unitText = (quotation: Quotation | undefined): string => (quotation
 export const quantityText = (quantity: number | string, quotation: Quotation | undefined): string =>
   `${quantity ?? '-'}${unitText(quotation)}`
 
-/** Returns the batch of the goods with a "+" (made then or later), which many sellers have typed already. */
+/** Returns the batch of the goods with a final "+" ("or later"), unless the seller has already typed the "+". */
 export const batchText = (quotation: Quotation | undefined): string =>
   String(quotation?.batch_no ?? '-').replace(/\d$/, '$&+')

@@ -21,6 +21,6 @@ export const orderableStock = (
   qty_unit: NumberOrText,
 ): number => Math.floor((stock - stock_withhold) / piecesPerUnit(qty_unit))
 
-/** Returns a stock as text. It is always in pieces; the unit is added only if the quotation counts in thousands. */
+/** Returns a stock, which is always in pieces, as text. Adds the unit "个" only if the quotation counts in thousands. */
 export const stockText = (stock: NumberOrText | undefined, qty_unit: NumberOrText | undefined): string =>
   `${stock ?? '-'}${stock && unitOf(qty_unit) === '千个' ? '个' : ''}`

@@ -11,7 +11,7 @@ test.each([
   ['100', 'abc', undefined, '请填写价格'],
   ['100', '0.0123', undefined, undefined],
   ['100', '￥1,200。5元', undefined, undefined],
-])('counter-offer: quantity "%s", unit price "%s"', (quantity, price, fault, zeroError?) => {
+])('checking quantity "%s" at price "%s" returns the right error', (quantity, price, fault, zeroError?) => {
   expect(proposalError({ quantity, price })?.[1]).toBe(fault)
   if (!fault) expect(zeroField({ quantity, price })?.[1]).toBe(zeroError)
 })

@@ -33,7 +33,7 @@ export function zeroField({ quantity, price }: Proposal): ProposalError | undefi
 /** Returns the unit price of a counter-offer, in 1/10,000 yuan. */
 export const proposedPrice = ({ price }: Proposal): number => $counter.numPrecision(normalizeAmount(price), 10_000)
 
-/** Returns whether a counter-offer is within the quotation: any tier includes its quantity, and any tier has its price. */
+/** Returns whether the quotation offers this quantity and this price. They may belong to different price tiers. */
 export const matchesQuotation = (list: QuotationTier[], proposal: Proposal): boolean =>
   !!tierFor(list, Number(proposal.quantity)) && list.some(({ price }) => price === proposedPrice(proposal))
 

@@ -1,4 +1,4 @@
-/** A number that the servers send as a number or as text, such as a quantity. Ids always have the same type. */
+/** A value that the servers send either as a number or as text, such as a quantity. Ids don't vary like this. */
 export type NumberOrText = number | string
 
 /** One part number of an enquiry. */
@@ -35,15 +35,13 @@ export interface Enquiry {
   ip?: string
 }
 
-/** An enquiry in the buyer's list of sent enquiries. */
 export interface SentEnquiry extends Enquiry {
   count_quotation: number
   has_new_quo: boolean
 }
 
-/** An enquiry in the inbox of a store. */
 export interface ReceivedEnquiry extends Enquiry {
-  /** Whether the store has seen the enquiry. */
+  /** 1: the store has seen the enquiry. */
   flag_read: number
   /** Kind of the buyer: 1 a factory, 2 a trader. */
   type_buyer?: number

@@ -17,7 +17,10 @@ export interface ShownQuotation extends Quotation {
 export function useShownQuotations() {
   const ask = useRetry('aloud')
 
-  /** Loads the seller's name and the listing if missing. Screens call this again when the user opens or uses the quotation. */
+  /**
+   * Loads the seller's name and the listing, if they are missing. Screens call this again when the user opens a
+   * quotation, in case the first attempt failed.
+   */
   function loadMissing(quotation: ShownQuotation): void {
     const { company_name, listing, id_company, id_goods } = quotation
     if (!company_name)

@@ -39,10 +39,11 @@ export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string; company_address?: string }>(uri`/anon/company/get/companyname/${id_company}`)
 
 /**
- * Loads the id of the company with this name, which may contain a slash; `null` if it has no store here. The response is a
- * refusal only if the user lacks the rights.
+ * Loads the id of the company with this name; `null` if there is no such company, or if it has no store on this
+ * marketplace. Returns a refused response only if the server reports a missing permission.
  */
 export async function askCompanyWithStore(name: string): Promise<ApiResponse<Id | null> | undefined> {
+  // `{ name }` instead of `name`, because a company's name may contain a slash.
   const company = await server.get<{ id?: Id } | null>(uri`/cert/get/company/${{ name }}`)
   const id = company?.res === 's' && company.data?.id
   const store = id ? await askStoreOf(id) : company
@@ -50,7 +51,7 @@ export async function askCompanyWithStore(name: string): Promise<ApiResponse<Id 
   return store && { res: 's', data: id && store.res === 's' && store.data ? id : null }
 }
 
-/** Loads the kind of a seller's company: 0 none, 1 enterprise, 2 individual business. */
+/** Loads the kind of a seller: 1 enterprise, 2 individual business, 0 without a certified company. */
 export async function askOrgTypeResponse(
   id_company: Id,
   options?: RequestOptions,
@@ -58,7 +59,10 @@ export async function askOrgTypeResponse(
   const response = await server.post<Record<string, number>>('/anon/company/companys/orgtype', [id_company], options)
   return response && { ...response, data: response.res === 's' ? (response.data?.[id_company] ?? 0) : undefined }
 }
-/** Loads the kind of a seller's company, without a message. Undefined if the server refuses, `NOT_KNOWN` without a response. */
+/**
+ * Like `askOrgTypeResponse`, but returns only the number: undefined if the server refused the request, `NOT_KNOWN` if the
+ * response was lost.
+ */
 export const askOrgType = async (id_company: Id, options?: RequestOptions): Promise<OrNotKnown<number | undefined>> =>
   readOrNotKnown(await askOrgTypeResponse(id_company, options), ({ data }) => data)
 
@@ -83,7 +87,10 @@ export const askFollowedCount = (id_company: Id) => server.get<number>(uri`/anon
 export const askFollowerCount = (id_company: Id) =>
   server.get<number>(uri`/anon/icshop/attentioned/count/${id_company}`)
 
-/** Returns a check for `verifyIfLost`: whether the user's company follows a store now, or (`wanted` false) doesn't. */
+/**
+ * Returns a check for `verifyIfLost`: after a lost response, it tests whether the user's company now follows the store
+ * (`wanted` true) or no longer does (`wanted` false).
+ */
 const makeFollowCheck = (id_company: Id, wanted: boolean) => async () => {
   const response = await askFollowedStores()
   const found = response?.data?.some(({ id_ic_shop }) => String(id_ic_shop) === String(id_company))

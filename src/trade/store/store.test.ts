@@ -3,7 +3,7 @@ import type { Screen } from '../../shell/navigation'
 import { storeState, storeStateForVisitors } from './state'
 import { canBeBoughtFrom, levelTag, logoOf, openStore, storeTaxText } from './store'
 
-test('which sellers accept enquiries, and which tax text they have', () => {
+test('online stores accept enquiries unless their company is not certified, and its kind decides the tax text', () => {
   const sellers = [
     { level: 30 },
     { level: 40, org_type: 2 },

@@ -30,7 +30,7 @@ export interface StorePicture {
   url_pic: string
 }
 
-/** Returns the tag for a store's level: its text, and `look`, its CSS class besides `tag`. */
+/** Returns the text of the tag that shows a store's level, and the CSS class that colours the tag (`look`). */
 export function levelTag(level: number | undefined): { name: string; look: string } | undefined {
   if (isGold({ level })) return { name: '金牌旗舰店', look: 'gold' }
   if (level === 2 || level === 30) return { name: '旗舰店铺', look: 'flagship' }
@@ -39,7 +39,7 @@ export function levelTag(level: number | undefined): { name: string; look: strin
 
 interface Seller {
   level?: number
-  /** Kind of the seller's company: 0 none, 1 enterprise, 2 individual business. Undefined until it is loaded. */
+  /** Kind of seller: 1 enterprise, 2 individual business, 0 without a certified company. Undefined until loaded. */
   org_type?: number
 }
 
