@@ -5,9 +5,9 @@ import { server } from '../shell/server'
 
 /** Loads the captcha picture that a search may require, as base64. */
 export const askCaptcha = () => server.text('/get/validcode')
-/** Loads the names of component packages that contain a text. */
+/** Searches component packages (housings such as SOT-23) by a part of their name. */
 export const askPackageNames = (pack: string) => server.list<string>('/goodsic/packages', { pack })
-/** Loads the file of forbidden words as plain text; `loadForbiddenWords` parses it. */
+/** Loads the list of words that are forbidden in user names, as plain text. `loadForbiddenWords` parses this text. */
 export const askForbiddenWords = () => server.text(settings.forbiddenWords)
 export const askMessageCount = () => server.get('/biz/msg/count', {}, { type: 'json' })
 

@@ -5,7 +5,7 @@ test.each([
   [1200 / 800, { cropperW: 375, cropperH: 250, cropperL: 0, cropperT: 63 }, { cutL: 50, cutT: 50, cutR: 50, cutB: 50 }],
   [800 / 1200, { cropperW: 250, cropperH: 375, cropperL: 63, cropperT: 0 }, { cutL: 0, cutT: 138, cutR: 0, cutB: 138 }],
   [6, { cropperW: 375, cropperH: 62.5, cropperL: 0, cropperT: 157 }, expect.objectContaining({ cutT: 62.5 / 3 })],
-])('position and first crop box of a picture with the aspect ratio %f on a screen 375 px wide', (ratio, place, cut) => {
+])('a picture with the aspect ratio %f is centred and gets a crop box that fits into it', (ratio, place, cut) => {
   expect(fitIntoSquare(ratio, 375)).toEqual(place)
   expect(initialCropBox(ratio, 375)).toEqual(cut)
 })

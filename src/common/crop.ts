@@ -11,20 +11,20 @@ export type Edges = 'L' | 'T' | 'R' | 'B' | 'LT' | 'RT' | 'LB' | 'RB'
 
 const clamp = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** Returns size and position of a picture that fills a square as far as its aspect ratio allows. */
+/** Returns the size and position of a picture that is scaled to fit into a square and centred there. */
 export function fitIntoSquare(innerAspectRadio: number, side: number) {
   const cropperW = Math.min(side, side * innerAspectRadio)
   const cropperH = Math.min(side, side / innerAspectRadio)
   return { cropperW, cropperH, cropperL: Math.ceil((side - cropperW) / 2), cropperT: Math.ceil((side - cropperH) / 2) }
 }
 
-/** Returns the first crop box: a margin on all sides, or a horizontal band 100 px high in a portrait picture. */
+/** Returns the initial crop box: a margin on all sides, or a horizontal band 100 px high in a portrait picture. */
 export function initialCropBox(innerAspectRadio: number, side: number): CropBox {
   if (innerAspectRadio < 1) {
     const cut = Math.ceil((side - 100) / 2)
     return { cutL: 0, cutT: cut, cutR: 0, cutB: cut }
   }
-  const cut = Math.min(50, side / innerAspectRadio / 3) // two margins of 50 px don't fit into a very wide picture
+  const cut = Math.min(50, side / innerAspectRadio / 3) // very wide pictures are too low for two margins of 50 px
   return { cutL: cut, cutT: cut, cutR: cut, cutB: cut }
 }
 

@@ -4,14 +4,14 @@ import { showLoadingWhile } from '../shell/loading_indicator'
 import type { ApiResponse } from '../shell/server'
 import { uploadTo } from './api'
 
-/** Payload of `up-success`. `upload` reports only successes; `up_it` also reports failures, as `data.res: 'f'`. */
+/** Argument of the callback `up-success`. After `up_it`, it can also be a failure: `data.res` is then "f". */
 export type Uploaded =
   | { res: 's'; fileName: string; data: { id: string; statusCode: 200 } }
   | { res?: undefined; fileName: string; data: ApiResponse }
 
 const DOCUMENTS = '.pdf,.doc,.docx,.xls,.xlsx,.ppt,.pptx'
 
-/** Uploads and downloads documents for a screen. Uploads report to `up-success`; only one download runs at a time. */
+/** Uploads and downloads documents for a screen. The callback `up-success` receives the results of uploads. */
 export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } = {}) {
   let downloading = false
   return {
@@ -31,7 +31,10 @@ export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } 
       on['up-success']?.({ fileName: file.name, data: response ?? { res: 'f' } })
     },
 
-    /** Downloads a file and returns its path. "local" keeps it on the device. Refused while another download runs. */
+    /**
+     * Downloads a file and returns its path. With "local", the file is saved permanently. While another download runs, only a
+     * toast is shown.
+     */
     async download(url: string, keep: 'temporary' | 'local' = 'temporary'): Promise<ApiResponse<string> | undefined> {
       if (downloading) return void toast('还有个文件玩命处理中，请稍候..')
       downloading = true

@@ -12,7 +12,7 @@ test('with `clearWrongText`, a cleared field blocks the form until the user coul
 
   form.field('count').onLeft()
   value.code = 'AB'
-  expect(form.check()).toBe(false) // the tap that moved the focus out of `count` also submitted the form
+  expect(form.check()).toBe(false) // the user can't have read the error of `count` yet
   expect([value.count, form.errorOf('count'), form.errorOf('code')]).toEqual(['', '正整数', ''])
   expect(form.check()).toBe(true) // `count` is optional
 

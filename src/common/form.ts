@@ -57,13 +57,13 @@ export function useForm<Values extends object>(
   type Name = keyof Values & string
   const screen = hasInjectionContext() ? useScreen() : undefined
 
-  /** The errors on display, each with the value (`of`) that it belongs to. */
+  /** The errors on display. `of`: the value that the field had when its error appeared. */
   const errors = reactive(new Map<Name, { words: string; of: unknown }>())
-  /** Errors that only the server can detect, such as a phone number that is already registered; see `setError`. */
+  /** Errors reported by the server, such as "phone number already registered". `of`: the value that the server refused. */
   const serverErrors = new Map<Name, { words: string; of: unknown }>()
   /**
-   * Fields whose invalid text was cleared since the last check. They block the next submit: the tap on the button may have
-   * caused the clearing, and then the user hasn't read the error yet.
+   * Fields whose invalid text was cleared since the last check. They block the next submit: the same tap may have moved the
+   * focus, cleared the text and pressed the submit button, so the user hasn't read the error yet.
    */
   const clearedFields = new Set<Name>()
   const parts = new Map<Name, Part>()
@@ -90,8 +90,8 @@ export function useForm<Values extends object>(
     return words
   }
 
-  // Any input removes the error of an empty field. The error of an invalid value stays until the value is valid, which can
-  // happen through another field: two passwords that must match.
+  // Any input removes the error of an empty field. The error of an invalid value stays until the value is valid. A change to
+  // another field can make it valid, for example if two passwords must match.
   watch(value, () => {
     for (const [name, { of }] of errors) if (isEmpty(of) ? !isEmpty(value[name]) : !findError(name)) errors.delete(name)
   })
@@ -127,7 +127,7 @@ export function useForm<Values extends object>(
       onLeft: () => void (checkOnBlur && validate(name)),
       ref: (part: Part) => void parts.set(name, part),
     }),
-    /** Returns the handler of the submit button. It runs `run` only if all fields are valid, and once at a time. */
+    /** Returns the submit button's click handler. It calls `run` if all fields are valid. Taps during `run` do nothing. */
     handleSubmit: (run: () => Promise<unknown>) =>
       useTapAction(async () => {
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
@@ -151,7 +151,7 @@ const isEmpty = (given: unknown) => !given || (Array.isArray(given) && !given.le
 function elementOf(part: Part): Element | null {
   if (!part) return null
   const node: Element | Text = '$el' in part ? part.$el : part
-  // Some fields, such as ChoiceField, have two root elements: a row and a sheet. `$el` is then an empty text before the row.
+  // Fields such as ChoiceField have two root elements, a row and a sheet. `$el` is then an empty text node before the row.
   return node instanceof Element ? node : node.nextElementSibling
 }
 

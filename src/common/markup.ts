@@ -3,7 +3,7 @@ import DOMPurify from 'dompurify'
 const TAGS =
   'a b blockquote br code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins li ol p pre s small span ' +
   'strong sub sup table tbody td tfoot th thead tr u ul'
-/** Attributes that never contain a URL. */
+/** Allowed attributes that never contain a URL, so that their values needn't match `ALLOWED_URI_REGEXP`. */
 const PLAIN = ['align', 'alt', 'colspan', 'height', 'nowrap', 'rowspan', 'start', 'title', 'width']
 
 /**

@@ -50,7 +50,7 @@ test.each([
   [moneyText(5_760_000, { unit: 'milli', grouped: true }), '5,760.000'],
   [money_unit('3'), 'HK$'],
   [money_unit(5), ''],
-])('the converted or formatted amount %s equals %s', (got, want) => expect(got).toBe(want))
+])('amounts are converted and formatted exactly: got %s, expected %s', (got, want) => expect(got).toBe(want))
 
 test.each([
   ['7.36元', '7.36'],

@@ -1,6 +1,6 @@
 /**
- * Converts amounts between the servers' whole units and yuan, and formats them. Scaling moves the decimal point in the
- * written number instead of multiplying: `1.15 * 100` is 114.99999999999999, and cutting the decimals would lose a fen.
+ * Converts amounts between yuan and the integers that the servers use, and formats them. The decimal point is moved in the
+ * amount's text, because multiplying could lose a fen: `1.15 * 100` is 114.99999999999999.
  */
 
 /** Moves the decimal point of a number to the right, or to the left if `places` is negative, without rounding errors. */
@@ -15,29 +15,29 @@ const placesOf = (power: number) => Math.round(Math.log10(power))
 const round = (value: number, decimals: number) => shift(Math.round(shift(value, decimals)), -decimals)
 
 export const $counter = {
-  /** Converts whole units to yuan, rounded to `decimals`: 1234500 becomes 123.45. */
+  /** Converts an integer from the server to yuan, rounded: 1234500 becomes 123.45. `divisor`: units per yuan. */
   numToFixed: (value?: number | string | null, divisor = 10_000, decimals = 4): number =>
     round(shift(Number(value) || 0, -placesOf(divisor)), decimals),
 
   /**
-   * Converts a price in yuan to whole units and cuts the rest. Adds 0.1 unit before cutting, so that 2899.9999 units, the
-   * result of an inexact calculation, become 2900 and not 2899.
+   * Converts a price in yuan to an integer for the server, with `multiplier` units per yuan. Truncates the decimals, but
+   * first adds 0.1 unit, so that an inexact result such as 2899.9999 units becomes 2900 and not 2899.
    */
   numPrecision: (value: number | string | null | undefined, multiplier: number): number =>
     Math.trunc(shift(Number(value) || 0, placesOf(multiplier)) + 0.1),
 
-  /** Cuts a price to multiples of 1/multiplier, with the same tolerance as `numPrecision`. */
+  /** Truncates a price to as many decimals as `multiplier` has zeros. Corrects inexact results like `numPrecision`. */
   handleNum: (value: number | string | null | undefined, multiplier: number): number =>
     shift($counter.numPrecision(value, multiplier), -placesOf(multiplier)),
 
-  /** Cuts a price to multiples of 1/multiplier, without any tolerance. */
+  /** Truncates a price to as many decimals as `multiplier` has zeros. Doesn't correct inexact results. */
   handlePoint: (value: number | string | null | undefined, multiplier: number): number =>
     shift(Math.trunc(shift(Number(value) || 0, placesOf(multiplier))), -placesOf(multiplier)),
 }
 
 /**
  * Turns a typed amount or quantity into plain digits: "￥1,200.5元" becomes "1200.5", and "7。36" becomes "7.36". Returns
- * unreadable text unchanged, so that the form field refuses it. Otherwise `Number(…) || 0` would make it 0.
+ * text that isn't a number unchanged, so that the form can report an error instead of sending 0.
  */
 export function normalizeAmount(text: string): string {
   const [, sign = '', whole = '', rest = ''] =
@@ -47,7 +47,7 @@ export function normalizeAmount(text: string): string {
   return whole || rest ? `${sign}${whole.replaceAll(',', '') || 0}${rest && `.${rest}`}` : text
 }
 
-/** Returns price × quantity in yuan, cut to whole fen. */
+/** Returns price × quantity in yuan, truncated to whole fen (two decimals). */
 export const lineTotal = (price: number, quantity: number): number =>
   $counter.handlePoint($counter.handleNum(price * quantity, 10_000), 100)
 
@@ -64,7 +64,7 @@ function grouped(amount: number, decimals: number): string | 0 {
 const decimalsOf = (given: number | undefined, most: number, otherwise: number) =>
   given !== undefined && given >= 1 && given <= most ? given : otherwise
 
-/** Formats an amount in 1/1,000 yuan, by default with three decimals: 1234567 becomes "1,234.567". */
+/** Converts 1/1,000 yuan to yuan and formats the amount, by default with three decimals: 1234567 becomes "1,234.567". */
 export const toThousand = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 20, 3))
 
@@ -93,13 +93,13 @@ export type Amount = number | string | null | undefined
 
 export interface MoneyFormat {
   unit: keyof typeof UNITS
-  /** The least number of decimals, filled up with zeros. Further decimals are shown unless they are zeros. */
+  /** The minimum number of decimals: 2 shows 1.5 as "1.50", but 1.234 in full. */
   decimals?: number
   /** Adds thousands separators and shows exactly `decimals` decimals, by default three, as the auction screens do. */
   grouped?: boolean
 }
 
-/** Formats an amount in yuan for display. Returns "-" if the amount is unknown, so that it doesn't look like 0. */
+/** Converts an amount from `unit` to yuan and formats it. Returns "-" for an unknown amount, which mustn't look like 0. */
 export function moneyText(amount: Amount, { unit, decimals, grouped: inThrees }: MoneyFormat): string {
   if (amount === null || amount === undefined || amount === '' || Number.isNaN(Number(amount))) return '-'
   const { divisor, exact, always } = UNITS[unit]

@@ -5,8 +5,8 @@ import { errorTextOf } from '../shell/server'
 import { askPackageNames } from './api'
 
 /**
- * Searches component packages by name for the `package_field.vue`s of a form. All fields share the list `names`, which
- * holds the results of the latest search. `always`: names that precede the results.
+ * Searches component packages (housings such as SOT-23) by name, for the `package_field.vue`s of a form. These fields share
+ * the list `names`, the results of the latest search. `always`: names that are listed before the results of every search.
  */
 export function usePackageNames(...always: string[]) {
   const screen = useScreen()

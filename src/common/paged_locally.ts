@@ -2,7 +2,7 @@ import { type PagedListOptions, usePagedList } from '../shell/paged_list'
 import { type ApiResponse, listOf } from '../shell/server'
 
 /**
- * A `usePagedList` for lists that the server sends in one piece. `ask` loads the whole list. `show` turns a record into a
+ * Like `usePagedList`, for lists that the server sends in one piece. `ask` loads the whole list. `show` turns a record into a
  * row when its page is reached, because it may send further requests for each row.
  */
 export function usePagedLocally<Sent, Row>(

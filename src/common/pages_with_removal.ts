@@ -7,8 +7,8 @@ interface Item {
 }
 
 /**
- * A `usePagedList` for lists from which rows can be removed. On the server the later rows then move up by a page, so this
- * list next requests the page in which the shown rows end, and adds only the rows that are new.
+ * Like `usePagedList`, for lists from which rows can be removed. After a removal, later rows may move to an earlier page on
+ * the server. So the next page number is computed from the number of shown rows, and rows already shown are skipped.
  *
  * `ask` loads a page, or returns the failed response. `show` turns the new records into rows.
  */
@@ -17,7 +17,7 @@ export function usePagesWithRemoval<Sent extends Item, Row extends Item>(
   ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | ApiResponse | undefined>,
   show: (arrived: Sent[]) => Row[],
   options: Pick<PagedListOptions<Row>, 'atBottom'> & {
-    /** Returns whether the server's list still contains a shown row. The next page number is computed without the others. */
+    /** Returns whether a shown row is still in the server's list. Other rows don't count for the next page number. */
     isListed?: (row: Row) => boolean
   } = {},
 ) {

@@ -1,9 +1,9 @@
 import { windowStorage } from '../platform/storage'
 
 /**
- * Passes data between screens of one window if it is too much for the query. Declare each storage key once, with the type
- * of its data, by `visitStorage`, `oneTimeStorage` or `lastingStorage`. Unreadable data counts as missing, and all data is
- * deleted when another user signs in.
+ * Passes data from one screen to another if the data is too large for the query. Other windows can't read it. Declare each
+ * storage key once, with the type of its data, by `visitStorage`, `oneTimeStorage` or `lastingStorage`. Unreadable data
+ * counts as missing, and all data is deleted when another user signs in.
  */
 
 const write = (key: string, record: object): void => windowStorage.set(key, JSON.stringify(record))
@@ -18,8 +18,8 @@ function read<T>(key: string): T | undefined {
 }
 
 /**
- * Returns the id of a visit (one opening of a screen), to save data for that visit alone. The id is random; pass `screen.id`
- * to get the same one again after a page reload.
+ * Returns an id for one visit (one opening of a screen), under which data is saved for this visit alone. The id is random,
+ * unless you pass `screen.id`: then you get the same id again after a page reload.
  */
 export const newVisitId = (random = Math.random()): string => String(Math.ceil(random * 1e14))
 

@@ -1,8 +1,8 @@
 import type { Screen } from '../shell/navigation'
 
 /**
- * Waits so that the user can read a success message before the next screen opens. If he has opened another screen
- * meanwhile, waits until he returns, so that nothing opens over that one.
+ * Waits so that the user can read a success message before the next screen opens. If the user opens another screen
+ * meanwhile, also waits for the return to this one, so that the next screen doesn't cover the other screen.
  */
 export async function pauseForSuccessMessage(screen: Screen, ms: number): Promise<void> {
   await screen.pauseOnSuccess(ms)

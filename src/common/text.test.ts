@@ -7,7 +7,7 @@ test('a word list written by hand is read in spite of missing quotes and extra c
   expect(parseLargeArray(undefined)).toEqual([])
 })
 
-test('hyphens for ids, masked names, file extensions, and records without empty fields', () => {
+test('ids get hyphens, names are masked, file extensions are found, and empty fields are removed', () => {
   expect(toUUID('0123456789abcdef0123456789ABCDEF')).toBe('01234567-89ab-cdef-0123-456789ABCDEF')
   expect(() => toUUID('0123')).toThrow('必须是32位16进制字符串')
   expect(text_fuzzy('A123')).toBe('A***')

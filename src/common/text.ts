@@ -16,7 +16,7 @@ export const text_fuzzy = (text: string): string => `${text.slice(0, 1)}***`
 /** Returns the file extension of a URL in lower case, or "" if there is none. */
 export const file_type = (url: string): string => /\.(\w+)(?:[?#]|$)/.exec(url)?.[1]?.toLowerCase() ?? ''
 
-/** Reads a list such as `["a", "b"]`. The list is written by hand: extra spaces and commas or missing quotes are fine. */
+/** Parses a handwritten list such as `["a", "b"]`. Extra spaces, extra commas and missing quotes are accepted. */
 export const parseLargeArray = (list: string | undefined): string[] =>
   (list ?? '')
     .slice(1, -1)

@@ -2,7 +2,7 @@ import { monotonicNow } from '../shell/monotonic_clock'
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** The servers' time minus the device's, in ms, from the last response with a `server_time`; undefined before the first. */
+/** The servers' time minus `monotonicNow()`, in ms. Undefined until a response has contained `server_time`. */
 let serverOffset: number | undefined
 
 export function setServerTime(server_time: number | undefined): void {
@@ -29,8 +29,8 @@ export function changeTime(ms: number): string {
 type Moment = number | string | Date | null | undefined
 
 /**
- * Converts a time of the servers to a date. It can be a number of ms, also as a text, or "2024-01-05 07:08:09", which iOS
- * parses only with a "T" in place of the space.
+ * Converts a time from the servers to a date. The servers send ms (as a number or a text) or "2024-01-05 07:08:09", which
+ * iOS parses only with a "T" in place of the space.
  */
 function dateOf(time: Moment): Date {
   if (typeof time !== 'string') return new Date(time ?? NaN)

@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Stops a submit while the form has changes that the user can't have seen. When a field loses the focus, the app may adjust
- * other values. If the same tap also hits the submit button, it must only show the new values and send nothing.
+ * Prevents a form from being submitted with values that the user hasn't seen. When a field loses the focus, the app may
+ * adjust other values. If the tap that moved the focus was on the submit button, the form mustn't be sent yet.
  *
  *     const unseen = useUnseenFormChanges()
  *     unseen.mark() // when a field loses the focus and other values were adjusted
@@ -18,7 +18,7 @@ export function useUnseenFormChanges() {
     mark(): void {
       unseen = true
       clearTimeout(timer)
-      timer = setTimeout(clear, 1_000) // keyboards and screen readers press buttons without a `pointerdown`
+      timer = setTimeout(clear, 1_000) // in case no `pointerdown` follows: keyboards and screen readers don't cause one
     },
     exist: () => unseen,
   }

@@ -9,7 +9,7 @@ import { type BankResult, DONE } from './result'
 export interface BankCard {
   bindingTxSN: string
   bankAccountName: string
-  /** The server can send a number; send it back with the same type. */
+  /** The server sometimes sends a number instead. Requests must then send a number back. */
   bankAccountNumber: string
   /** "11": card of a person. "12": account of a company. */
   bankAccountType: string | number
@@ -18,9 +18,9 @@ export interface BankCard {
   branchName: string
   bankPhoneNumber: string
   credentialNumber: string
-  /** How the owner proves the card. 10: by an SMS code. 20: by the amount of a small transfer from the bank. */
+  /** How the owner proves that the card is theirs. 10: with an SMS code. 20: with the amount of a small test transfer. */
   bindingWay: number
-  /** "15": waits for the SMS code. "18": waits for the transfer's amount. "30": bound. "40": refused. */
+  /** "15": the user must enter the SMS code. "18": must enter the amount of the test transfer. "30": bound. "40": refused. */
   status: string | number
 }
 
@@ -41,8 +41,8 @@ export async function askCard(bindingTxSN: string): Promise<ApiResponse<NamedCar
 }
 
 /**
- * Returns a check for `verifyIfLost`: whether a card is now bound, or unbound if `bound` is false. If so, the check returns
- * the result that the lost response would have contained.
+ * Returns a check for `verifyIfLost`, which runs after a lost response. The check loads the card. If the card is now bound
+ * (or unbound, if `bound` is false), the check returns the result that the lost response would have contained.
  */
 const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankResult | false> => {
   const response = await askCard(bindingTxSN)
@@ -51,8 +51,8 @@ const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankRes
 }
 
 /**
- * Starts to bind a card. The bank then sends an SMS code to the owner, or a small amount to the company's account. `before`:
- * the `bindingTxSN` of the previous attempt, to recognise the new one if the response gets lost.
+ * Starts to bind a card. The bank then sends an SMS code to the owner, or a small test transfer to the company's account.
+ * `before`: the `bindingTxSN` of the previous attempt. If the response is lost, a card with another id is the new one.
  */
 export const bindCard = (card: Partial<BankCard>, before: string) =>
   verifyIfLost(
@@ -67,7 +67,7 @@ export const bindCard = (card: Partial<BankCard>, before: string) =>
   )
 export const unbindCard = (bindingTxSN: string) =>
   verifyIfLost(server.post<BankResult>('/zj/bind/bank', { operationFlag: 20, bindingTxSN }), nowIs(bindingTxSN, false))
-/** Sends the SMS code or the received amount that proves a card. The bank allows only a few attempts. */
+/** Sends the SMS code or transferred amount that the user has entered to bind a card. Only a few attempts are allowed. */
 export const verifyCard = (txSN: string, proof: { sMSCode: string } | { amount: number }) =>
   verifyIfLost(
     server.post<BankResult>('/zj/bind/bank/confir', {

@@ -10,8 +10,8 @@ import { boundCards } from './cards'
 import { DONE, FAILED, parseBankResult, type ParsedBankResult } from './result'
 
 /**
- * The two kinds of card, 11 of a person and 12 of a company: their names, the certification that the user can apply for
- * afterwards (`leadsTo`), and how the card is proved (`bindingWay`, see `BankCard`).
+ * The two kinds of card: 11 belongs to a person, 12 to a company. `other`: name of the other kind. `leadsTo`: the
+ * certification that the user can apply for after binding such a card. `bindingWay`: see `BankCard`.
  */
 const KINDS = {
   11: { name: '私账卡', other: '公账卡', leadsTo: '个体工商户实名', bindingWay: 10 },
@@ -19,7 +19,10 @@ const KINDS = {
 }
 export type CardKind = keyof typeof KINDS
 
-/** The rule for the amount that the bank transferred, in yuan and above 0. It may have spaces from a copied statement. */
+/**
+ * Form rule for the amount of the bank's test transfer, in yuan. The amount must be above 0. Spaces around it are allowed,
+ * because text copied from a bank statement can contain them.
+ */
 const AMOUNT = {
   missing: '请输入验证金金额',
   fits: /^\s*(?=[\d.]*[1-9])(\d{1,8}(\.\d*)?|\.\d+)\s*$/,
@@ -32,15 +35,17 @@ export interface CardBindingOptions {
   wrongNumber: string
   wrongPhone: string
   /**
-   * For a card whose binding was interrupted: asks for the pending proof only if it fits the kind of card (an SMS code for a
-   * person, an amount for a company). Otherwise the user starts again with the card's data.
+   * Continues an interrupted binding only if the bank waits for the usual input: an SMS code for a person's card, the amount
+   * of the test transfer for a company's. Otherwise the user starts again with the form.
    */
   ownProof?: true
-  /** Called when the card is bound. */
   onBound: (card: Pick<ParsedBankResult, 'bankAccountType'>) => unknown
 }
 
-/** Binds a bank card: first the form with its data, then the SMS code or the transferred amount that proves it. */
+/**
+ * Binds a bank card in two steps. The user first fills in a form with the card's data, and then enters the SMS code that the
+ * bank has sent, or the amount of the bank's test transfer.
+ */
 export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBound }: CardBindingOptions) {
   const screen = useScreen()
   const countdown = useCountdown()
@@ -76,7 +81,7 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
   const form = useForm(card, rules, { stopAtFirstError: true, showError })
 
   const proof = reactive({ amount: '', code: '' })
-  // The bank allows only a few attempts, so proofs that can't be right are refused here.
+  // The bank allows only a few attempts, so the form refuses empty or malformed input before it is sent.
   const proofForm = useForm(
     proof,
     () => ({
@@ -91,7 +96,7 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
     card.bindingWay = KINDS[kind].bindingWay
   }
 
-  /** Continues with the first of the user's cards if it isn't bound yet. The last bound one becomes the main card. */
+  /** Continues to bind the first of `cards` if it isn't bound yet. The last bound card in the list becomes `mainCard`. */
   function resume(cards: NamedCard[]): void {
     const [first] = cards
     mainCard.value = boundCards(cards).at(-1)
@@ -112,14 +117,14 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
     card.bindingWay = KINDS[Number(card.bankAccountType) as CardKind]?.bindingWay ?? card.bindingWay
   }
 
-  /** Sends the card's data. The bank then sends an SMS code or an amount, and `step` changes to its input. */
+  /** Sends the card's data. The bank then sends an SMS code or a test transfer, and `step` changes to the matching input. */
   const send = useTapAction(async () => {
     if (!form.check()) return
     screen.frame?.cmfToastHide() // the banner may still show an error of an earlier attempt
     const response = await bindCard({ ...card }, bindingTxSN)
     if (!screen.checkSuccess(response)) return
     const result = parseBankResult(response)
-    // Without a new `bindingTxSN`, the code or amount that the bank sent before stays valid.
+    // Without a new `bindingTxSN`, the bank's earlier SMS code or test transfer stays valid, so the user's input is kept.
     if (result?.bindingTxSN) {
       bindingTxSN = result.bindingTxSN
       Object.assign(proof, { amount: '', code: '' })

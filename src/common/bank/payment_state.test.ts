@@ -5,12 +5,13 @@ import { parseBankResult } from './result'
 const bankResult = (status: string, id = 5) =>
   parseBankResult({ res: 's', data: { code: 2000, status, id, paymentWay: '10' } })!
 const NOT_FOUND = parseBankResult({ res: 's', data: { code: '-1' } })!
-/** A request sent some seconds ago. `before`: the bank's status before it, for a payment; undefined for an SMS code. */
+/** A payment or SMS code sent `seconds` ago. `before`: the bank's status before the payment; undefined for an SMS code. */
 const sent = (seconds: number, before?: string) => ({ since: Date.now() - seconds * 1_000, before })
 const FORMER = bankResult('40', 4)
 
 test.each([
-  // Expected states: without an unanswered request, for a payment sent 19 and 21 s ago, for a code sent 19 and 21 s ago.
+  // Five expected states: if no request is unanswered; if a payment was sent 19 s or 21 s ago without a response; if an SMS
+  // code was sent 19 s or 21 s ago without a response.
   ['no payment', NOT_FOUND, ['none', 'unclear', 'none', 'unclear', 'none']],
   ['the payment before this one', FORMER, ['failed', 'unclear', 'none', 'failed', 'failed']],
   ['a created payment', bankResult('10'), ['unclear', 'unclear', 'unclear', 'unclear', 'lost']],
@@ -19,12 +20,12 @@ test.each([
   ['a finished payment', bankResult('30'), ['done', 'done', 'done', 'done', 'done']],
   ['a failed payment', bankResult('40'), ['failed', 'failed', 'failed', 'failed', 'failed']],
   ['a closed payment', bankResult('50'), ['failed', 'failed', 'failed', 'failed', 'failed']],
-])('the state of a payment if the bank reports %s', (_, result, expected) => {
+])('the payment state is right if the bank reports %s', (_, result, expected) => {
   const before = idAndStatus(FORMER)
   const all = [undefined, sent(19, before), sent(21, before), sent(19), sent(21)]
   expect(all.map((one) => paymentState(result, one))).toEqual(expected)
 })
 
-test('a late response counts for the time at which the bank was asked', () => {
+test('how long ago a code was sent is measured when the bank status is requested, not when the response arrives', () => {
   expect(paymentState(bankResult('21'), sent(30), Date.now() - 15_000)).toBe('unclear')
 })

@@ -2,27 +2,27 @@ import { msStillInFlight } from '../../shell/lost_responses'
 import { CLOSED, CREATED, DONE, FAILED, type ParsedBankResult, PROCESSING, WANTS_CODE } from './result'
 
 /**
- * The state of a payment or top-up, concluded from the bank's response to a status query. The query can overtake a payment
- * (or SMS code) that was sent before it, and then the bank reports the status before that. So the app may conclude "never
- * arrived" only when the payment or code can't be on its way any more. The first matching line of this table applies:
+ * The state of a payment or top-up, derived from the bank's response to a status query. If a payment or SMS code was sent and
+ * not answered, the request can still reach the bank up to 20 s later. Until then, an unchanged bank status doesn't prove that
+ * the request was lost. The first matching row applies:
  *
- *     the bank reports          nothing was sent    it may be on its way    it can't be any more
- *     no payment                none                unclear                 none
- *     the same as before        -                   unclear                 payment: none, code: lost
- *     a created payment         unclear             unclear                 unclear
- *     that it needs the code    code                code                    code
- *     a payment in progress     works               works                   works
- *     a finished payment        done                done                    done
- *     a failed or closed one    failed              failed                  failed
+ *     bank status             all answered    unanswered for up to 20 s    unanswered for longer
+ *     no payment              none            unclear                      none
+ *     unchanged               -               unclear                      payment: none, SMS code: lost
+ *     created                 unclear         unclear                      unclear
+ *     waiting for SMS code    code            code                         code
+ *     in progress             works           works                        works
+ *     finished                done            done                         done
+ *     failed or closed        failed          failed                       failed
  *
- * "The same as before" a code was sent means: a created payment, or one that needs the code.
+ * After an SMS code was sent, "created" and "waiting for SMS code" count as unchanged.
  */
 export type PaymentState = 'none' | 'unclear' | 'lost' | 'code' | 'works' | 'done' | 'failed'
 
 /** A payment, or the SMS code for one, that was sent to the bank and has no response yet. */
 export interface SentToBank {
   since: number
-  /** For a payment: the status that the bank reported before it, from `idAndStatus`. Undefined for an SMS code. */
+  /** For a payment: the bank's status before it was sent, as text from `idAndStatus`. For an SMS code: undefined. */
   before?: string
 }
 export const idAndStatus = ({ id, status }: ParsedBankResult): string => `${id} ${status}`
@@ -35,7 +35,7 @@ const STATES: Record<string, PaymentState> = {
   [CLOSED]: 'failed',
 }
 
-/** Concludes the payment state from a status response. `queriedAt`: when the status was requested, in ms since 1970. */
+/** Derives the payment state from the bank's status. `queriedAt`: when the status was requested, in ms since 1970. */
 export function paymentState(result: ParsedBankResult, sent?: SentToBank, queriedAt = Date.now()): PaymentState {
   const { notFound, status } = result
   const reported = notFound ? 'none' : (STATES[status] ?? 'unclear')

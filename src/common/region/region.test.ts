@@ -41,7 +41,7 @@ test.each([
   [get_division_name(440000), ''],
   [get_division_name(440305), ''],
   [get_division_name(999999), ''],
-])('the place name %s equals %s', (got, want) => expect(got).toBe(want))
+])('a place code is converted to the right name: got "%s", expected "%s"', (got, want) => expect(got).toBe(want))
 
 test('on-site services are offered only in Guangdong and Hong Kong', () => {
   expect([440300, '440000', 810000].map(is_id_division)).toEqual([true, true, true])

@@ -13,7 +13,7 @@ const parentOf = (code: string) =>
 
 /**
  * Names of all places, grouped by the code of the place above them: "86" contains the provinces, a province its cities, a
- * city its districts, each in the order of their codes. Taiwan, Hong Kong and Macau have no parts.
+ * city its districts, each in the order of their codes. Taiwan, Hong Kong and Macau have no cities.
  */
 export const divisions: Record<string, Names | undefined> = {
   86: { ...areaList.province_list, 710000: '台湾', 990000: '海外' },
@@ -30,7 +30,7 @@ function namesOf(code: string): string[] {
   return names.filter((name) => name !== undefined)
 }
 
-/** Returns the codes of a place's province, city and district, as far as the place has them. */
+/** Returns the codes from the province down to the place: "440305" becomes ["440000", "440300", "440305"]. */
 export const divisionPath = (code: string): string[] =>
   [...new Set([provinceOf(code), cityOf(code), code])].filter((one) => divisions[parentOf(one)]?.[one])
 

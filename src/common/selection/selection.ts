@@ -1,8 +1,8 @@
 import { computed, reactive, type Ref, shallowReactive } from 'vue'
 
 /**
- * Manages which rows of a list are selected, by their ids. Read `ids.has(id)` in a component of each row, so that a change
- * re-renders only that component.
+ * Manages which rows of a list are selected, by their ids. Read `ids.has(id)` in a small component inside each row, not in
+ * the list itself: then a change re-renders only these components.
  */
 export function useSelection<Row extends { id: number }>(rows: Readonly<Ref<Row[]>>) {
   const ids = shallowReactive(new Set<number>())
