@@ -8,15 +8,15 @@ import { onlyObjects } from './chat/normalize'
 import type { Agent, Balance } from './chat/records'
 import type { Correction, NewCorrection } from './reference/correction'
 
-// Requests for beans, their invoices, and the documents behind the answers. Requests for conversations are in
-// `chat/api.ts`. Functions named `ask…` only read; all others change something on the servers.
+// Requests for beans (the assistant's currency), invoices, and the documents that answers refer to. Requests for
+// conversations are in `chat/api.ts`. Functions named `ask…` only read; all others change something on the servers.
 
 /** Returns the user who is signed in to the AI service. */
 export const askAiUser = () => aiServer.get<never, UserResponse>('/get/user')
-/** Returns the agents with the price of a question. */
+/** Returns the agents, each with the price of a question in beans. */
 export const askAgentCosts = () => aiServer.get<never, Agent[]>('/api/get/all')
 
-// ---- Beans ----
+// ---- Beans (the assistant's currency) ----
 
 interface Beans {
   balance: number
@@ -42,13 +42,13 @@ export async function askBeanPlans(type: BeanPlan['type']): Promise<ApiResponse<
   const response = normalizeList(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
   return response && { ...response, data: response.data?.filter((plan) => Number(plan.type) === type) }
 }
-/** Converts the codes of an entry to numbers. The service can send text, and then a purchase would look like a use. */
+/** Converts `type` and `taxState` to numbers. The service may send text, and comparisons with `===` would then fail. */
 const withNumericCodes = (entry: BeanEntry): BeanEntry => ({
   ...entry,
   type: Number(entry.type),
   taxState: Number(entry.taxState),
 })
-/** Returns all purchases and uses of beans. The service responds with a bare array, without `res` and `data`. */
+/** Returns the log of bought and used beans. The service sends a bare array, without the usual `res` and `data`. */
 export async function askBeanLog(): Promise<ApiResponse<BeanEntry[]> | undefined> {
   const response = await aiServer.get<never, BeanEntry[]>('/balance/logs')
   return Array.isArray(response)
@@ -76,7 +76,10 @@ export async function askCorrections(file_id = '', paragraph_id = ''): Promise<A
   const response = await aiServer.get<{ data?: Correction[] }>('/agent/get/document/annotation', query)
   return response && { ...response, data: response.res === 's' ? onlyObjects(response.data?.data) : undefined }
 }
-/** Sends a correction. `earlier`: the corrections so far, to recognise the new one if the response is lost. */
+/**
+ * Sends a correction to a document. `earlier` lists the previous corrections: if the response is lost, the app looks
+ * for a correction that isn't among them.
+ */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
   verifyAddedIfLost(aiServer.post('/agent/document/annotation', { ...correction }), {
     duplicateKey: `correction ${correction.file_id} ${correction.paragraph_id} ${correction.raw_content}`,

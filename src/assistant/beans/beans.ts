@@ -1,6 +1,6 @@
 import { $counter } from '../../common/money'
 
-/** A package of beans for sale. `type` is 0 for regular packages, 1 for the offer for a first top-up. */
+/** A package of beans (the assistant's currency) for sale. `type` 0: regular, 1: offered only for a first top-up. */
 export interface BeanPlan {
   id: string
   type: number
@@ -56,5 +56,5 @@ export type NewInvoice = ReturnType<typeof newInvoice>
 /** Converts an amount from the AI service (1/1,000 yuan) to yuan. */
 export const milliToYuan = (money?: number): number => $counter.numToFixed(money, 1_000, 2)
 
-/** Returns how many questions the beans are enough for, at the standard price. Agents can have other prices. */
+/** Returns how many questions this many beans pay for, at the standard price. Some agents may have other prices. */
 export const beansToQuestions = (balance: number): number => Math.floor(balance / 8)

@@ -10,8 +10,8 @@ import type { User } from '../../shell/store'
 import { askAiUser } from '../api'
 
 /**
- * Returns whether a request succeeded; if not, shows the user why. This is `screen.checkSuccess` of the assistant tab,
- * for code outside of its components.
+ * Returns whether a request succeeded; if not, shows the user why. Does the same as `screen.checkSuccess` in the
+ * assistant tab, for functions outside of components, which have no `screen`.
  */
 export const checkSuccess = <A extends ApiResponse>(
   response: A | undefined,
@@ -27,11 +27,14 @@ export async function askCurrentAiUser(): Promise<OrNotKnown<User | null>> {
   return readOrNotKnown(await askAiUser(), ({ user }) => (user && Object.keys(user).length ? user : null))
 }
 
-/** Returns the signed-in user. If there is none, opens the sign-in screen, unless the user has left this screen. */
+/**
+ * Returns the signed-in user. If nobody is signed in, returns `null` and opens the sign-in screen, unless the user has
+ * gone to another screen during the request.
+ */
 export async function askAiUserOrSignIn(): Promise<OrNotKnown<User | null>> {
   const from = screens.top()
   const user = await retryAfterRenewal(askCurrentAiUser, (user) => user === null)
-  // The user has gone to another screen. NOT_KNOWN would make the caller show an error there.
+  // The user has gone to another screen. `null` replaces NOT_KNOWN, for which the caller would show an error there.
   if (screens.top() !== from) return user === NOT_KNOWN ? null : user
   if (user === null) openScreen('/pages/personal/login')
   return user

@@ -5,8 +5,9 @@ import { chat } from './chat'
 import type { Conversation } from './records'
 import { newRun } from './run'
 
-/** The requests so far ("seconds path"), and the responses to the next requests (undefined: the response is lost). */
+/** The requests so far, each as its time in seconds and its path, such as "2 app/a". */
 let requests: string[]
+/** The responses to the next requests; undefined for a lost response. */
 let responses: (object | undefined)[]
 const piece = (content: string) =>
   JSON.stringify({ id: 'm', run_id: 'r1', event_type: 'text_message_content', content })
@@ -90,7 +91,7 @@ test('polling stops when its conversation leaves the list, or when a second loop
   await vi.advanceTimersByTimeAsync(2_500)
   expect(requests).toEqual(['0 app/a', '0 app/b', '1 app/b', '2 app/a', '3 app/b'])
 
-  // A reloaded list has a new object for conversation "a", which no loop polls.
+  // Reloading the history list replaces its objects. This ends the polling for the old object of conversation "a".
   chat.historyDialogueData = [conversation('a')]
   await vi.advanceTimersByTimeAsync(10_000)
   expect(requests).toHaveLength(5)

@@ -37,7 +37,8 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   if (!isWanted()) return
 
   if (state !== 'FINISH') {
-    // A response was lost, but the run may go on. "running" makes the conversation reload when it is next opened.
+    // Polling failed, for example because a response was lost, but the answer may still be growing on the service.
+    // "running" makes the conversation reload when it is next opened.
     if (run.status === 'interrupted') markInterrupted(conversation, run)
     else conversation.status = 'running'
     return
@@ -45,7 +46,8 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   run.loading = false
   await pause(1_000)
   if (isInHistory(conversation)) await getCurrentChatData(conversation, run)
-  // Set last: "success" shows a button below the answer, which would jump if the answer got its own buttons after that.
+  // "success" shows the button for a new conversation below the answer. It is set last, because the final record adds
+  // content to the answer, which would push that button down.
   if (conversation.status === 'stream' && run === conversation.list.at(-1)) conversation.status = 'success'
 }
 
@@ -58,7 +60,7 @@ export function markInterrupted(conversation: Conversation, run: Run): void {
 /** Returns whether this very object is still in the history list. Reloading the list replaces all its objects. */
 export const isInHistory = (conversation: Conversation) => chat.historyDialogueData.includes(conversation)
 
-/** Loads the new pieces of the answer. Returns the state of the answer, such as "WAIT"; undefined if that failed. */
+/** Loads the new pieces of the answer. Returns its state, such as "WAIT"; undefined if the request fails. */
 async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
   const response = await takeNewEvents(id)
   if (response?.res !== 's') return undefined

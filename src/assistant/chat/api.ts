@@ -6,7 +6,7 @@ import type { Agent, Conversation, Run, RunStatus, ServerRun, Suggestion } from 
 
 // Requests for conversations. Functions named `ask…` only read; all others change something on the servers.
 
-/** Unwraps a response whose `data` is a second result, which has its own code and can be a refusal too. */
+/** Unwraps a response whose `data` is a second response. Its `code` is 200 for a success; others are refusals. */
 async function unwrap<T>(request: Promise<ApiResponse<{ code?: number; msg?: string; data?: T }> | undefined>) {
   const response = await request
   const { code, msg, data } = response?.data ?? {}
@@ -31,7 +31,7 @@ export interface ConversationRecord {
 interface Query {
   current_page: number
   page_size: number
-  /** A search text: finds the conversations in which it occurs. */
+  /** A search text. The service returns only conversations that contain it. */
   messages?: string
   session_id?: string
 }
@@ -85,8 +85,8 @@ interface NewQuestion {
 }
 /**
  * Sends a question, which costs beans. After a lost response, the app looks for the question on the service before it
- * sends the question again. If it is there, `data` is the id of its conversation. That isn't always the given one: the
- * user may have repeated the question in a new conversation after an app restart.
+ * sends the question again. If the question is found, `data` is the id of its conversation. This isn't the given
+ * conversation if the user has repeated the question in a new one, for example after an app restart.
  */
 export const sendQuestion = (
   { id: session_id, list }: Pick<Conversation, 'id' | 'list'>,
@@ -126,7 +126,7 @@ export const stopRun = (session_id: string, run_id: string) =>
     aiServer.post(uri`/agent/cancel/${session_id}/${run_id}`),
     checkRun(session_id, run_id, ({ status }) => status === 'interrupted'),
   )
-/** Continues a run that waits for clarifying answers. `answer` is "reject", or the answers as JSON. */
+/** Answers a run's clarifying questions, so that it continues. `answer`: the answers as JSON, or "reject" to skip. */
 export const resumeRun = (thread_id: string, { run_id = '', agent_config_id }: Run, answer: string) =>
   verifyIfLost(
     aiServer.post('/agent/resume/app', { thread_id, run_id, agent_config_id, answer }),

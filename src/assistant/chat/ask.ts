@@ -116,8 +116,8 @@ async function _aiAsk(question: Question): Promise<void> {
 const CONFIRM_RESEND = '上次提问的结果未知，可能已经扣除Kalvo豆。是否重新提问？'
 
 /**
- * Opens the answer to an earlier attempt that did reach the service, instead of asking the question twice. After an app
- * restart, that answer is in another conversation.
+ * Called when the user repeats a question whose first try had reached the service after all. Removes the repeated
+ * question, which wasn't sent, and opens the answer to the first one. `id` is the conversation with that answer.
  */
 async function openEarlierAnswer(id: string, conversation: Conversation, run: Run): Promise<void> {
   conversation.list = conversation.list.filter((one) => one !== run)
@@ -136,7 +136,7 @@ function clearSentInput({ text, fileList, quoteList, sessionId }: Question): voi
   chat.quoteList = chat.quoteList.filter((quote) => !quoteList.includes(quote))
 }
 
-/** Moves a conversation to the top of the history. A list reloaded meanwhile has a second copy, which is removed. */
+/** Moves a conversation to the top of the history. Removes the duplicate that a reload of the list may have added. */
 export function moveToTopOfHistory(conversation: Conversation): void {
   const others = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)
   chat.historyDialogueData = [conversation, ...others]
@@ -152,8 +152,8 @@ export async function cancelChat(): Promise<void> {
   if (!checkSuccess(response) || !response.data) return
   toast('对话已停止')
   run.status = 'interrupted'
-  // The polling loop ends the run at its next response. On a dying connection that can take a minute, so this ends the
-  // run after 3 seconds.
+  // Usually the polling loop ends the run at its next response. On a bad connection that response can take a minute, so
+  // this timer ends the run after 3 seconds, or at once if no loop is polling.
   setTimeout(() => run.loading && markInterrupted(conversation, run), conversation.status === 'stream' ? 3_000 : 0)
 }
 

@@ -69,7 +69,7 @@ export const maskPhone = computed(() => {
   return phone.length === 11 ? phone.replace(/^(...).{4}/, '$1****') : phone
 })
 
-/** The clarifying questions that the assistant waits to have answered on screen; undefined if there are none. */
+/** The clarifying questions on screen that the user hasn't answered yet; undefined if there are none. */
 export const planList = computed((): ClarifyingQuestion[] | undefined => {
   const run = currentConversation.value?.is_share ? undefined : lastRun.value
   return run?.status === 'waiting_for_input' && !run.loading ? run.planList : undefined

@@ -77,7 +77,7 @@ async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<
   else conversation.status = 'running'
 }
 
-/** Sends the answers to clarifying questions, and continues the run. `answer` is "reject", or the answers as JSON. */
+/** Answers a run's clarifying questions, so that it continues. `answer`: the answers as JSON, or "reject" to skip. */
 export async function resumeApp(
   conversation: Conversation,
   run: Run,
@@ -90,7 +90,7 @@ export async function resumeApp(
   run.status = 'running'
   run.loading = chat.autoScroll = true
   startNextAnswerPart(run)
-  // Any response will do, even a refusal: polling finds out the state of the run.
+  // Even after a refusal, polling finds out the real state of the run. Only a lost response counts as a failure.
   if (await resumeRun(conversation.id, run, answer)) return aiStream2(conversation, run)
   if (call) Object.assign(call, { answer: undefined, questions: undefined })
   run.status = conversation.status = 'waiting_for_input'

@@ -46,21 +46,21 @@ export interface Run {
   /** Undefined while the answer arrives; set from the final record, which is loaded when the run has ended. */
   status?: RunStatus
   agent_id?: string
-  /** Must be sent along with the answers to the clarifying questions. */
+  /** The service expects this id together with the answers to clarifying questions. */
   agent_config_id?: string
-  /** The clarifying questions that the run is waiting to have answered. */
+  /** The clarifying questions that the user must answer before the run continues. */
   planList: ClarifyingQuestion[]
   problem_text: string
   /** The answer's text, as the copy button copies it. */
   content: string
   /** Why the run failed or the question was refused: markdown, shown below the answer. */
   error_content: string
-  /** Whether the client expects more of the answer. */
+  /** Whether more of the answer may still arrive. */
   loading: boolean
   messageList: Message[]
-  /** The events of the answer part that is arriving now, merged into one event per id. */
+  /** The events since the answer was last continued or reconnected, merged into one event per id. */
   dataList: MergedEvent[]
-  /** The messages of earlier answer parts, from before a clarifying question or a reconnection. */
+  /** The messages from before the answer was last continued (after clarifying questions) or reconnected. */
   oldData?: Message[]
   /** Whether the working steps (reasoning, tool cards, texts beside tool calls) are folded away. */
   hide_data: boolean
@@ -111,7 +111,7 @@ export interface Message {
   tool_calls: ToolCall[]
 }
 
-/** An answer event, merged from its pieces. Some types of events are never shown. */
+/** An answer event, merged from its pieces. Unlike a `Message`, it may be of a type that is never shown. */
 export type MergedEvent = Message & Pick<AnswerEvent, 'run_id' | 'reasoning_content'> & { metadata: Result }
 
 export interface ToolCall {
@@ -126,7 +126,7 @@ export interface ToolCall {
   /** "running" until the tool has returned a result. */
   status?: string
   tool_call_result?: AnswerEvent
-  /** Only on "ask_clarification", once the user has answered: "reject", or `ClarifyingAnswers` as JSON. */
+  /** The user's answer to an "ask_clarification" call: `ClarifyingAnswers` as JSON, or "reject" if skipped. */
   answer?: string
   questions?: ClarifyingQuestion[]
 }
@@ -216,9 +216,9 @@ export interface Suggestion {
 }
 
 export interface Agent {
-  /** Sent with a question, as `model`, to select the agent. */
+  /** Selects the agent when a question is sent (as `model`). */
   id: string
-  /** Found in the runs that the agent has answered. */
+  /** The agent's id in the runs that it has answered. */
   agent_id: string
   name: string
   icon?: string
@@ -229,7 +229,7 @@ export interface Agent {
 }
 
 export interface Balance {
-  /** In beans. */
+  /** The user's remaining beans (the assistant's currency). */
   balance?: number | null
   freeTimes?: number | null
 }

@@ -76,7 +76,10 @@ function mergeStreamData(run: Run, piece: AnswerEvent): void {
   }
 }
 
-/** Adds the parsed arguments, the result and the status to each tool call. Events without tool calls aren't copied. */
+/**
+ * Adds the parsed arguments, the result and the status to each tool call. Events without tool calls stay the same
+ * objects, so that Vue doesn't render them again.
+ */
 function convertToolResultToMessages(events: MergedEvent[]): MergedEvent[] {
   const results = new Map<string, MergedEvent>()
   for (const event of events)
@@ -125,7 +128,7 @@ const closeBoxes = (messages: Message[]): Message[] => {
   return messages
 }
 
-/** Returns the fields that a run takes from the service's record, both when it is loaded and when its answer ends. */
+/** Returns the fields of a run that are copied from the service's record, when the run is loaded or its answer ends. */
 const serverFields = (run: ServerRun) => ({
   run_id: run.run_id,
   status: run.status,
@@ -148,14 +151,15 @@ export function toRun(run: ServerRun, shared = false): Run {
   return {
     ...newRun(textOf(run.first_human_message)),
     ...serverFields(run),
-    // A running answer has no `last_ai_message` yet. The messages so far are its text, to which new pieces are added.
+    // `last_ai_message` is missing while the answer is running. The text so far is then joined from the messages, and
+    // later pieces are appended to it.
     content: textOf(run.last_ai_message) || messageList.map(({ content }) => content).join(''),
     error_content: shared ? '' : textOf(run.error),
     messageList,
   }
 }
 
-/** Updates a run with the service's final record of it. Returns false, and changes nothing, if that has no events. */
+/** Updates a run from the service's final record. If the record has no events, changes nothing and returns false. */
 export function applyFinalRecord(run: Run, final: ServerRun): boolean {
   const events = normalizedEvents(final)
   if (!events.length) return false

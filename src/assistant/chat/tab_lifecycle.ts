@@ -39,11 +39,11 @@ export async function onLoad(shareId: string | null): Promise<void> {
 }
 
 let userId = ''
-/** When the user last returned to the tab while an answer was arriving; 0 if no answer was. */
+/** The time at which the user last returned to the tab; 0 if no answer was arriving then. */
 let returnedAt = 0
 
-// Reconnects to an answer whose connection was lost while the phone was asleep. The loss is noticed only a moment after
-// the phone has woken up.
+// Reconnects to an answer whose connection was lost while the phone was asleep. `onShow` is too early for this: the app
+// notices the loss only a moment after the phone has woken up.
 watch(
   () => currentConversation.value?.status,
   (status, before) => {

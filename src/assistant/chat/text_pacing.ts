@@ -2,13 +2,13 @@ import type { AnswerEvent } from './records'
 import { isEventShown } from './run'
 
 /**
- * Answers arrive in bursts, but their text shall grow evenly. So each step shows only a share of the waiting text: the
- * text keeps growing until the next burst arrives, and lags behind by about half a second.
+ * Answers arrive in bursts, but should grow evenly on screen. So each step shows only a part of the text that has
+ * arrived, and the screen lags behind by about half a second.
  */
 const LAG_MS = 500
 const MIN_LENGTH = 2
 
-/** Returns the text of a piece, or "" if the piece is never shown. Long tool results, for example, need no pacing. */
+/** Returns the visible text of a piece; "" for pieces that are never shown (tool results, for example). */
 const visibleTextOf = (piece: AnswerEvent) =>
   (isEventShown(piece) && (piece.content || piece.metadata?.reasoning_content)) || ''
 const sizeOf = (piece: AnswerEvent) => visibleTextOf(piece).length || 1
@@ -28,7 +28,7 @@ export function takeDuePieces(queue: AnswerEvent[], ms: number): AnswerEvent[] {
   return pieces
 }
 
-/** Splits a piece if its text is longer than `maxLength`. Other fields (tool calls, for example) go with the rest. */
+/** Splits a piece if its text is longer than `maxLength`. The second part gets all other data, such as tool calls. */
 function splitPiece(piece: AnswerEvent, maxLength: number): [AnswerEvent, AnswerEvent?] {
   const text = visibleTextOf(piece)
   // An emoji is a pair of code units, which must stay together.

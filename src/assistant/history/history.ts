@@ -65,13 +65,13 @@ export function onRefresh(): void {
   void getHistoryDialogueList(true)
 }
 
-/** Loads the user before the history drawer opens. Returns false, so that it stays closed, if nobody is signed in. */
+/** Loads the data of the history drawer. Returns false if the drawer must stay closed, because no user was loaded. */
 export async function getUserInfo(): Promise<boolean> {
   const user = await askAiUserOrSignIn()
   if (user === NOT_KNOWN) void showAlert('服务繁忙，请稍后重试！', '')
   if (user === NOT_KNOWN || !user) return false
   chat.userInfo = user
-  // After a failed load, the list can already contain a new conversation, but still lack its first page.
+  // The first page can be missing from a list that isn't empty: loading it failed, and then the user asked a question.
   const none = !chat.historyDialogueData.length
   if (none || !paging.current_page) void getHistoryDialogueList(none)
   return true
@@ -95,8 +95,8 @@ export async function delHistoryDialogue(conversation: Conversation): Promise<vo
   const response = await showLoadingWhile('删除中...', deleteConversation(conversation.id))
   const isOnService = !hasOnlyRefusedQuestions(conversation)
   if (isOnService && !checkSuccess(response)) return
-  // On the service, all later conversations move up by one. So the last page is loaded again: it now ends with a
-  // conversation that used to be on the next page.
+  // On the service, all conversations after the deleted one have moved up by one, so the next page would skip one of
+  // them. Going back by one page makes the app load the last page again.
   if (isOnService && paging.totalLength > paging.current_page * page_size) paging.current_page--
   toast('删除成功！', 2_000, 'good')
   if (conversation === currentConversation.value) clearData()

@@ -26,8 +26,9 @@ const ALLOWED_KEYS = new Set(
   emphasis focus scaleSize colorBy z silent animation
   `.match(/\w+/g),
 )
-/** Options with free text, and options whose numbers are data and stay exact. All others only set the appearance. */
+/** Options that can have any text. The text of all other options must match `STYLE`. */
 const TEXT_KEYS = new Set(['name', 'formatter', 'data', 'value', 'stack', 'min', 'max'])
+/** Options whose numbers are data and stay exact. The numbers of all other options are limited and rounded. */
 const DATA_KEYS = new Set(['data', 'value', 'min', 'max', 'interval', 'minInterval'])
 const MAX_VALUES: Record<string, number> = { splitNumber: 20, symbolSize: 100 }
 
@@ -38,7 +39,7 @@ const truncate = (text: string) => (text.length > MAX.letters ? `${text.slice(0,
 
 function sanitize(given: unknown, key: string): unknown {
   if (typeof given === 'string') return TEXT_KEYS.has(key) ? truncate(given) : STYLE.test(given) ? given : undefined
-  // Types must be text. A line type can also be a list of dash lengths, and tiny dashes would keep the phone busy.
+  // Text was handled above. Any other type is dropped: a line type can be a list of tiny dashes that freeze the phone.
   if (/type$/i.test(key)) return undefined
   if (typeof given === 'number') {
     if (DATA_KEYS.has(key)) return Number.isFinite(given) ? given : undefined
@@ -62,7 +63,7 @@ const numbersIn = (given: unknown): number[] => {
 }
 const largest = (given: unknown) => numbersIn(given).reduce((most, one) => Math.max(most, one), 0)
 
-/** Removes all chart options that aren't allowed. Throws if there is too much data, for a part of it would mislead. */
+/** Removes all options that aren't allowed. Throws if there is too much data: a shortened chart would be misleading. */
 export function sanitizeChartOptions({ title, xAxis, yAxis, series }: RawChartOptions) {
   const [rows = [], x, y] = [series, xAxis, yAxis].map(sanitizeList)
   const axes = [x ?? [], y ?? []]
@@ -75,7 +76,7 @@ export function sanitizeChartOptions({ title, xAxis, yAxis, series }: RawChartOp
   for (const axis of axes.flat()) {
     const reach = largest([allData, axis.min, axis.max])
     if (axis.type === 'time' && reach > MAX.time) throw new Error('No time')
-    // An axis with a very short interval would have millions of marks.
+    // Removes a very short interval, with which the axis would have millions of tick marks.
     const span = Number(axis.max ?? NaN) - Number(axis.min ?? NaN) || reach
     if (!(Number(axis.interval) > span / 100)) delete axis.interval
   }

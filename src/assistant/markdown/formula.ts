@@ -8,15 +8,15 @@ const MAX_DEPTH = 300
 const KATEX_LIMITS = { maxSize: 20, maxExpand: 1_000 }
 
 /**
- * Returns whether a formula defines commands, which can make a short source expand endlessly. Commands with "@" are
- * internal to the library, and some of them can store text with the same effect.
+ * Returns whether a formula defines commands of its own, with which a short source can expand endlessly. Commands with
+ * "@" count too: they are internal to KaTeX, and some of them have the same effect.
  */
 const definesCommands = (source: string) =>
   source.match(/\\(?:[a-z@]+|[^])/gi)?.some((word) => /(?:def|let|command)$|@/.test(word))
 
 const depthOf = (element: Element): number => 1 + Math.max(0, ...[...element.children].map(depthOf))
 
-/** Renders the formula whose source is the text of the element. If it is invalid or too complex, the source stays. */
+/** Renders the formula whose source is the element's text. If it is invalid or too complex, its source is shown. */
 export function drawFormula(element: HTMLElement): void {
   const displayMode = element.dataset.formula === 'block'
   const source = element.textContent

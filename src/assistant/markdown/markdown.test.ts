@@ -76,7 +76,7 @@ int **p = a | b;
 
 **注意：**先确认封装。`
 
-test('a growing answer shows no markdown marks, keeps its finished blocks, and ends like one parsed at once', async () => {
+test('a growing answer shows no markdown marks, keeps its finished blocks, and ends like a text parsed at once', async () => {
   let blocks: Block[] = []
   for (let end = 1; end <= ANSWER.length; end++) {
     const before = blocks

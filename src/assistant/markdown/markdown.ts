@@ -4,7 +4,7 @@ import MarkdownIt, { type StateBlock, type StateInline, type Token } from 'markd
 export interface Block {
   source: string
   tokens: Token[]
-  /** Only in list items. `number` is empty if the list isn't numbered. */
+  /** Set only for list items. `number` is empty if the list isn't numbered. */
   item?: { number: string }
 }
 
@@ -30,7 +30,10 @@ md.inline.State = class extends md.inline.State {
  */
 const unclosedRanges = new WeakMap<object, Record<string, [from: number, to: number]>>()
 
-/** Returns where the mark at `from` is closed, or -1. `find` does the search, and also returns where it ended. */
+/**
+ * Searches for the closing mark with `find` and returns its result `at`, or -1 if there is no closing mark. Skips the
+ * search if an earlier one has already failed in this range. `end` is where the search ended.
+ */
 function findClosing(state: object, mark: string, from: number, find: () => { at: number; end: number }): number {
   const known = unclosedRanges.get(state) ?? {}
   const [start, stop] = known[mark] ?? [0, 0]
@@ -77,7 +80,7 @@ function formula(state: StateInline, silent: boolean): boolean {
 }
 md.inline.ruler.before('escape', 'formula', formula)
 
-/** Parses a formula that spans several lines. Otherwise a line such as "- 2" would become a list. */
+/** Parses a formula that spans several lines. Without this rule, its line "- 2", for example, would become a list. */
 function blockFormula(state: StateBlock, start: number, end: number, silent: boolean): boolean {
   const textOf = (line: number) => state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line]).trim()
   const open = textOf(start).slice(0, 2)
@@ -131,7 +134,7 @@ export function continueMarkdown(blocks: Block[], text: string): Block[] {
     : parseMarkdown(repairEnd(text))
 }
 
-/** Closes or removes unfinished markdown at the end of a growing text. Otherwise marks such as "**" would flash up. */
+/** Closes or removes unfinished markdown at the end of a growing text. Otherwise "**" would be visible for a moment. */
 function repairEnd(text: string): string {
   const count = (mark: string | RegExp) => text.split(mark).length - 1
   if (count(/^ *(?:```|~~~)/m) % 2) return text
@@ -144,7 +147,7 @@ function repairEnd(text: string): string {
 
   const lines = text.trimEnd().split('\n')
   let last = lines.pop()!
-  // Drops a last line that has only marks so far (of a list, for example), and a table that has only one row so far.
+  // Drops the last line if it has only markdown marks so far, such as "- ", or if it is the first row of a table.
   if (/^(?:[-=#*+|:`~\s]*|\$|\d+[.)]?)$/.test(last.replace(/^[\s>]+/, ''))) last = lines.pop() ?? ''
   if (last.startsWith('|') && !lines.at(-1)?.startsWith('|')) last = ''
 
@@ -158,7 +161,8 @@ function repairEnd(text: string): string {
 function withoutUnfinishedLink(line: string): string {
   const citation = line.lastIndexOf('[')
   if (/^\[(c|ci|cit[^\]]*)?$/.test(line.slice(citation))) line = line.slice(0, citation)
-  // Link text contains no "]". So the link starts after the last "]" or, if that closes its text, after the one before.
+  // Finds the "[" that opens the last link. Link text contains no "]", so the search starts after the last "]". If that
+  // one closes the text of the link, the search starts after the "]" before it.
   const close = line.lastIndexOf(']')
   const isTextClosed = close > 0 && /^(\([^)]*)?$/.test(line.slice(close + 1))
   const open = line.indexOf('[', (isTextClosed ? line.lastIndexOf(']', close - 1) : close) + 1)

@@ -52,7 +52,7 @@ function renderLeaf(token: Token): Child[] {
   if (type === 'hr') return [h('hr')]
   if (type === 'code_inline') return [h('code', content)]
   if (type === 'image') return [h(Picture, { src: attribute(token, 'src'), alt: content })]
-  // A formula or chart replaces its source text in the element. The key creates a new element if the source changes.
+  // A formula or chart replaces its source in the element. The key makes Vue create a new element for a new source.
   if (type === 'formula')
     return [h('span', { key: content, 'data-formula': token.markup, onVnodeMounted: drawFormula }, content)]
   // A chart is a code block in the language "echarts". It contains the chart's options as JSON.

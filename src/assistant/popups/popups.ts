@@ -6,7 +6,7 @@ import type { Run, Suggestion } from '../chat/records'
 export const openedPopup = shallowReactive({
   popup: '' as '' | 'references' | 'products' | 'feedback' | 'suppliers',
   run: undefined as Run | undefined,
-  /** The conversation of `run`. A dislike is sent with this id, for the user may have opened another conversation. */
+  /** The conversation of `run`. When the user sends a dislike, another conversation may already be on screen. */
   session_id: '',
   /** Counts the openings. Used as a `key`, so that the product sheet starts with the first product each time. */
   turn: 0,

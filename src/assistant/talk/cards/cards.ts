@@ -14,7 +14,7 @@ import type { ClarifyingAnswers, ClarifyingQuestion, ToolCall } from '../../chat
 interface Card {
   icon: Component
   title: string
-  /** The name of an argument whose value replaces the title, if the call has it. */
+  /** The name of an argument. If a call has this argument, the card shows its value instead of `title`. */
   named?: string
   /** The names of the arguments that the open card shows. */
   fields?: string[]
@@ -55,7 +55,7 @@ export function toolCallCard({ name, params }: ToolCall) {
   return {
     icon,
     title: (named && argumentText(given[named])) || title,
-    /** Undefined if the card can't be opened. */
+    /** The texts in the open card; undefined if the card can't be opened. */
     fields: fields?.map((field) => argumentText(given[field])).filter(Boolean),
   }
 }
