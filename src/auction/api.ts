@@ -18,13 +18,14 @@ import type { Contact } from './service/contact'
 import { PICK_UP, VIEWING } from './service/kinds'
 import type { ServiceOrder } from './service/order'
 
-// Requests about lots, auctions, orders and services. Functions named `ask…` only load data, all others change some.
+// Requests about lots, auctions, orders and services. Functions named `ask…` only load data; all others change data on
+// the servers.
 
 type Id = number | string
 
-/** Options for the requests of a lot's screen. */
+/** Request options for a lot's screen: sends the session cookie and `X-Requested-With`, but no user key. */
 export const LOT_REQUEST_OPTIONS: RequestOptions = { header: 'ajax' }
-/** Options for all requests about auction orders, and for bids. */
+/** Request options for bids and auction orders: sends only the session cookie, and the body as a form. */
 export const ORDER_REQUEST_OPTIONS: RequestOptions = { header: 'cookie', type: 'form' }
 
 // ---- Lots ----
@@ -40,7 +41,7 @@ export const askPictures = (id: Id, how?: RequestOptions) =>
 export const askGoodsPictures = (id: Id) => server.list<GoodsPicture>(uri`/anon/goods/auction/pics/${id}`)
 export const askAttachments = (id: Id) => server.list<LotAttachment>(uri`/anon/goods/auction/get/attachments/${id}`)
 export const askMainPicture = (id: Id) => server.get<{ url_pic: string }>(uri`/anon/goods/first/pic/${id}`)
-/** Loads figures about a lot. The one with `id_element` 1 is the number of interested users. */
+/** Loads the statistics of a lot. The entry with `id_element` 1 is the number of interested users. */
 export const askLotStatistics = (id: Id) =>
   server.list<{ id_element: number; value_element: number }>(uri`/anon/goods/auction/elements/${id}`)
 export const askGoodsCategories = (how?: RequestOptions) => server.list<Category>('/anon/goods/categorys', {}, how)
@@ -49,7 +50,7 @@ export const askDivisionName = (id_division: Id, how?: RequestOptions) =>
 export const askSeller = (id_company: Id, how?: RequestOptions) =>
   server.get<{ company_name: string }>(uri`/anon/company/get/info/${id_company}`, {}, how)
 
-/** Loads a setting of the marketplace by its id, mostly a time in minutes. The ids are in `src/settings.ts`. */
+/** Loads a setting of the marketplace, usually a number of minutes. The ids are in `src/settings.ts`. */
 export const askAuctionParameter = (id: string, how?: RequestOptions) =>
   server.get<{ param_value: number | string }>(uri`/anon/goods/auction/bizparam/${id}`, {}, how)
 
@@ -67,7 +68,6 @@ export const askFollowedLots = (currentPage: number) =>
     pageSize: 7,
   })
 export const askIsFollowed = (id: Id) => server.get<boolean>(uri`/buysaler/has/stored/goods/${id}`)
-/** Follows a lot, or unfollows it if `on` is false. */
 export const followLot = (id: Id, on: boolean) =>
   verifyIfLost(server.post(uri`/buysaler/${on ? 'store' : 'unstore'}/goods/${id}`), async () =>
     mapIfSuccess(await askIsFollowed(id), (followed) => !!followed === on),
@@ -80,22 +80,23 @@ export const askBids = (id: Id, how?: RequestOptions) =>
   server.list<Bid, { id_auction?: Id }>(uri`/anon/goods/auction/competitive/detail/${id}`, {}, how)
 export const askHighest = (id: Id) => server.get<Bid | null>(uri`/anon/goods/auction/competitive/max/${id}`)
 /**
- * Sends a bid. The socket tells whether it was accepted; if the response is lost, `arrived` looks for the bid. Another
- * tap sends the bid again without such a check, which is safe: the same price can't be accepted twice.
+ * Sends a bid. A successful response only means that the servers have received the bid; the socket reports whether it
+ * was accepted. If the response is lost, `hasArrived` looks for the bid. Sending the same bid twice does no harm,
+ * because the servers accept each price only once.
  */
 export async function bid(
   id: Id,
   price: number | undefined,
   count: number,
-  arrived: () => Promise<boolean>,
+  hasArrived: () => Promise<boolean>,
 ): Promise<ApiResponse | undefined> {
   const response = await server.post(uri`/buyers/competitive/${id}`, { price, count }, ORDER_REQUEST_OPTIONS)
   if (response?.res) return response
-  return (await retryOnce(arrived)) ? { res: 's' } : undefined
+  return (await retryOnce(hasArrived)) ? { res: 's' } : undefined
 }
 
 export const askDeposits = () => server.list<Deposit>('/buyers/list/deposits')
-/** Returns whether the platform has found the company's deposit for a lot. */
+/** Returns whether the platform has registered the company's deposit for a lot. */
 export async function askDepositPaid(id: Id, how?: RequestOptions): Promise<ApiResponse<boolean> | undefined> {
   const response = await server.get(uri`/buyers/deposit/info/${id}`, {}, how)
   return response && { ...response, data: !!response.data }
@@ -111,7 +112,8 @@ export async function applyAsBuyer(): Promise<ApiResponse<number> | undefined> {
       const company = await askOwnCompany()
       if (company === NOT_KNOWN) return undefined
       const id_bank_member = company ? Number(company.id_bank_member) : -1
-      return id_bank_member !== -1 && (id_bank_member || 1) // the result 0 would count as unknown
+      // Both 0 and 1 mean "qualified", but `verifyIfLost` would take 0 for a missing result.
+      return id_bank_member !== -1 && (id_bank_member || 1)
     },
   )
   return response && { ...response, data: response.data ?? Number(response.id_bank_member) }
@@ -145,13 +147,16 @@ const newDraftCheck = (name: string | undefined) => ({
   matches: ({ state_goods, name_goods }: OwnLot) => isDraft(state_goods) && name_goods === name,
 })
 
-/** Saves half of a lot's data, and `saveTerms` the other half. Sending the same data twice does no harm. */
+/**
+ * Saves all data of a lot except its prices, which `saveTerms` saves. After a lost response, both requests can be sent
+ * again without a check, because they only overwrite the stored data.
+ */
 export const saveDraft = (draft: LotRecordFields) => server.post('/goods/update', draft)
 export const saveTerms = (id: Id, terms: LotRecordFields) => server.post(uri`/goods/auction/update/pros/${id}`, terms)
 
 /**
- * Returns whether a lot has been submitted for review. The review may be over already, so a new approval or rejection
- * counts too. `before`: the lot's state before it was submitted.
+ * Checks after a lost response whether a lot was submitted for review. The platform may have reviewed it already, so a
+ * new approval or rejection also counts as submitted. `before`: the lot's state before the submission.
  */
 export async function askIsSubmitted(id: Id, before: LotState): Promise<true | undefined | typeof NOT_APPLIED> {
   const lot = (await askDraft(id))?.data
@@ -162,7 +167,10 @@ export async function askIsSubmitted(id: Id, before: LotState): Promise<true | u
 export const submitLot = (id: Id, before: LotState) =>
   verifyIfLost(server.post(uri`/goods/submission/${id}`), () => askIsSubmitted(id, before))
 
-/** Returns whether a valuation has been requested; it may be finished already. `before`: the lot's former state. */
+/**
+ * Checks after a lost response whether a valuation of the lot was requested. The valuation may be finished already.
+ * `before`: the lot's state before the request.
+ */
 export async function askValuationRequested(id: Id, before: LotState): Promise<true | undefined | typeof NOT_APPLIED> {
   const lot = (await askDraft(id))?.data
   const flag = Number(lot?.flag_evaluate)
@@ -183,7 +191,7 @@ export const deleteLot = (id: Id) =>
   verifyIfLost(server.post(uri`/goods/del/draft/${id}`), async () =>
     isGone(await askOwnLots(), (lot) => isLot(lot, id)),
   )
-/** Loads the durations from which a seller can choose, in minutes. */
+/** Loads the auction durations that a seller can choose, in minutes. */
 export const askDurations = () =>
   server.list<{ param_name: string; param_value: number | string }>('/goods/auction/bizparams', {
     id_parent: settings.shelfDurationsParameter,
@@ -192,7 +200,7 @@ export const scheduleAuction = (id: Id, ltm_auction_start: number, ltm_auction_e
   verifyIfLost(
     server.post(uri`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
     async () => {
-      const response = await askLot(id) // refused until the lot is scheduled
+      const response = await askLot(id) // the servers refuse this request until the lot is scheduled
       const lot = response?.data
       return response && isScheduled(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
     },
@@ -200,9 +208,12 @@ export const scheduleAuction = (id: Id, ltm_auction_start: number, ltm_auction_e
 
 // ---- Pictures and documents of a lot ----
 
-/** Path for the upload of a main picture. The cropper screen gets it too, because it uploads pictures itself. */
+/** Path for the upload of a main picture. Exported for the cropper screen, which uploads the picture itself. */
 export const mainPicturePath = (id: Id, index: number) => uri`/goods/pic/${id}/${index}`
-/** Uploads a picture into slot `index`. `before`: URL of the picture in this slot, to notice if it was replaced. */
+/**
+ * Uploads a picture into slot `index`. `before`: the URL of the picture that is in this slot now. If the response is
+ * lost, another URL in the slot shows that the upload worked.
+ */
 export const sendMainPicture = (id: Id, index: number, picture: File, before: string) =>
   verifyIfLost(
     server.upload<unknown, { error_type?: string }>(mainPicturePath(id, index), 'goods_img', picture),
@@ -225,7 +236,10 @@ export const deleteGoodsPicture = (id: Id, index: number) =>
   verifyIfLost(server.post(uri`/goods/auction/del/attachment/pic/${id}/${index}`, {}), async () =>
     isGone(await askGoodsPictures(id), (one) => Number(one.index_pic) === index),
   )
-/** Uploads a document. `before`: the number of documents so far, to notice if one was added. */
+/**
+ * Uploads a document. `before`: the number of documents until now. If the response is lost, a higher number shows that
+ * the upload worked.
+ */
 export const sendAttachment = (id: Id, paper: File, before: number) =>
   verifyIfLost(server.upload(uri`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper), async () =>
     mapIfSuccess(await askAttachments(id), (all) => listOf(all).length > before),
@@ -235,7 +249,7 @@ export const deleteAttachment = (id: Id, { md5_file, name_file }: LotAttachment)
     isGone(await askAttachments(id), (one) => one.md5_file === md5_file && one.name_file === name_file),
   )
 
-/** Returns whether no record of the loaded list matches; undefined if loading it failed. */
+/** Returns whether a deleted record is gone from the loaded list, or undefined if the list couldn't be loaded. */
 const isGone = <T>(response: ApiResponse<T[]> | undefined, matches: (one: T) => boolean) =>
   mapIfSuccess(response, (all) => !listOf(all).some(matches))
 
@@ -243,7 +257,7 @@ const isGone = <T>(response: ApiResponse<T[]> | undefined, matches: (one: T) => 
 
 export const askAuctionOrder = (id_order: Id) =>
   server.get<AuctionOrder | null>(uri`/trade/get/order/${id_order}`, {}, ORDER_REQUEST_OPTIONS)
-/** Changes the state of an order. If the response is lost, the order must be in one of `states` to count as changed. */
+/** Changes the state of an order. If the response is lost, an order in one of `states` counts as changed. */
 const changeOrderState = (path: string, id_order: Id, states: number[], more = {}) =>
   verifyIfLost(server.post(path, { id_order, ...more }, ORDER_REQUEST_OPTIONS), async () =>
     mapIfSuccess(await askAuctionOrder(id_order), (order) => states.includes(Number(order?.state_flow))),
@@ -259,9 +273,9 @@ export const askCounterpart = (id_company: Id, hidden: boolean) =>
 export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/reason/meta')
 
 /**
- * Confirms the buyer's purchase after his consulting fee has been paid. Returns true if it is confirmed, perhaps from
- * another device; false if that is unclear; or why the servers refused it. A refusal is final (`forGood`) if the order
- * can no longer be confirmed, for example after its deadline.
+ * Confirms the purchase of a lot after the buyer has paid the consulting fee. Returns true if the purchase is confirmed
+ * (perhaps by another device), false if a request failed and this function must be called again, or an object if the
+ * servers refused. `forGood`: the order can no longer be confirmed, for example after its deadline.
  */
 export async function confirmWon(
   id_order: Id,
@@ -280,7 +294,6 @@ export const giveUp = (id_order: Id, id_giveup_reason: Id) =>
   changeOrderState('/buyers/order/giveup', id_order, [10], { id_giveup_reason })
 /** The buyer confirms that he has paid and received the goods. */
 export const confirmGoodsReceived = (id_order: Id) => changeOrderState('/buyers/order/deal/done', id_order, [3, 4])
-/** The seller confirms that he has received the money. */
 export const confirmPaymentReceived = (id_order: Id) => changeOrderState('/saler/order/deal/done', id_order, [4])
 export const disputeOrder = (side: Side, id_order: Id, reason: string) =>
   side === 'buyer'
@@ -308,7 +321,7 @@ export const askOwnServices = () =>
 export const askServicePaid = (out_trade_no: Id) =>
   server.get<Pick<ServiceOrder, 'pay_flag' | 'id_serv'>>('/wechatpay/query', { out_trade_no, type: 'APP' })
 
-/** Loads the user's current service for a lot; false if there is none of this kind. */
+/** Finds the user's current service order for a lot. Returns false if there is none, or only one of another kind. */
 const findCurrentService = async (lot: Id, id_serv: number) =>
   mapIfSuccess(await askServices(lot, id_serv === PICK_UP ? 2 : 1), (all) => {
     const now = currentOrder(listOf(all))
@@ -323,7 +336,7 @@ export const changeServiceKind = (service: ServiceOrder, id_serv: number, how?: 
   verifyIfLost(server.post<ServiceOrder>('/serv/order/update', { ...service, id_serv }, how), () =>
     findCurrentService(service.order_ref!, id_serv),
   )
-/** Turns a service into a viewing, even if it is paid. A paid one is replaced by a new order, which is returned. */
+/** Changes a service into a viewing. For a paid service, the servers create a new order and return it. */
 export const changeServiceToViewing = ({ id_serv_order, order_ref }: ServiceOrder, how?: RequestOptions) =>
   verifyIfLost(server.post<ServiceOrder>(uri`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, how), () =>
     findCurrentService(order_ref!, VIEWING),
@@ -338,19 +351,21 @@ export const deleteService = (id_serv_order: Id) =>
 
 export const askContacts = () => server.list<Contact>('/contact/list')
 export const askDefaultContact = () => server.get<Contact | null>('/contact/default')
-/** Loads a contact; the response has no data if it was deleted. */
+/** Loads a contact. If the contact was deleted, the request succeeds without data. */
 export const askContact = (id: Id) => server.get<Contact | null>(uri`/contact/query/${id}`)
 
 type ContactData = Omit<Contact, 'id_contact'>
 const isSame = (one: ContactData, other: ContactData) =>
   (['name', 'sex', 'phone', 'email'] as const).every((name) => String(one[name]) === String(other[name]))
 const isDefault = ({ is_default }: ContactData) => Number(is_default) === 1
-/** Adds a contact. The first one always becomes the default contact, so `is_default` isn't compared. */
+/**
+ * Adds a contact. After a lost response, the new contact is found by all its fields except `is_default`, because the
+ * servers always make the first contact the default.
+ */
 export const addContact = (contact: ContactData) =>
   verifyIfLost(server.post('/contact/add', contact), async () =>
     mapIfSuccess(await askContacts(), (all) => listOf(all).some((one) => isSame(one, contact))),
   )
-/** Changes a contact. Sending the same data twice does no harm. */
 export const changeContact = (contact: Contact) =>
   verifyIfLost(server.post('/contact/update', { ...contact }), async () =>
     mapIfSuccess(

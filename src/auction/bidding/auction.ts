@@ -38,8 +38,8 @@ const withNumericPrices = (terms: AuctionTerms): AuctionTerms => ({
 })
 
 /**
- * Replaces the refusal "not signed in" by a success with `false`: a signed-out user has no deposit and follows no lot.
- * He is asked to sign in only when he taps something that needs it.
+ * Turns the refusal "not signed in" into a successful response with `false`, because a signed-out user has no deposit
+ * and follows no lot. He is asked to sign in only when he taps something that needs it.
  */
 export async function falseIfSignedOut<T>(
   request: Promise<ApiResponse<T> | undefined>,
@@ -50,16 +50,19 @@ export async function falseIfSignedOut<T>(
 
 export type Auction = ReturnType<typeof useAuction>
 
-/** Loads a lot with its bids whenever its screen shows, and keeps phase and remaining time up to date. */
+/** Loads a lot with its bids whenever its screen is shown, and keeps its phase and remaining time up to date. */
 export function useAuction(id: string, preview: boolean) {
   const screen = useScreen()
 
-  // ---- Data from the servers: each part is a request of its own, which is repeated until it succeeds ----
+  // ---- Data from the servers, each loaded by a separate request ----
 
   const part = <T>(ask: () => Promise<ApiResponse<T> | undefined>, dependsOn?: () => unknown) =>
     useLoad(ask, { dependsOn, reportErrorTo: 'toast' })
 
-  /** `requestedAt` uses `monotonicNow()`, because the servers' time may be unknown when the request is sent. */
+  /**
+   * The lot, and when it was requested. `requestedAt` is from `monotonicNow()`, because the servers' time may still be
+   * unknown at that moment.
+   */
   const record = useLoad(
     async () => {
       const requestedAt = monotonicNow()
@@ -73,7 +76,7 @@ export function useAuction(id: string, preview: boolean) {
   const moveEnd = (to: number) => void (end.value = Math.max(end.value, Number(to)))
   const lot = computed(() => (record.data ? { ...record.data, ltm_auction_end: end.value } : undefined))
 
-  /** Bids from the socket. Those that arrived after the list of bids was requested are added to that list. */
+  /** Bids from the socket. `bids` adds to the loaded list only those that arrived after the list was requested. */
   const liveBids = shallowRef<Bid[]>([])
   const list = part(async () => {
     const [requestedAt, liveBefore] = [monotonicNow(), liveBids.value.length]
@@ -110,11 +113,11 @@ export function useAuction(id: string, preview: boolean) {
     })
   }
   const minutes = reactive({
-    /** A bid that comes within this time before the end postpones the end by the same time. */
+    /** A bid in the last `late` minutes of an auction postpones its end by as many minutes. */
     late: minutesOf(settings.lateBidsParameter),
-    /** Deposits close this long before the start. */
+    /** Deposits close this many minutes before the auction starts. */
     stop: minutesOf(settings.depositStopParameter),
-    /** The platform needs this long to find a deposit that was transferred. */
+    /** The platform needs this many minutes to register a deposit after the bank transfer. */
     found: minutesOf(settings.depositFoundParameter),
   })
   const person = useSignedInUser()
@@ -130,7 +133,10 @@ export function useAuction(id: string, preview: boolean) {
 
   // ---- Phase and countdown ----
 
-  /** Whether the servers' time is known. Before that, a wrong phone clock could announce a winner too early. */
+  /**
+   * Whether the servers' time is known. Until then no phase is shown, because a wrong phone clock could announce a
+   * winner too early.
+   */
   const isClockSet = ref(false)
   const now = ref(s_time())
   let stop = () => {}
@@ -201,7 +207,7 @@ export function useAuction(id: string, preview: boolean) {
     ),
     /** Whether the user has the leading bid, or has won. */
     leads: computed(() => !!leader.value && isOwn(leader.value) && !unsold.value),
-    /** Whether the auction has ended without a winner. A withdrawn lot can still have a leading bid. */
+    /** Whether the auction has ended without a winner. The bids can't tell: a withdrawn lot may have a leading bid. */
     unsold,
     /** The user's latest accepted bid. */
     ownBid: computed(() => bids.value?.find((bid) => isOwn(bid) && isAccepted(bid))),
@@ -210,7 +216,7 @@ export function useAuction(id: string, preview: boolean) {
     sign: computed(() => (rules.value ? money_unit(rules.value.money_unit) : '¥')),
     /** Suffix of prices per piece, such as " /个"; empty if the lot is sold as a whole. */
     unitSuffix: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
-    /** For taps that need the user or the terms: these two return them, and load them again if they are missing. */
+    /** `requireUser` and `requireTerms` return data that a tap needs. They load missing data first. */
     requireUser: person.requireData,
     requireTerms: terms.requireData,
     readLot,

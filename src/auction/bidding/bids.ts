@@ -21,7 +21,7 @@ export function bidStatusText(bid: Bid, leader: Bid | undefined, over: boolean):
 
 const keyOf = ({ id_auction, ltm_bid, price_bid }: Bid) => `${id_auction} ${ltm_bid} ${price_bid}`
 
-/** Inserts a bid into the list by its time. If the list contains the bid already, it is returned unchanged. */
+/** Inserts a bid into a list sorted by time. Returns the same array if it already contains the bid. */
 export function insertBid(list: Bid[], bid: Bid): Bid[] {
   const compare = (one: Bid) => one.ltm_bid - bid.ltm_bid || (one.ordinal_bid ?? 0) - (bid.ordinal_bid ?? 0)
   const place = list.findIndex((one) => keyOf(one) === keyOf(bid) || compare(one) < 0)

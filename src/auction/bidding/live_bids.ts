@@ -7,7 +7,10 @@ import type { Auction } from './auction'
 import { isAccepted } from './bids'
 import { useSocket } from './socket'
 
-/** A message to everybody who watches the auction: a bid, perhaps with a postponed end, or a text for one user. */
+/**
+ * A message from the socket, sent to all users who watch the auction. It contains a bid (with the new end, if the bid
+ * has postponed it), or a text `title` that only the user `to_user` should see.
+ */
 interface Message {
   msg?: Bid & { ltm_auction_end_delay?: number }
   title?: string
@@ -47,12 +50,13 @@ export function useLiveBids(auction: Auction) {
   const shouldRun = () => auction.phase === 2 && !auction.preview && screen.state.shown
   watch(shouldRun, (run) => run && channel.open(), { immediate: true })
   screen.on('hide', channel.close)
-  // When the app returns from the background, only "show" fires. The socket may have died meanwhile, so it is replaced.
+  // The socket may have died while the app was in the background. The `watch` above doesn't notice the app's return,
+  // because the screen counts as shown all the time.
   screen.on('show', () => shouldRun() && channel.renew())
 
   /**
-   * Loads the bids and shows the outcome of the user's bid, in case the socket doesn't deliver it. `before`: the bids
-   * when his bid was sent. Returns whether his bid has arrived.
+   * Loads the bids and shows whether the user's bid was accepted, for the case that the socket doesn't report it.
+   * `before`: the bids at the time when he sent his bid. Returns whether the servers have received his bid.
    */
   async function tellOutcome(before: Bid[]): Promise<boolean> {
     await auction.readBids()

@@ -15,7 +15,9 @@ const TYPED: [typed: string, price: number | undefined][] = [
   ['￥1,200。5元', 1_200_500],
   ...['', '.', '1,5', '-3', '1e5', '0x10', '十二'].map((typed): [string, undefined] => [typed, undefined]),
 ]
-test.each(TYPED)('"%s" is %s thousandths', (typed, price) => expect(parsePrice(typed)).toBe(price))
+test.each(TYPED)('the typed price "%s" is parsed as %s thousandths', (typed, price) =>
+  expect(parsePrice(typed)).toBe(price),
+)
 
 test.each([
   { typed: '10', current: 0, fault: undefined },
@@ -28,9 +30,12 @@ test.each([
   { typed: '10000000000', current: 12_000, fault: '最高报价不能超过100亿' },
   { typed: '10000', current: 12_000, fault: undefined },
   { typed: '10000', current: 12_000, of: perPiece, fault: '最高报价不能超过100亿' },
-])('$typed over $current: $fault', ({ typed, current, of = rules, fault }) => {
-  expect(bidError(parsePrice(typed)!, current, of)).toBe(fault)
-})
+])(
+  'a bid of $typed, when the price is $current thousandths, has the error $fault',
+  ({ typed, current, of = rules, fault }) => {
+    expect(bidError(parsePrice(typed)!, current, of)).toBe(fault)
+  },
+)
 
 test('minus and plus change the price by one step, and never below the starting price', () => {
   expect(lowerBid(10_000, 0, rules)).toBe(10_000)

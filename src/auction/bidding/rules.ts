@@ -7,17 +7,17 @@ type Rules = Pick<AuctionTerms, 'money_start' | 'money_step' | 'is_unit_price' |
 const PRICE_LIMIT = 10_000_000_000_000
 
 /**
- * Parses a typed price into 1/1,000; undefined if it isn't a decimal number. More than three decimals add 0.5 to the
- * result, so that `bidError` refuses the price.
+ * Converts a typed price to 1/1,000 of the currency. Returns undefined if the text isn't a decimal number. A price with
+ * more than three decimals isn't rounded: it gets an extra 0.5, so that `bidError` refuses it.
  */
 export function parsePrice(typed: string): number | undefined {
   const [, whole = '', rest = ''] = /^(\d*)\.?(\d*)$/.exec(normalizeAmount(typed)) ?? []
   if (!whole && !rest) return undefined
-  // Puts the digits together as text, because 64.1 * 1000 is slightly less than 64100.
+  // Joins the digits as text instead of multiplying, because 64.1 * 1000 is slightly less than 64100.
   return Number(whole + rest.slice(0, 3).padEnd(3, '0')) + (/[1-9]/.test(rest.slice(3)) ? 0.5 : 0)
 }
 
-/** Formats a price for the input field. */
+/** Formats a price without thousands separators, as in the input field. */
 export const formatPrice = (price: number): string => moneyText(price, { unit: 'milli' })
 
 /** Returns why the price can't be bid, or undefined if it can. `current`: the leading price, 0 before the first bid. */
@@ -36,7 +36,10 @@ export function bidError(price: number, current: number, rules: Rules): string |
 export const nextPrice = (current: number, { money_start, money_step }: Rules): number =>
   current ? current + money_step : money_start
 
-/** Returns the price minus one step. It stays as it is if it doesn't lead, or would fall below the starting price. */
+/**
+ * Returns the price minus one step. Returns the price unchanged if it isn't above the leading price, or if the result
+ * would be below the starting price.
+ */
 export function lowerBid(price: number, current: number, { money_start, money_step }: Rules): number {
   const less = price - money_step
   return price > current && less >= money_start ? less : price

@@ -4,11 +4,11 @@ import { ws } from '../../shell/server'
 
 const KEEP_ALIVE_MS = 59_000
 const PROBE_MS = 15_000
-/** If a probe or a new connection takes longer than this, the socket counts as dead. */
+/** If connecting or a check of the connection takes longer than this, the socket is replaced. */
 const TIMEOUT_MS = 6_000
-/** A connection counts as a success only after this time. If it breaks earlier, the delay before the next one grows. */
+/** A connection counts as stable after this time. If it breaks earlier, the delay before the next attempt grows. */
 const STABLE_MS = 3_000
-/** Delays before each attempt to reconnect. The first attempt is immediate, and the user isn't told about it. */
+/** Delays before the attempts to reconnect, in ms. The first attempt is immediate, and the user isn't told about it. */
 const RETRY_DELAYS = [0, 1_000, 2_000, 4_000]
 
 interface Options {
@@ -20,7 +20,10 @@ interface Options {
   probe: () => Promise<unknown>
 }
 
-/** A WebSocket that reconnects by itself until it is closed. `lost`: the first attempt to reconnect has failed. */
+/**
+ * Creates a WebSocket that reconnects automatically until it is closed. `lost` becomes true if the first attempt to
+ * reconnect fails, or if the phone goes offline.
+ */
 export function useSocket(path: string, { hear, opened, probe }: Options) {
   const screen = useScreen()
   const lost = ref(false)
@@ -97,7 +100,7 @@ export function useSocket(path: string, { hear, opened, probe }: Options) {
     open: () => {
       if (!socket && !timers.length) open()
     },
-    /** Replaces the socket by a new one, if the old one may be dead. */
+    /** Replaces the socket by a new one. Call this when the old one may be dead. */
     renew: open,
     close: () => {
       drop()

@@ -25,11 +25,12 @@ async function offerQualification(screen: Screen, id_bank_member: number): Promi
   }
   if (!(await screen.ifStillHere(showConfirm({ text, confirm: '确认申请', cancel: '返回首页', onCancelTap: home }))))
     return
-  const response = await showLoadingWhile('申请中', applyAsBuyer()) // nothing else on the screen would change after the tap
+  // Shows a loading indicator, because the dialog has closed and nothing else would show that the tap has worked.
+  const response = await showLoadingWhile('申请中', applyAsBuyer())
   await offerQualification(screen, screen.checkSuccess(response) ? (response.data ?? id_bank_member) : id_bank_member)
 }
 
-/** Shows a dialog until the platform has decided on the application. A qualified user can then go on with the lot. */
+/** Shows a dialog until the platform has decided on the application. After an approval, reloads the screen. */
 async function awaitReview(screen: Screen, home: () => void): Promise<void> {
   let id_bank_member = -2
   async function closeWhen(): Promise<void> {

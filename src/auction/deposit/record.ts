@@ -9,7 +9,7 @@ export interface Deposit {
   state_deposit: number
   state_order?: number
   money_unit: number
-  /** Starting price of the whole lot, also if bids are per piece. */
+  /** Starting price of the whole lot, even if bids are per piece. */
   price_unit: number
   /** Price for which the whole lot was sold, once it has been. */
   price: number

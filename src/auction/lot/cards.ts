@@ -9,14 +9,14 @@ const PAGE_SIZE = 7
 interface Options<One> {
   ask: () => Promise<ApiResponse<One[]> | undefined>
   idOf: (one: One) => number | string
-  /** Names of the tabs. The first tab shows all records, each other one those for which `tabOf` returns its index. */
+  /** Names of the tabs. The first tab shows all records. Tab n shows the records for which `tabOf` returns n. */
   tabs: string[]
   tabOf: (one: One) => number | undefined
 }
 
 /**
- * Loads a list of lots or auction orders whenever the screen shows. The response contains all records, but only seven
- * cards are drawn at first, and seven more whenever the user reaches the bottom. `card_list.vue` draws the result.
+ * Loads a list of lots or auction orders whenever the screen is shown. The response contains all records, but at first
+ * only seven cards are drawn, and seven more whenever the user reaches the bottom. `card_list.vue` draws the result.
  */
 export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Options<One>) {
   const screen = useScreen()
@@ -55,7 +55,7 @@ export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Options<One>) {
     read: list.load,
     remove(removed: One): void {
       list.data = (list.data ?? []).filter((one) => idOf(one) !== idOf(removed))
-      void list.load() // a response that is still on its way may contain the removed record
+      void list.load() // replaces a running request, whose response may still contain the record
     },
   })
 }

@@ -2,7 +2,7 @@ import { useLoad } from '../../shell/load'
 import { askTerms } from '../api'
 import type { AuctionTerms } from './record'
 
-/** A record in a list of lots or auction orders, as far as `useLotCardTerms` needs it. */
+/** The fields that `useLotCardTerms` needs in each record of a list of lots or auction orders. */
 export interface ListedLot {
   id_goods_revision: number | string
   /** Loaded when the record's card is first drawn. */
@@ -10,8 +10,8 @@ export interface ListedLot {
 }
 
 /**
- * Loads the auction terms for a card and saves them in the card's record. A change of tabs destroys the cards; new ones
- * find the terms in the record and send no request.
+ * Loads the auction terms of a lot for its card, and stores them in the lot's record. When the user switches tabs and
+ * the card is created again, it takes the terms from the record without a request.
  */
 export function useLotCardTerms(lot: () => ListedLot) {
   const terms = useLoad(() => askTerms(lot().id_goods_revision), {

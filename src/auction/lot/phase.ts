@@ -7,7 +7,7 @@ export type Phase = -1 | 0 | 1 | 2 | 3
 
 const MINUTE = 60_000
 
-/** Returns whether the auction has ended. A seller can withdraw his lot, so this can be before its planned end. */
+/** Returns whether the auction has ended. This can be before the planned end, because a lot can be withdrawn. */
 export const isOver = ({ state_goods }: Pick<Lot, 'state_goods'>): boolean =>
   isSold(state_goods) || isUnsold(state_goods)
 

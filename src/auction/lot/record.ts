@@ -3,7 +3,7 @@ export interface Lot {
   name_goods: string
   id_company: number | string
   id_division: number | string
-  /** The category's `val_catelog`. */
+  /** The `val_catelog` of the lot's category. */
   catelog_goods: string
   ltm_auction_start: number
   ltm_auction_end: number

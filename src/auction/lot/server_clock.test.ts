@@ -9,12 +9,12 @@ afterEach(() => void vi.useRealTimers())
 test('the clock follows the servers, and neither slow responses nor a changed phone clock disturb it', () => {
   const now = monotonicNow()
   vi.setSystemTime(now)
-  setClock(now - 20, now - 40) // the clock is right already
+  setClock(now - 20, now - 40) // the clock already agrees with this response
   vi.setSystemTime(400_000)
   expect(s_time()).toBe(now)
   setClock(1_090_000, now - 40)
   expect(s_time()).toBe(1_090_020)
-  setClock(1_087_500, now - 3_000) // the request took three seconds
+  setClock(1_087_500, now - 3_000) // a slow response doesn't change the clock
   expect(s_time()).toBe(1_090_020)
   setClock(5_000_000, now - 40)
   expect(s_time()).toBe(5_000_020)

@@ -2,16 +2,16 @@ import { s_time, setServerTime } from '../../common/time'
 import { monotonicNow } from '../../shell/monotonic_clock'
 
 /**
- * Sets the app's clock by the `server_time` of a response. `sent`: `monotonicNow()` when the request was sent. The
- * servers' time is now between `server_time` and `server_time` plus the duration of the request. A clock within this
- * range stays as it is: a slow response would only make it less exact.
+ * Sets the app's clock by the `server_time` of a response. `sent`: `monotonicNow()` when the request was sent. On
+ * arrival, `server_time` may be outdated by up to the duration of the request. If the clock is ahead of it by no more
+ * than that, the clock isn't changed, because a slow response would only make it less exact.
  */
 export function setClock(server_time: number | undefined, sent: number): void {
   if (!server_time) return
   const duration = monotonicNow() - sent
   const now = s_time()
   const fits = now >= server_time && now <= server_time + duration
-  // Also saves an unchanged time: before the first call, the app uses the phone's clock, which the user can change.
+  // Also saves an unchanged time: without a saved time, the app would use the phone's clock, which the user can change.
   setServerTime(fits ? now : server_time + duration / 2)
 }
 

@@ -1,7 +1,7 @@
 import { useLoad } from '../../shell/load'
 import { askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 
-/** Loads the signed-in user for the screen of a lot or an order; `null`: nobody is signed in. */
+/** Loads the signed-in user for the screen of a lot or an order. `data` is null if nobody is signed in. */
 export const useSignedInUser = () =>
   useLoad(
     async () => {

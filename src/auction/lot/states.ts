@@ -1,15 +1,15 @@
 /** The state of a lot, in the codes of the servers. */
 export interface LotState {
   /**
-   * -3 valued (not a draft), -1 rejected, 1 draft, 2 in review, 3 approved,
-   * 6 bidding, 7 scheduled, 8 sold, 10 unsold.
+   * -3 valued by the platform (but not a draft), -1 rejected, 1 draft, 2 in review, 3 approved, 6 bidding, 7 scheduled,
+   * 8 sold, 10 unsold.
    */
   state_goods?: number | string
   /** Valuation of a draft by the platform: 1 requested, 2 finished. */
   flag_evaluate?: number | string | null
 }
 
-/** Tabs of the seller's list of lots. The first one shows all of them. */
+/** Tabs of the seller's list of lots. The first tab shows all lots. */
 export const SELLER_TABS = [
   '全部',
   '草稿',
@@ -23,7 +23,7 @@ export const SELLER_TABS = [
   '未成交',
 ]
 
-/** Actions that a seller can have on the card of his lot. */
+/** Buttons on the cards in a seller's list of lots. */
 export type Action = 'edit' | 'republish' | 'result' | 'shelve' | 'order' | 'withdraw' | 'delete'
 
 interface SellersState {
@@ -49,7 +49,7 @@ const STATES: Record<number, SellersState | undefined> = {
   10: { tab: 9, name: '未成交', actions: ['republish'] },
 }
 
-/** Returns how a lot appears in its seller's list. Undefined: no tag, no actions, and listed only under "全部". */
+/** Returns how the seller's list shows a lot. Undefined: without a tag or buttons, and only in the first tab. */
 export const lotStateForSeller = ({ state_goods, flag_evaluate }: LotState): SellersState | undefined =>
   isDraft(state_goods) ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
 

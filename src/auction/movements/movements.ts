@@ -7,7 +7,7 @@ import { errorTextOf } from '../../shell/server'
 import { askBills, askDepositMovements, askService } from '../api'
 import type { Bill } from './record'
 
-/** Loads the company's payments and refunds at auctions: those of deposits, and all other bills. */
+/** Loads the company's payments for auctions: payments and refunds of deposits, and the bills for everything else. */
 export function useMovements() {
   const screen = useScreen()
   /** Error text if the user isn't allowed to see deposits. The list of deposits is empty then. */
@@ -29,7 +29,7 @@ export function useMovements() {
   )
 
   const retry = useRetry('aloud')
-  /** Loads a service's kind and lot into its bill. There may be hundreds of bills, so all requests run in parallel. */
+  /** Adds the kind of service and its lot to a bill. Runs for all bills in parallel, because there may be hundreds. */
   async function addService(bill: Bill): Promise<void> {
     if (bill.type_payment !== 1) return
     const response = await retry(() => askService(bill.id_ref))
@@ -37,7 +37,7 @@ export function useMovements() {
     bill.id_serv = Number(response?.data?.id_serv) || undefined
   }
 
-  /** Opens the lot for which a service was paid. For a pick-up (4), which follows a sale, opens the order instead. */
+  /** Opens the lot for which a service was paid, or the lot's order if the service is a pick-up (`id_serv` 4). */
   function openBill({ id_serv, order_ref }: Bill): void {
     if (id_serv !== 4) return screen.open('/moduleAuction/pages/goods/goods', { id: order_ref! })
     const movement = depositMovements.data?.find(

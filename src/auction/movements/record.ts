@@ -23,9 +23,9 @@ export interface Bill {
   payment_dec?: string
   money: number
   ltm_pay: number
-  /** Kind of the service, a key of `SERVICE_KINDS`. Loaded separately. */
+  /** Kind of the service, a key of `SERVICE_KINDS`. Missing in the list of bills, and loaded by another request. */
   id_serv?: number
-  /** The lot for which the service was ordered. Loaded separately. */
+  /** The lot for which the service was ordered. Missing in the list of bills, and loaded by another request. */
   order_ref?: number | string
 }
 
