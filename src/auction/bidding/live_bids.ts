@@ -55,7 +55,7 @@ export function useLiveBids(auction: Auction) {
   screen.on('show', () => shouldRun() && channel.renew())
 
   /**
-   * Loads the bids and shows whether the user's bid was accepted, for the case that the socket doesn't report it.
+   * Loads the bids and shows the outcome of the newest one, for the case that the socket doesn't report the user's bid.
    * `before`: the bids at the time when he sent his bid. Returns whether the servers have received his bid.
    */
   async function tellOutcome(before: Bid[]): Promise<boolean> {
