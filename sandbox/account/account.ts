@@ -3,11 +3,11 @@ import { matchesRule } from '../../src/common/field_rules'
 import { settings } from '../../src/settings'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Failed sign-ins and the picture to read, counted by the caller's address: these requests carry no session. */
+/** Failed sign-ins and the current captcha, keyed by the caller's address because these requests have no session. */
 const attempts = () => new Map<string, { failed: number; captcha: string }>()
-/** Who may set a new password, by the word that his mailbox has earned him. It is good for once. */
+/** Users who may set a new password, keyed by the token that they got for the code in their e-mail. It works once. */
 const resets = () => new Map<string, Person>()
-/** Who has just proved that he holds the bound telephone, and what for: "5101 email". */
+/** User ids that have just been verified by phone, each with the change that is allowed now: "5101 email". */
 const verified = () => new Set<string>()
 
 function caller(c: Context, world: World) {
@@ -92,7 +92,7 @@ function signIn(app: Hono, world: World): void {
 function codes(app: Hono, world: World): void {
   app.get('/user/mobile/exist/:phone', (c) => ok(c, byPhone(world, c.req.param('phone')) ? '1' : '0'))
 
-  /** To a number that the user names. */
+  /** Sends a code to the phone number in the request. */
   app.post('/user/send/sms/codes', async (c) => {
     const { phone, type } = await requestFieldsOf(c)
     const kind = String(type)
@@ -105,7 +105,7 @@ function codes(app: Hono, world: World): void {
     return ok(c, undefined, { time: 60 })
   })
 
-  /** To the number of the person who asks. */
+  /** Sends a code to the phone number of the signed-in user. */
   app.post('/user/send/reset/sms', async (c) => {
     const kind = String((await requestFieldsOf(c)).type)
     return withSignedIn(c, world, ({ user }) => {
@@ -117,8 +117,8 @@ function codes(app: Hono, world: World): void {
   })
 }
 
-/** What is against a new password that was typed twice. */
-const against = ({ password, password1 }: Record<string, unknown>): string =>
+/** Returns the error for a new password that was typed twice, or "". */
+const passwordError = ({ password, password1 }: Record<string, unknown>): string =>
   !matchesRule('password', String(password)) ? '密码格式错误' : password === password1 ? '' : '两次输入的密码不一致'
 
 function passwords(app: Hono, world: World): void {
@@ -127,9 +127,9 @@ function passwords(app: Hono, world: World): void {
     const phone = String(fields.mobile)
     if (byPhone(world, phone)) return refuseWith(c, '该手机号已注册')
     if (!world.codeFits(phone, 'reg', fields.sms_code)) return refuseWith(c, '短信验证码错误')
-    if (against(fields)) return refuseWith(c, against(fields))
+    if (passwordError(fields)) return refuseWith(c, passwordError(fields))
     world.register(phone, String(fields.password))
-    caller(c, world).failed = 0 // he signs in next, and is shown no picture to read
+    caller(c, world).failed = 0 // a new user signs in without a captcha
     return ok(c)
   })
 
@@ -138,7 +138,7 @@ function passwords(app: Hono, world: World): void {
     const person = byPhone(world, fields.mobile)
     if (!person || !world.codeFits(String(fields.mobile), 'psw', fields.sms_code))
       return refuseWith(c, '短信验证码错误')
-    if (against(fields)) return refuseWith(c, against(fields))
+    if (passwordError(fields)) return refuseWith(c, passwordError(fields))
     person.password = String(fields.password)
     return ok(c)
   })
@@ -162,7 +162,7 @@ function passwords(app: Hono, world: World): void {
     const uid = String(fields.uid_str)
     const person = world.data(resets).get(uid)
     if (!person) return refuseWith(c, '验证已失效，请重新获取验证码')
-    if (against(fields)) return refuseWith(c, against(fields))
+    if (passwordError(fields)) return refuseWith(c, passwordError(fields))
     world.data(resets).delete(uid)
     person.password = String(fields.password)
     return ok(c)
@@ -176,7 +176,7 @@ function passwords(app: Hono, world: World): void {
   app.post('/member/update/psw', async (c) => {
     const fields = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
-      if (against(fields)) return refuseWith(c, against(fields))
+      if (passwordError(fields)) return refuseWith(c, passwordError(fields))
       person.password = String(fields.password)
       return ok(c)
     })
@@ -202,8 +202,8 @@ function binding(app: Hono, world: World): void {
       return ok(c)
     }),
   )
-  /** What is bound already changes only after the telephone has been verified for it, and then once. */
-  const free = ({ user }: Person, kind: 'phone' | 'email') =>
+  /** Returns whether the phone or e-mail may be set. Replacing one uses up a verification by phone. */
+  const mayChange = ({ user }: Person, kind: 'phone' | 'email') =>
     !user[`u${kind}`] || world.data(verified).delete(`${user.id} ${kind}`)
 
   app.on('POST', ['/member/bind/phone', '/member/bindedit/phone'], async (c) => {
@@ -211,13 +211,13 @@ function binding(app: Hono, world: World): void {
     return withSignedIn(c, world, (person) => {
       if (byPhone(world, mobile)) return refuseWith(c, '该手机号已注册')
       if (!world.codeFits(String(mobile), 'phone', sms_code)) return refuseWith(c, '短信验证码错误')
-      if (!free(person, 'phone')) return refuseWith(c, '请先验证原手机号')
+      if (!mayChange(person, 'phone')) return refuseWith(c, '请先验证原手机号')
       person.user.uphone = String(mobile)
       return ok(c)
     })
   })
 
-  /** The account that asks goes up in the one that holds the number, and its sessions with it. */
+  /** Merges the signed-in account into the account with this phone number. Its sessions continue with that account. */
   app.post('/member/combine/user', async (c) => {
     const { mobile, sms_code } = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
@@ -245,14 +245,14 @@ function binding(app: Hono, world: World): void {
     return withSignedIn(c, world, (person) => {
       if (byMail(world, email)) return refuseWith(c, '该邮箱已被绑定')
       if (!world.codeFits(String(email), 'email', validCode)) return refuseWith(c, '邮箱验证码错误')
-      if (!free(person, 'email')) return refuseWith(c, '请先验证手机号')
+      if (!mayChange(person, 'email')) return refuseWith(c, '请先验证手机号')
       person.user.uemail = String(email)
       return ok(c)
     })
   })
 }
 
-/** Digits that a person reads and a simple program does not. */
+/** Draws a code as a captcha, in SVG. */
 function captcha(code: string): string {
   const digits = [...code].map(
     (digit, n) =>

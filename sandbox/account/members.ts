@@ -8,25 +8,25 @@ const PERMISSIONS = [
   { role_id: 6, role_name_zh: '卖家权限' },
   { role_id: 11, role_name_zh: '财务权限' },
 ]
-/** What an administrator has granted his members, by the member's number. */
+/** Permissions that administrators have given to members, keyed by `uid`. */
 const granted = () => new Map<string | undefined, number[]>([['K5104', [3]]])
-/** Who has been invited into which company and hasn't joined yet. */
+/** Users who were invited to a company and haven't joined yet. */
 const invited = () => new Map<Person, Company>()
 
 const MANAGER = 2
 const managing = ({ roles }: Person) => (roles.includes(MANAGER) ? 1 : 0)
 
-/** The company's people, who holds it, and how an account ends. */
+/** Members of a company: list, invitations, permissions, removal. Also changes user names and closes accounts. */
 export function memberRoutes(app: Hono, world: World): void {
   const staffOf = (company: Company | undefined) => world.people.filter((person) => person.company === company)
   const membersOf = (company: Company) => [
     ...staffOf(company),
     ...world.people.filter((person) => world.data(invited).get(person) === company),
   ]
-  /** The member whom an administrator speaks of: one of his own company, never himself. */
-  const memberFor = (asking: Person | undefined, uid: unknown) =>
-    asking?.company && managing(asking)
-      ? membersOf(asking.company).find((member) => member !== asking && member.user.uid === String(uid))
+  /** Returns the member with this `uid` if the caller administers his company. Nobody can change himself. */
+  const memberFor = (caller: Person | undefined, uid: unknown) =>
+    caller?.company && managing(caller)
+      ? membersOf(caller.company).find((member) => member !== caller && member.user.uid === String(uid))
       : undefined
 
   app.get('/get/company', (c) => {
@@ -51,9 +51,9 @@ export function memberRoutes(app: Hono, world: World): void {
   app.get('/manager/all/roles', (c) => c.json({ res: 's', roles: PERMISSIONS }))
 
   app.post('/manager/add/member', async (c) => {
-    const asking = world.personOf(c)
-    const company = asking?.company
-    if (!company || !managing(asking)) return refuseWith(c, '只有企业管理员可以邀请成员')
+    const caller = world.personOf(c)
+    const company = caller?.company
+    if (!company || !managing(caller)) return refuseWith(c, '只有企业管理员可以邀请成员')
     const { account, init_psw, uname, ids_permission } = await requestFieldsOf(c)
     const phone = String(account)
     const known = world.people.find(({ user }) => user.uphone === phone)
@@ -65,8 +65,8 @@ export function memberRoutes(app: Hono, world: World): void {
     world.data(invited).set(person, company)
     world.after(15_000, () => {
       if (!world.data(invited).delete(person)) return
-      Object.assign(person, { company, roles: asking.roles.filter((role) => role !== MANAGER) })
-      person.user.is_identify = asking.user.is_identify
+      Object.assign(person, { company, roles: caller.roles.filter((role) => role !== MANAGER) })
+      person.user.is_identify = caller.user.is_identify
     })
     return ok(c)
   })
@@ -114,9 +114,9 @@ export function memberRoutes(app: Hono, world: World): void {
     if (trading) return refuseWith(c, '您还有未完成的订单，暂不能注销')
     if (account && account.balance + account.deposit + account.frozenAmount + coins.money > 0)
       return refuseWith(c, '账户余额需要全部提现后方可注销')
-    const holds = managing(person) ? person.company : undefined
-    for (const leaving of holds ? staffOf(holds) : [person]) world.remove(leaving)
-    if (holds) world.companies.delete(holds.company_id)
+    const closedCompany = managing(person) ? person.company : undefined
+    for (const leaving of closedCompany ? staffOf(closedCompany) : [person]) world.remove(leaving)
+    if (closedCompany) world.companies.delete(closedCompany.company_id)
     return ok(c)
   })
 }

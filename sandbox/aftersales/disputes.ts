@@ -6,18 +6,18 @@ import { stepRunner } from '../order/steps'
 import { complain, withdraw } from '../world/disputes'
 import { ok, requestFieldsOf, type World } from '../world/world'
 
-/** From which state each kind of dispute begins. */
-const BEGINS: Record<Dispute['type'], StateName> = { 1: 'shipped', 2: 'returnAsked', 3: 'returnSent' }
+/** Order state in which each type of dispute can be opened: 1 by the buyer, 2 and 3 by the seller. */
+const START_STATES: Record<Dispute['type'], StateName> = { 1: 'shipped', 2: 'returnAsked', 3: 'returnSent' }
 
-/** What one side has against the other, and what the platform makes of it. */
+/** Disputes between buyer and seller: opening and withdrawing them, and the platform's decision. */
 export function disputeRoutes(app: Hono, world: World): void {
   const step = stepRunner(world)
 
-  const file = (c: Context, who: Side, type: Dispute['type'], { id_order, detail }: Record<string, unknown>) =>
+  const openDispute = (c: Context, who: Side, type: Dispute['type'], { id_order, detail }: Record<string, unknown>) =>
     step(
       c,
       who,
-      isInState(BEGINS[type]),
+      isInState(START_STATES[type]),
       (trade) => {
         if (!detail || String(detail).length > 100) return '请填写争议内容'
         if (!trade.pictures.some(({ p_group }) => p_group === 19 + type)) return '请上传争议图片'
@@ -26,18 +26,17 @@ export function disputeRoutes(app: Hono, world: World): void {
       },
       id_order,
     )
-  app.post('/icorder/dispute', async (c) => file(c, 'buyer', 1, await requestFieldsOf(c)))
+  app.post('/icorder/dispute', async (c) => openDispute(c, 'buyer', 1, await requestFieldsOf(c)))
   app.post('/icorder/saler/dispute', async (c) => {
     const fields = await requestFieldsOf(c)
-    return file(c, 'seller', Number(fields.type) === 3 ? 3 : 2, fields)
+    return openDispute(c, 'seller', Number(fields.type) === 3 ? 3 : 2, fields)
   })
 
   app.get('/icorder/dispute/list/:id', (c) => withTrade(c, world, ({ disputes }) => ok(c, disputes)))
-  /** One record, or none. */
   app.get('/icorder/dispute/get/:id', (c) =>
     withTrade(c, world, ({ disputes }) => ok(c, disputes.findLast(({ type }) => type === 1) ?? null)),
   )
-  /** A list, or none. */
+  /** If there is no dispute, the response has no `data`, rather than an empty list. */
   app.get('/icorder/dispute/get/saler/:id', (c) =>
     withTrade(c, world, ({ disputes }) => {
       const own = disputes.filter(({ type }) => type !== 1)
@@ -46,11 +45,11 @@ export function disputeRoutes(app: Hono, world: World): void {
   )
   app.get('/icorder/arbition/result/:id', (c) => withTrade(c, world, ({ ruling }) => ok(c, ruling)))
 
-  /** Who takes his complaint back has received what he ordered. */
-  const complained: typeof isDisputed = (order) =>
+  /** Returns whether the buyer has an open dispute. Some orders have the legacy number of that state. */
+  const hasBuyerDispute: typeof isDisputed = (order) =>
     isInState('disputedByBuyer')(order) || legacyState(order) === 'disputed'
   app.post('/icorder/cancel/dispute/:id', (c) =>
-    step(c, 'buyer', complained, (trade) => withdraw(world, trade, '买家已撤销争议')),
+    step(c, 'buyer', hasBuyerDispute, (trade) => withdraw(world, trade, '买家已撤销争议')),
   )
   app.post('/icorder/cancel/dispute/saller/:id', (c) =>
     step(c, 'seller', isInState('disputedBySeller'), (trade) => withdraw(world, trade, '卖家已撤销争议')),

@@ -9,14 +9,14 @@ import { holderOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /**
- * What each company has already asked the platform's invoice for, in fen. The first seller still has fees from the time
- * before his store was a gold one, which pays none.
+ * Service fees for which each company has requested the platform's invoice, in fen. The demo seller starts below zero:
+ * he has uninvoiced fees from the time before his store became a gold store, which pays no fees.
  */
 const invoiced = () => new Map([[2102, -126_550]])
 
-/** Invoices: what buyers want written on theirs, those that sellers deliver, and the platform's own for its fees. */
+/** Invoices that sellers give to buyers, and the platform's invoices to sellers for its fees. */
 export function invoiceRoutes(app: Hono, world: World): void {
-  /** The fees of a company's orders whose money it has got, and for which no invoice has been asked. */
+  /** Returns the sum of a seller's service fees without an invoice, in fen. Counts the orders for which he was paid. */
   const openFees = (company: number) =>
     world
       .data(trades)
@@ -49,44 +49,44 @@ export function invoiceRoutes(app: Hono, world: World): void {
       const company = holderOf(person)
       const fees = openFees(company)
       if (!fees) return refuseWith(c, '暂无可开票金额')
-      const asked = world.data(invoiced)
-      asked.set(company, (asked.get(company) ?? 0) + fees)
+      const invoicedFees = world.data(invoiced)
+      invoicedFees.set(company, (invoicedFees.get(company) ?? 0) + fees)
       return ok(c)
     })
   })
 
-  /** This one says that it went well in `msg`. */
+  /** This endpoint reports success in `msg` instead of `res`. */
   app.get('/icorder/tax/service/money', (c) =>
     withSignedIn(c, world, (person) => c.json({ msg: 's', data: openFees(holderOf(person)) })),
   )
 
   app.post('/icorder/tax/upload/tax/:id', async (c) => {
     const { img } = await c.req.parseBody()
-    // This answer is text that holds the envelope.
-    const answer = withTrade(c, world, (trade, side) => {
+    // The real servers also send this JSON as plain text, not as application/json.
+    const response = withTrade(c, world, (trade, side) => {
       if (side !== 'seller' || !trade.tax) return refuseWith(c, '等待买家填写开票资料')
       if (!isPicture(img)) return refuseWith(c, '请上传图片')
       deliver(trade, keepFile(world, img), 2)
       return ok(c)
     })
-    return c.text(await answer.text())
+    return c.text(await response.text())
   })
   app.get('/icorder/tax/upload/tax/link/:record', (c) => {
     const trade = world.data(trades).find(({ tax }) => tax?.id === Number(c.req.param('record')))
     return withTrade(
       c,
       world,
-      (mine, side) => {
+      (ownTrade, side) => {
         const link = c.req.query('tax_link')
         if (side !== 'seller' || !link) return refuseWith(c, '请上传电子发票链接')
-        deliver(mine, link, 1)
+        deliver(ownTrade, link, 1)
         return ok(c)
       },
       trade?.order.id_order,
     )
   })
 
-  /** The last one counts, whether it is a link (1) or a picture (2). */
+  /** Stores an invoice in place of an earlier one. `type_tax_file`: 1 for a link, 2 for a picture. */
   function deliver(trade: Trade, tax_file: string, type_tax_file: 1 | 2): void {
     Object.assign(trade.tax!, { tax_file, type_tax_file })
     notifySides(world, trade, 'buyer', '卖家已开具发票')

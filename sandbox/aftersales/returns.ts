@@ -8,7 +8,7 @@ import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
 import { ok, type World } from '../world/world'
 
-/** What becomes of an order whose goods the buyer wants to return. */
+/** Returned goods: the seller agrees, the buyer ships, the seller confirms receipt, and the buyer is refunded. */
 export function goodsReturnRoutes(app: Hono, world: World): void {
   const step = stepRunner(world)
 
@@ -24,27 +24,27 @@ export function goodsReturnRoutes(app: Hono, world: World): void {
       finishReturn(world, trade)
     }),
   )
-  /** Where the money of a transfer stands on its way back. */
+  /** Returns the state of the refund of an order that was paid by bank transfer; no data if there is no refund yet. */
   app.get('/icorder/bank/payment/:id', (c) =>
     withTrade(c, world, ({ order: { state_payment } }) => ok(c, state_payment ? { state_payment } : undefined)),
   )
 
-  const plays = world.data(automaticActions)
-  plays.set('returnAsked', ['seller', agreeOrRefuse])
-  plays.set('returnAgreed', [
+  const actions = world.data(automaticActions)
+  actions.set('returnAsked', ['seller', agreeOrRefuse])
+  actions.set('returnAgreed', [
     'buyer',
     (world, trade) => {
       trade.pictures.push(...photosOf(world, trade, [11, 12, 13, 14]))
       changeState(world, trade, 'returnSent')
     },
   ])
-  plays.set('returnSent', ['seller', finishReturn])
+  actions.set('returnSent', ['seller', finishReturn])
 }
 
-/** Every second return is one that the absent seller does not agree to. */
+/** Lets an inactive seller agree to every second return, and open a dispute against the others. */
 function agreeOrRefuse(world: World, trade: Trade): void {
-  const asked = world.data(requests)
-  if (++asked.count % 2) return changeState(world, trade, 'returnAgreed')
+  const counter = world.data(requests)
+  if (++counter.count % 2) return changeState(world, trade, 'returnAgreed')
   trade.pictures.push(...photosOf(world, trade, [21], ['label']))
   complain(world, trade, 2, '发货前已逐盘核对，标签批号与订单一致，不同意退货')
 }

@@ -4,23 +4,23 @@ import { notify } from '../world/notices'
 import { holderOf, LEAST_DEPOSIT, payIn, purseOf } from '../world/purses'
 import { type Company, ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** In ms: a person who tries it should not have to wait for a working day. */
-const REVIEW = 8_000
-/** The same for the contract, which waits for its signature on the PC site. */
-const SIGNING = 15_000
-/** In fen: with so much a new company begins, and with the deposit that it needs to quote. */
+/** Duration of a review, in ms. The real one takes a working day. */
+const REVIEW_TIME = 8_000
+/** Time until the contract is signed, in ms. Users sign it on the PC site, which the sandbox doesn't have. */
+const TIME_TO_SIGN = 15_000
+/** First balance of a certified company, in fen. It also gets the deposit that it needs for quotations. */
 const FIRST_MONEY = 5_000_000
 
-/** By the person who hands them in. */
+/** Certification records, keyed by the user id of the applicant. */
 export const certificationFiles = () => new Map<number, CertRecord>()
 export interface Image {
   imageType: string
   imageContent: string
 }
-/** Sets of pictures by their serials. */
+/** Uploaded sets of pictures, keyed by serial number. */
 export const imageBatches = () => new Map<string, Image[]>()
 
-/** The partner bank certifies companies: their papers come in, are reviewed, and a contract is signed on the PC site. */
+/** Certification by the partner bank: company data and pictures, a review, and a contract signed on the PC site. */
 export function bankCertificationRoutes(app: Hono, world: World): void {
   const fileOf = ({ user }: Person) => world.data(certificationFiles).get(user.id)
 
@@ -77,13 +77,13 @@ export function bankCertificationRoutes(app: Hono, world: World): void {
       if (!file || file.txSN !== txSN) return refuseWith(c, '认证资料不存在')
       if (!world.data(imageBatches).has(String(file.imageCollectionTxSN)))
         return ok(c, { code: '4004', message: '请先上传全部证件照片' })
-      if (file.status !== '20') world.after(REVIEW, () => review(world, person, file))
+      if (file.status !== '20') world.after(REVIEW_TIME, () => review(world, person, file))
       file.status = '20'
       return ok(c, { code: '2000', message: '' })
     })
   })
 
-  /** Signs the contract of somebody, as he would on the PC site. */
+  /** Signs a user's contract at once, in place of the PC site. */
   app.post('/sandbox/sign', async (c) => {
     const person = world.person(String((await requestFieldsOf(c)).as))
     if (!person.company) return refuseWith(c, '尚未通过审核，没有可签的合同')
@@ -92,18 +92,18 @@ export function bankCertificationRoutes(app: Hono, world: World): void {
   })
 }
 
-/** The review ends well, unless the company's name asks for the opposite. */
+/** Ends the review: refuses the record if the company name contains "退回", and accepts all others. */
 function review(world: World, person: Person, file: CertRecord): void {
   const refused = String(file.corporationName || file.retailerName).includes('退回')
   if (refused) refuseFile(file)
   else {
     acceptFile(world, person, file)
-    world.after(SIGNING, () => sign(world, person))
+    world.after(TIME_TO_SIGN, () => sign(world, person))
   }
   tellReviewed(world, person, !refused, '沙箱稍后会替您在PC版完成在线签约')
 }
 
-/** Who has come so far can trade from now on. */
+/** Completes the certification after the contract was signed. From now on, the company can trade. */
 function sign(world: World, person: Person): void {
   if (!person.company || person.company.sign_status === 2) return
   person.company.sign_status = 2
@@ -118,10 +118,10 @@ export function tellReviewed(world: World, person: Person, passed: boolean, next
   notify(world, holderOf(person), { ...told, id_ref: person.user.id })
 }
 
-/** An enterprise tops its account up on the PC site alone, which the sandbox doesn't have: its bank begins with a sum. */
+/** Pays a first balance and deposit into the e-account, because enterprises can top it up only on the PC site. */
 export function payInitialFunds(world: World, person: Person): void {
   const holder = holderOf(person)
-  if (purseOf(world, holder).topUps.length) return // it was certified the older way before
+  if (purseOf(world, holder).topUps.length) return // already paid after the older certification
   payIn(world, holder, 'balance', FIRST_MONEY)
   payIn(world, holder, 'deposit', LEAST_DEPOSIT)
   const text = '银行已转入首笔款项：账户余额 ¥50,000，保证金 ¥5,000。现在可以开通店铺、报价和下单'
@@ -137,7 +137,7 @@ export function acceptFile(world: World, person: Person, file: CertRecord): void
   saveCompany(world, person, { company_name, org_type: Number(file.userType) === 13 ? 2 : 1, sign_status: 1 })
 }
 
-/** A company comes into being, with the cards that were bound for it. One that is there already is brought up to date. */
+/** Creates the user's company, and gives it the cards that he has bound. Updates the record if it already exists. */
 export function saveCompany(world: World, person: Person, record: Omit<Company, 'company_id'>): void {
   if (person.company) return void Object.assign(person.company, record)
   const { cards } = purseOf(world, holderOf(person))
@@ -146,7 +146,7 @@ export function saveCompany(world: World, person: Person, record: Omit<Company, 
   purseOf(world, holderOf(person)).cards = cards
 }
 
-/** Who has certified a company is its administrator. */
+/** Makes a user the administrator of the company that he has certified. */
 export function makeAdministrator(person: Person): void {
   person.roles = [...new Set([...person.roles, 1, 2])]
   person.user.is_identify = 2

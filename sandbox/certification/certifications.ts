@@ -4,7 +4,7 @@ import { bankCertificationRoutes } from './bank_certification'
 import { olderCertificationRoutes } from './older_certification'
 import { seedCertifications } from './seeds'
 
-/** How companies prove who they are: through the partner bank, and the older way. */
+/** Both ways to certify a company: by the partner bank, and the older one with a test transfer. */
 export function certificationRoutes(app: Hono, world: World): void {
   seedCertifications(world)
   bankCertificationRoutes(app, world)

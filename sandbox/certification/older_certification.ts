@@ -8,16 +8,16 @@ const DAY = 86_400_000
 const TRIES = 3
 
 interface Kept extends TransferApplication {
-  /** What was paid into the company's account, in yuan. */
+  /** Amount of the test transfer to the company's account, in yuan. */
   amount?: string
   left?: number
 }
-/** By the person who applies. */
+/** Applications, keyed by user id. */
 export const applications = () => new Map<number, Kept>()
 
-/** The older way to certify a company: somebody reads its application, and a small amount proves its account. */
+/** The older certification: a review, then a small test transfer to the company, whose amount the user must enter. */
 export function olderCertificationRoutes(app: Hono, world: World): void {
-  /** As it stands now: drafts and amounts have their time. */
+  /** Returns the user's application. Marks it as expired if its deadline has passed. */
   const applicationOf = ({ user }: Person): Kept | undefined => {
     const application = world.data(applications).get(user.id)
     const late =
@@ -40,14 +40,14 @@ export function olderCertificationRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Keeps what was typed, in the application that is open or in a new one. */
-  const keep = (person: Person, fields: Record<string, unknown>): Kept | string => {
+  /** Saves the fields in the open application, or in a new one. Returns the application or an error message. */
+  const saveApplication = (person: Person, fields: Record<string, unknown>): Kept | string => {
     const known = applicationOf(person)
     if (person.company) return '贵司已通过实名认证'
     if (known?.identify_state === -3) return '账户已被冻结，无法进行实名认证'
     if (known && [2, 3].includes(known.identify_state)) return '认证申请正在处理中，请勿重复提交'
-    const goesOn = known && known.identify_state !== -2 && fields.id === known.id
-    const id = goesOn ? known.id : world.newId()
+    const isSame = known && known.identify_state !== -2 && fields.id === known.id
+    const id = isSame ? known.id : world.newId()
     const application = { ...fields, id, identify_state: 1, at_ltm_expired: world.now() + 7 * DAY } as Kept
     world.data(applications).set(person.user.id, application)
     return application
@@ -55,7 +55,7 @@ export function olderCertificationRoutes(app: Hono, world: World): void {
   app.post('/cert/draft', async (c) => {
     const fields = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
-      const kept = keep(person, fields)
+      const kept = saveApplication(person, fields)
       return typeof kept === 'string'
         ? refuseWith(c, kept)
         : ok(c, { id: kept.id, at_ltm_expired: kept.at_ltm_expired })
@@ -64,7 +64,7 @@ export function olderCertificationRoutes(app: Hono, world: World): void {
   app.post('/cert/apply', async (c) => {
     const fields = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
-      const kept = keep(person, fields)
+      const kept = saveApplication(person, fields)
       if (typeof kept === 'string') return refuseWith(c, kept)
       kept.identify_state = 2
       world.after(REVIEW, () => {
@@ -98,7 +98,7 @@ export function refuse(application: Kept): void {
     '<p>公司名称与<b>开户许可证</b>不一致，请核对后<a href="https://kalvo.example/help">重新填写</a>。</p>'
 }
 
-/** The review has ended well: a small amount is on its way to the company's account. */
+/** Sends the test transfer after a successful review. The user has two days to enter its amount. */
 export function sendTestTransfer(world: World, application: Kept): void {
   const at = world.now()
   const amount = (0.11 + (application.id % 80) / 100).toFixed(2)

@@ -6,8 +6,8 @@ import type { Person, World } from '../world/world'
 import { acceptFile, certificationFiles, imageBatches, refuseFile } from './bank_certification'
 import { applications, certify, refuse, sendTestTransfer } from './older_certification'
 
-/** Somebody for each place at which a run can stand: his company, its card's status, its file's. */
-const RUNS = parseTable(`
+/** A user for each state of the bank certification: his company, the state of his card, the state of his record. */
+const BANK_APPLICANTS = parseTable(`
 amount   | 顾南舟 | 苏州青屿电子有限公司     | 18 |    | 公账卡等待输入验证金
 bound    | 温以宁 | 南京拾光微电子有限公司   | 30 |    | 已绑公账卡，还没有填写认证资料
 draft    | 秦望舒 | 宁波栖川电子有限公司     | 30 | 10 | 认证资料存了草稿
@@ -16,8 +16,8 @@ returned | 易安然 | 无锡听澜电子有限公司     | 30 | 40 | 认证资�
 signing  | 罗以辰 | 武汉见山科技有限公司     | 30 | 30 | 审核已通过，等待在PC版签约
 `)
 
-/** The same on the older road, by the application's state. */
-const FORMER = parseTable(`
+/** A user for each state of the older certification, with his company and the state of his application. */
+const OLDER_APPLICANTS = parseTable(`
 rejected | 白星野 | 佛山半夏电子有限公司 | -1 | 旧版认证被拒，附原因
 transfer | 叶舒桐 | 珠海长汀电子有限公司 | 3  | 旧版认证等待输入验证金
 upgrade  | 唐映雪 | 中山晴川电子有限公司 | 4  | 旧版认证过的公司，可升级为新版实名
@@ -29,16 +29,16 @@ const PICTURES = [
   { imageType: '11', imageContent: '/app/static/img_new/cert_shili2.png' },
 ]
 
-/** Long enough to be seen, also by who comes an hour later. The clock can end it. */
-const LONG = 6 * 3_600_000
+/** Duration of the review that is running at the start, long enough to be seen for hours. Moving the clock ends it. */
+const SEED_REVIEW_TIME = 6 * 3_600_000
 
 export function seedCertifications(world: World): void {
-  for (const [n, [as, uname, company, card, status, good]] of RUNS.entries()) {
+  for (const [n, [as, uname, company, card, status, good]] of BANK_APPLICANTS.entries()) {
     const person = join(world, 5120 + n, as!, uname!, good!)
     bind(world, person, company!, card!)
     if (status) handIn(world, person, company!, status)
   }
-  for (const [n, [as, uname, company_name, state, good]] of FORMER.entries()) {
+  for (const [n, [as, uname, company_name, state, good]] of OLDER_APPLICANTS.entries()) {
     const person = join(world, 5130 + n, as!, uname!, good!)
     const application = {
       id: 71_000 + n,
@@ -84,7 +84,7 @@ function bind(world: World, { user }: Person, bankAccountName: string, status: s
   if (status === '18') sendCardVerification(world, card)
 }
 
-/** Puts a file where its status says. A draft is half written, and has no pictures yet. */
+/** Adds a certification record in the given state. A draft (10) is half filled and has no pictures yet. */
 function handIn(world: World, person: Person, corporationName: string, status: string): void {
   const txSN = `RZ${person.user.id}`
   const draft = status === '10'
@@ -116,7 +116,7 @@ function handIn(world: World, person: Person, corporationName: string, status: s
   }
   const file = { ...toRequestBody(materials), txSN, status }
   world.data(certificationFiles).set(person.user.id, file)
-  if (status === '20') world.after(LONG, () => acceptFile(world, person, file))
+  if (status === '20') world.after(SEED_REVIEW_TIME, () => acceptFile(world, person, file))
   if (status === '30') acceptFile(world, person, file)
   if (status === '40') refuseFile(file)
 }

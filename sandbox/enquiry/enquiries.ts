@@ -6,7 +6,7 @@ import { seedEnquiries } from '../world/first_enquiries'
 import { contactOf } from '../world/outside_buyers'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** A page of a list, and how much there is in all. */
+/** Sends one page of a list. Its number and size are in the query. */
 export function pageOf<T>(c: Context, list: T[]): Response {
   const size = Number(c.req.query('size') ?? 10)
   const from = (Number(c.req.query('page') ?? 1) - 1) * size
@@ -14,15 +14,15 @@ export function pageOf<T>(c: Context, list: T[]): Response {
   return ok(c, { list: list.slice(from, from + size), totalCount: list.length, totalPage })
 }
 
-/** The search text, in small letters. It comes in the classic escape, `%u7535`, which no reader of a query undoes. */
+/** Returns the search text in lower case. The app encodes it with `escape` (`%u7535`), unlike other query values. */
 export const searchTextOf = (c: Context): string =>
   unescape(/[?&]code=([^&]*)/.exec(c.req.url)?.[1] ?? '')
     .trim()
     .toLowerCase()
 
-const holds = (code: string, part: { code: string }) => part.code.toLowerCase().includes(code)
+const matches = (code: string, part: { code: string }) => part.code.toLowerCase().includes(code)
 
-/** What a buyer does: he asks, reads the answers, puts them away, asks again. */
+/** Enquiries from the buyer's side: sending them, reading and ignoring the quotations, and asking a store again. */
 export function buyerEnquiryRoutes(app: Hono, world: World): void {
   seedEnquiries(world)
   const kept = () => world.data(enquiries)
@@ -64,9 +64,9 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, ({ user }) => {
       const mine = kept()
         .enquiries.filter(
-          (enquiry) => enquiry.uid === user.id && enquiry.details.some((line) => holds(searchTextOf(c), line)),
+          (enquiry) => enquiry.uid === user.id && enquiry.details.some((line) => matches(searchTextOf(c), line)),
         )
-        // What has run out without an answer that still holds is over.
+        // An expired enquiry stays in the list as long as one of its quotations is valid.
         .filter((enquiry) => valid(enquiry) || answersTo(enquiry).some(valid))
         .map((enquiry): SentEnquiry => {
           const answers = answersTo(enquiry)
@@ -80,15 +80,15 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
       const over = kept().quotations.filter((one) => isFor(person, one) && !one.ignored && !valid(one))
       return pageOf(
         c,
-        over.filter((one) => holds(searchTextOf(c), one)).sort((a, b) => b.ltm_expired - a.ltm_expired),
+        over.filter((one) => matches(searchTextOf(c), one)).sort((a, b) => b.ltm_expired - a.ltm_expired),
       )
     }),
   )
 
   const enquiryOf = (id: unknown) => kept().enquiries.find((enquiry) => enquiry.id === Number(id))
   const isFor = ({ user }: Person, quotation: KeptQuotation) => enquiryOf(quotation.id_enquiry)?.uid === user.id
-  /** Goes on with one of the quotations that somebody has received. */
-  const received = (c: Context, run: (quotation: KeptQuotation) => void) =>
+  /** Calls `run` with the quotation in the path, if the signed-in user has received it. */
+  const withQuotation = (c: Context, run: (quotation: KeptQuotation) => void) =>
     withSignedIn(c, world, (person) => {
       const quotation = kept().quotations.find((one) => one.id === Number(c.req.param('id')))
       if (!quotation || !isFor(person, quotation)) return refuseWith(c, '报价单不存在')
@@ -109,43 +109,43 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
       return ok(c)
     }),
   )
-  app.post('/enquiry/ignore/:id', (c) => received(c, (quotation) => (quotation.ignored = true)))
+  app.post('/enquiry/ignore/:id', (c) => withQuotation(c, (quotation) => (quotation.ignored = true)))
   app.post('/enquiry/reEnquiry/:id', (c) =>
-    received(c, ({ id_enquiry, id_company }) => {
+    withQuotation(c, ({ id_enquiry, id_company }) => {
       const { details, ...written } = enquiryOf(id_enquiry)!
       sendEnquiry(world, { ...written, details }, [id_company])
     }),
   )
 
-  // ---- One enquiry, for its buyer and for the stores that he asked ----
+  // ---- A single enquiry, for its buyer and the stores that received it ----
 
   const lastFirst = <T extends KeptEnquiry>(enquiry: T): T => ({ ...enquiry, details: enquiry.details.toReversed() })
-  const open = (c: Context, find: () => KeptEnquiry | undefined, run: (enquiry: KeptEnquiry) => unknown) =>
+  const sendPartOf = (c: Context, find: () => KeptEnquiry | undefined, run: (enquiry: KeptEnquiry) => unknown) =>
     withSignedIn(c, world, ({ user, company }) => {
       const enquiry = find()
       const asked = enquiry?.asked.some(({ id_company }) => id_company === company?.company_id)
-      // Those behind the first orders and carts are nobody's own.
+      // The enquiries behind the first orders and carts have no `uid`, and are open to every user.
       return enquiry && (asked || !enquiry.uid || enquiry.uid === user.id)
         ? ok(c, run(enquiry))
         : refuseWith(c, '询价单不存在')
     })
   const byId = (c: Context) => () => enquiryOf(c.req.param('id'))
 
-  app.get('/enquiry/get/details/:id', (c) => open(c, byId(c), (enquiry) => lastFirst(enquiry).details))
-  app.get('/enquiry/get/specifications/:id', (c) => open(c, byId(c), ({ specifications }) => specifications))
+  app.get('/enquiry/get/details/:id', (c) => sendPartOf(c, byId(c), (enquiry) => lastFirst(enquiry).details))
+  app.get('/enquiry/get/specifications/:id', (c) => sendPartOf(c, byId(c), ({ specifications }) => specifications))
   app.get('/enquiry/get/quotations/:id', (c) =>
-    open(c, byId(c), (enquiry) => {
+    sendPartOf(c, byId(c), (enquiry) => {
       const answers = answersTo(enquiry)
       return answers.length ? answers : null
     }),
   )
   app.get('/enquiry/get/by/detailId/:id', (c) => {
     const line = Number(c.req.param('id'))
-    return open(c, () => kept().enquiries.find(({ details }) => details.some(({ id }) => id === line)), lastFirst)
+    return sendPartOf(c, () => kept().enquiries.find(({ details }) => details.some(({ id }) => id === line)), lastFirst)
   })
-  app.get('/enquiry/get/:id', (c) => open(c, byId(c), lastFirst))
+  app.get('/enquiry/get/:id', (c) => sendPartOf(c, byId(c), lastFirst))
 
-  /** A buyer's name and phone: for stores that he has opened them to, and for those that have quoted him. */
+  /** Returns a buyer's contact to stores that he shows it to, and to stores that have sent him a quotation. */
   app.get('/anon/user/getphone/:uid', (c) => {
     const uid = Number(c.req.param('uid'))
     const id_company = world.personOf(c)?.company?.company_id
@@ -155,7 +155,7 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
         ((Number(enquiry.is_showip) && enquiry.asked.some((one) => one.id_company === id_company)) ||
           kept().quotations.some((one) => one.id_enquiry === enquiry.id && one.id_company === id_company)),
     )
-    // What came before the world began stands in nobody's list, and is the buyer's.
+    // The enquiries behind the first orders and carts have the uid 0. They count as the demo buyer's.
     const contact = uid ? contactOf(world, uid) : world.person('buyer').user
     return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : refuseWith(c, '报价后可查看')
   })

@@ -10,10 +10,10 @@ import { pageOf, searchTextOf } from './enquiries'
 
 const WHOLE = /^[1-9]\d*$/
 
-/** What a seller does: he reads what is asked, binds his stock to it and quotes. */
+/** Enquiries from the seller's side: his inbox, the stock for a quotation, and sending quotations. */
 export function sellerQuotationRoutes(app: Hono, world: World): void {
   const kept = () => world.data(enquiries)
-  /** Goes on with the store of who asks. */
+  /** Calls `run` with the caller's company. Refuses users without a store (role 9). */
   const asSeller = (c: Context, run: (id_company: number, uid: number) => Response) =>
     withSignedIn(c, world, ({ user, company, roles }) =>
       company && roles.includes(9) ? run(company.company_id, user.id) : refuseWith(c, '您还未开通店铺'),
@@ -22,7 +22,7 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
     enquiry?.asked.find((one) => one.id_company === id_company)
   const enquiryOf = (id: unknown) => kept().enquiries.find((enquiry) => enquiry.id === Number(id))
 
-  /** What was answered has left the inbox, unless the answer was taken back. */
+  /** Returns the enquiries that a store has neither answered nor ignored. Recalling a quotation reopens its enquiry. */
   function inboxOf(id_company: number): ReceivedEnquiry[] {
     const answered = kept().quotations.filter((one) => one.id_company === id_company && !one.flag_recall)
     return kept().enquiries.flatMap((enquiry) => {
@@ -33,10 +33,10 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
   }
   app.get('/quotation/enquiry/list', (c) =>
     asSeller(c, (id_company) => {
-      const holds = ({ code }: EnquiryLine) => code.toLowerCase().includes(searchTextOf(c))
+      const matches = ({ code }: EnquiryLine) => code.toLowerCase().includes(searchTextOf(c))
       return pageOf(
         c,
-        inboxOf(id_company).filter(({ details }) => details.some(holds)),
+        inboxOf(id_company).filter(({ details }) => details.some(matches)),
       )
     }),
   )
@@ -86,7 +86,7 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
     }),
   )
 
-  // ---- The stock that answers a line ----
+  // ---- The stock for a line of an enquiry ----
 
   const goodsOf = (id_company: number) => world.data(market).goods.filter((one) => one.id_company === id_company)
 
@@ -133,12 +133,12 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
       if (!goodsOf(id_company).some(({ id }) => id === goods)) return refuseWith(c, '库存不存在')
       const id = world.newId()
       kept().drafts.set(id, { line, goods })
-      ensureBalance(world, id_company, 'deposit', LEAST_DEPOSIT) // who has taken it back wants to quote again
+      ensureBalance(world, id_company, 'deposit', LEAST_DEPOSIT) // tops up a deposit that was withdrawn
       return ok(c, { id, id_goods: goods })
     }),
   )
 
-  // ---- Quoting ----
+  // ---- Sending quotations ----
 
   app.post('/quotation/do', async (c) => {
     const sent = await c.req.json<(NewQuotation & { id_enquiry_detail: number })[]>()
@@ -154,7 +154,7 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
       })
       if (lines.some(({ line }) => !line)) return refuseWith(c, '请先绑定库存')
       if (lines.some(({ enquiry }) => enquiry!.ltm_expired <= world.now())) return refuseWith(c, '询价已过期')
-      if (sent.some(({ list }) => !isLadder(list))) return refuseWith(c, '梯度价格有误')
+      if (sent.some(({ list }) => !areValidTiers(list))) return refuseWith(c, '梯度价格有误')
 
       for (const { one, enquiry, line } of lines) {
         const { id, id_goods, code, brand, goods_package, batch_no, day_delivery, qty_unit } = one
@@ -190,8 +190,8 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
   })
 }
 
-/** One to three tiers that begin with a quantity, rise without gaps and cost something. */
-const isLadder = (list: QuotationTier[] | undefined): boolean =>
+/** Returns whether these are one to three price tiers, without gaps between the quantities and with prices above 0. */
+const areValidTiers = (list: QuotationTier[] | undefined): boolean =>
   !!list?.length &&
   list.length <= 3 &&
   list.every(

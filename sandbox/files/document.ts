@@ -1,10 +1,10 @@
-/** A paper of one page as a PDF file. Its Chinese letters come from the reader's own font. */
+/** Creates a PDF with one page. The PDF viewer must provide the font for Chinese text. */
 export function drawPdf(title: string, lines: string[]): Buffer {
-  const shown = (text: string, size: number, down: number) => {
+  const writeText = (text: string, size: number, down: number) => {
     const hex = Buffer.from(text, 'utf16le').swap16().toString('hex')
     return `/F1 ${size} Tf 0 -${down} Td <${hex}> Tj`
   }
-  const page = `BT 64 800 Td ${shown(title, 20, 24)} ${lines.map((line, n) => shown(line, 12, n ? 22 : 40)).join(' ')} ET`
+  const page = `BT 64 800 Td ${writeText(title, 20, 24)} ${lines.map((line, n) => writeText(line, 12, n ? 22 : 40)).join(' ')} ET`
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',

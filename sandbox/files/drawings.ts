@@ -1,4 +1,4 @@
-/** Pictures of goods and stores, drawn for what they show: a part with its number printed on it, a store's letter. */
+/** Colours of the SVG drawings in this file: components with their part number printed on them, and store logos. */
 const BODY = '#2b3039'
 const EDGE = '#3d434f'
 const METAL = '#c3c9d3'
@@ -8,7 +8,7 @@ const svg = (size: number, inner: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" font-family="-apple-system, 'Noto Sans CJK SC', sans-serif">${inner}</svg>`
 export const stripMarkup = (text: string) => text.replace(/[<&]/g, '')
 
-/** What fits on a part: the family on one line, the rest below it. */
+/** Splits a part number into the two lines that are printed on a component: its family and the rest. */
 export function splitPartNumber(code: string): [family: string, rest: string] {
   const [, family = code, rest = ''] = /^([A-Z]*\d*(?:[A-Z]\d{2,})?)-?(.*)$/.exec(code) ?? []
   return [family, rest]
@@ -22,20 +22,20 @@ function printed(code: string, y: number, ink = '#a7aebb', size = 11.5): string 
   return `<g text-anchor="middle" font-weight="600" fill="${ink}">${lines}</g>`
 }
 
-/** Pins on four sides. */
+/** Draws a package with pins on all four sides (QFP). */
 const quad = (code: string) =>
   `<g stroke-dasharray="3.75"><path d="M36.9 23.5h86.2M36.9 136.5h86.2M23.5 36.9v86.2M136.5 36.9v86.2" stroke="${METAL}" stroke-width="13"/>
   <path d="M36.9 20.5h86.2M36.9 139.5h86.2M20.5 36.9v86.2M139.5 36.9v86.2" stroke="${SHADE}" stroke-width="7"/></g>
   <rect x="30" y="30" width="100" height="100" rx="4" fill="${BODY}"/><path d="M35 125V35h90" fill="none" stroke="${EDGE}" stroke-width="1.5"/>
   <circle cx="45" cy="115" r="4.5" fill="${EDGE}"/>${printed(code, 76)}`
 
-/** Pads under the edge. */
+/** Draws a package with pads under its edges (QFN, DFN). */
 const flat = (code: string) =>
   `<path d="M38 31h84M38 129h84M31 38v84M129 38v84" stroke="${METAL}" stroke-width="8" stroke-dasharray="7 5"/>
   <rect x="32" y="32" width="96" height="96" rx="3" fill="${BODY}"/><path d="M37 123V37h86" fill="none" stroke="${EDGE}" stroke-width="1.5"/>
   <circle cx="46" cy="46" r="4.5" fill="${EDGE}"/>${printed(code, 80)}`
 
-/** Pins on two sides. */
+/** Draws a package with pins on two sides (SOIC, DIP). */
 function dual(code: string, pins: number): string {
   const side = Math.min(10, Math.max(2, Math.ceil(pins / 2)))
   const pitch = 92 / side
@@ -47,7 +47,7 @@ function dual(code: string, pins: number): string {
   <circle cx="59" cy="41" r="4.5" fill="${EDGE}"/>${printed(code, 78)}`
 }
 
-/** A cooling tab above, three legs below. */
+/** Draws a power package with a cooling tab and three legs (TO-220). */
 const power = (code: string) =>
   `<path d="M62 100v46M80 100v46M98 100v46" stroke="${METAL}" stroke-width="8"/><rect x="40" y="14" width="80" height="50" rx="3" fill="${METAL}"/>
   <circle cx="80" cy="32" r="9" fill="#f5f6f8"/><rect x="40" y="48" width="80" height="64" rx="3" fill="${BODY}"/>
@@ -91,8 +91,8 @@ const plug = () =>
   `<path d="M52 108v34M80 108v34M108 108v34" stroke="#d3b27c" stroke-width="7"/><path d="M28 34h104v78H28z" fill="#eceef2"/><path d="M28 34h104v78H28z" fill="none" stroke="${METAL}" stroke-width="3"/>
   <path d="M40 46h80v42H40z" fill="${METAL}"/><path d="M52 50v30M80 50v30M108 50v30" stroke="#d3b27c" stroke-width="7"/>`
 
-/** The first that fits the package, after what only the category tells. */
-const LOOKS: [RegExp, (code: string, pins: number) => string][] = [
+/** Drawings by category and package. The first match is used, so the rows for categories come first. */
+const DRAWINGS: [RegExp, (code: string, pins: number) => string][] = [
   [/无线模块/, module],
   [/电解电容/, can],
   [/连接器/, plug],
@@ -108,14 +108,14 @@ const LOOKS: [RegExp, (code: string, pins: number) => string][] = [
 ]
 
 export function drawGoods(code: string, pack: string, category: string): string {
-  const [, draw] = LOOKS.find(([fits]) => fits.test(category + pack))!
+  const [, draw] = DRAWINGS.find(([fits]) => fits.test(category + pack))!
   return svg(160, draw(code, Number(/-(\d+)$/.exec(pack)?.[1] ?? 8)))
 }
 
-/** What is sold by the reel looks alike. */
+/** Draws a reel of tape. All parts that are sold by the reel have this picture. */
 export const drawReel = () => svg(160, reel())
 
-/** Each letter in strokes. */
+/** Letters of the store logos, as SVG paths. */
 const LETTERS: Record<string, string> = {
   A: 'M19 46l13-28 13 28M24 37h16',
   B: 'M23 18v28h11a8 8 0 0 0 0-16H23M23 18h9a6 6 0 0 1 0 12',
@@ -147,7 +147,7 @@ const GROUNDS = [
   ['#e6eaf0', '#1d2129'],
 ]
 
-/** A store's logo: its letter and the number of its colours, such as "L0". */
+/** Draws a store's logo. `logo`: its letter and the index of its colours, such as "L0". */
 export function drawLogo(logo: string): string {
   const [ground, ink] = GROUNDS[Number(logo[1])]!
   return svg(

@@ -3,8 +3,8 @@ import type { Hono } from 'hono'
 import { splitPartNumber, stripMarkup } from './drawings'
 
 /**
- * The file host. The picture asked for as `/app/appImg/logoNew.png` lies in `pictures/app/appImg/logoNew.svg`: drawn as
- * a vector picture, whatever the ending says.
+ * The host for static pictures. All of them are SVG drawings, whatever ending is requested: `/app/appImg/logoNew.png`
+ * is the file `pictures/app/appImg/logoNew.svg`.
  */
 export function fileHostRoutes(app: Hono): void {
   app.get('/*', async (c, next) => {
@@ -21,7 +21,7 @@ export function fileHostRoutes(app: Hono): void {
   })
 }
 
-/** Photos of goods show one part. With a query they show what it says. */
+/** Prints the part number, quantity and batch from the query on a photo of goods. */
 function labelled(drawn: string, { code, quantity, batch }: Record<string, string>): string {
   if (!code) return drawn
   const [family, rest] = splitPartNumber(code)

@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import { ok, refuseWith, type World } from '../world/world'
 
-/** Pictures of goods, by the goods' id and their place. */
+/** Uploaded pictures of auction lots, keyed by the id of the lot and the position of the picture: "123/1". */
 const pictures = () => new Map<string, File>()
 
 export function goodsPictureRoutes(app: Hono, world: World): void {

@@ -12,7 +12,7 @@ import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../wo
 import { drawCaptcha } from './captcha'
 import { purchaseRequestRoutes } from './purchase_requests'
 
-/** How often each session has searched since it last read a captcha, and the picture that it was shown. */
+/** Number of searches since the last captcha, and its code, keyed by user id, or by address if signed out. */
 export const searches = () => new Map<string, { count: number; captcha: string }>()
 const FREE_SEARCHES = 20
 
@@ -31,7 +31,7 @@ export function mallRoutes(app: Hono, world: World): void {
 
   app.get('/anon/ic/goods/:id', (c) => {
     const one = known(idOf(c))
-    // Some papers lie behind a link of their own, the others are known by their path alone.
+    // The real servers send some links to documents as full URLs and others as paths, so the sandbox does both.
     const url_file = one?.url_file && one.id % 4 ? new URL(one.url_file, c.req.url).href : one?.url_file
     return one ? ok(c, { ...one, url_file }) : refuseWith(c, '商品不存在')
   })
@@ -51,7 +51,7 @@ export function mallRoutes(app: Hono, world: World): void {
       having.map(({ id_company, name }) => ({ id_company, name })),
     )
   })
-  /** A category with those above and below it: a label of "电源管理" also stands for its "降压芯片". */
+  /** Returns a category with its parent and children: a store with the label 电源管理 is also found under 降压芯片. */
   function familyOf(id: number): Set<number> {
     const { categories } = trade()
     const parent = (of: number) => categories.find((category) => category.id_catelog === of)?.id_catelog_parent ?? 0
@@ -130,7 +130,7 @@ const PAPERS: Record<string, string[]> = {
 const picture = (c: Context, drawn: string) =>
   c.body(drawn, 200, { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' })
 
-/** What the mall's home reads: two lists written by hand, the goods of the stores in them, a campaign's time. */
+/** Data of the mall's start screen: hand-written lists of listings and stores, and the offers of these stores. */
 function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void {
   const DAY = 86_400_000
   const dayIn = (days: number) => new Date(world.now() + days * DAY).toISOString().slice(0, 10)
@@ -151,7 +151,7 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
     }
     const others = SELLERS.map((seller) => seller.company_id).filter((id) => !RECOMMENDED_STORES.includes(id))
     const list = [
-      ...others.slice(0, 12).map((id) => entry(id, 30)), // the website's own
+      ...others.slice(0, 12).map((id) => entry(id, 30)), // shown on the website only: the app skips 12 entries
       ...RECOMMENDED_STORES.map((id, n) => entry(id, 90 - n)),
       ...others.slice(12).map((id) => entry(id, -30)),
     ]
@@ -169,7 +169,7 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
   app.post('/anon/ic/query/by/norecom', async (c) => {
     const ids = (await c.req.json<(number | string)[]>()).map(Number)
     const { goods } = world.data(market)
-    // Two of each store, and of each part number the first store's.
+    // Takes up to two listings from each store, and each part number only once.
     const found: Goods[] = []
     const taken = new Set(goods.filter((one) => ids.includes(one.id)).map((one) => one.code_goods))
     for (const id of [...ids, ...ids]) {
@@ -189,12 +189,12 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
 function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): void {
   const sessionOf = (c: Context) => {
     const who = String(world.personOf(c)?.user.id ?? c.req.header('x-forwarded-for') ?? 'here')
-    const mine = world.data(searches).get(who) ?? { count: 0, captcha: '' }
-    world.data(searches).set(who, mine)
-    return mine
+    const session = world.data(searches).get(who) ?? { count: 0, captcha: '' }
+    world.data(searches).set(who, session)
+    return session
   }
   const plain = (code: unknown) => String(code ?? '').toUpperCase()
-  /** Whole numbers first, then those that were refreshed last, then the better stores, then the larger stock. */
+  /** Finds listings on sale. Sorted by: exact match, latest refresh, level of the store, stock. */
   const find = (code: string, id_company?: unknown) =>
     world
       .data(market)
@@ -212,20 +212,20 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): 
     list.slice((Number(page_no) - 1) * Number(page_size), Number(page_no) * Number(page_size))
 
   app.get('/get/validcode', (c) => {
-    const mine = sessionOf(c)
-    mine.captcha = String(1_000 + ((world.newId() * 37) % 9_000))
-    return c.text(drawCaptcha(mine.captcha).toString('base64'))
+    const session = sessionOf(c)
+    session.captcha = String(1_000 + ((world.newId() * 37) % 9_000))
+    return c.text(drawCaptcha(session.captcha).toString('base64'))
   })
 
   app.post('/anon/ic/query/pc', async (c) => {
     const body = await requestFieldsOf(c)
-    const mine = sessionOf(c)
-    if (mine.count >= FREE_SEARCHES) {
+    const session = sessionOf(c)
+    if (session.count >= FREE_SEARCHES) {
       if (!body.validCode) return refuseWith(c, 'NEEDVALID')
-      if (body.validCode !== mine.captcha) return refuseWith(c, 'ERRORVALID')
-      mine.count = 0
+      if (body.validCode !== session.captcha) return refuseWith(c, 'ERRORVALID')
+      session.count = 0
     }
-    mine.count++
+    session.count++
 
     const found = find(plain(body.code))
     const won = topListingsOf(world, plain(body.code))

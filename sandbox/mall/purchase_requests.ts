@@ -5,7 +5,7 @@ import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../wo
 
 const REPORT_TYPES = ['虚假信息', '广告骚扰', '辱骂攻击', '诱导线下付款', '其他']
 
-/** Purchase requests and what sellers and buyers write to each other about them. */
+/** Purchase requests, and the messages between their buyers and the sellers who reply. */
 export function purchaseRequestRoutes(app: Hono, world: World): void {
   const trade = () => world.data(market)
   const seekOf = (c: Context) => trade().seeks.find((seek) => seek.id === Number(c.req.param('id')))
@@ -26,8 +26,8 @@ export function purchaseRequestRoutes(app: Hono, world: World): void {
     notify(world, buyerOf(seek), { ...told, text: `<b>${seek.code}</b>` })
   }
 
-  /** Stores that have it write to the buyer, unless somebody plays them. */
-  function answer(seek: KeptPurchaseRequest): void {
+  /** Lets up to two stores that sell the part write to the buyer, unless their own users are active. */
+  function letStoresReply(seek: KeptPurchaseRequest): void {
     const have = trade().goods.filter((one) => one.state_goods === 4 && one.code_goods === seek.code.toUpperCase())
     const sellers = new Set(have.map(({ id_company }) => id_company).filter((id) => id !== seek.id_company))
     for (const [n, id_company] of [...sellers].slice(0, 2).entries()) {
@@ -59,10 +59,10 @@ export function purchaseRequestRoutes(app: Hono, world: World): void {
       }
       trade().seeks.unshift(seek)
       trade().messages.set(seek.id, [])
-      // The reviewer, whom nobody plays.
+      // The platform's review: refuses requests with a forbidden word, and publishes the others.
       world.after(20_000, () => {
         seek.state = /假货|高仿|走私/.test(seek.code + seek.desc) ? -1 : 2
-        if (seek.state === 2) answer(seek)
+        if (seek.state === 2) letStoresReply(seek)
       })
       return ok(c, { id: seek.id })
     })
@@ -106,7 +106,7 @@ export function purchaseRequestRoutes(app: Hono, world: World): void {
   })
   app.get('/anon/purchase/reply/list/:id', (c) => ok(c, trade().messages.get(Number(c.req.param('id'))) ?? []))
 
-  // Read marks: nothing here counts them yet.
+  // The app reports here which messages were read. The sandbox ignores that, as it keeps no unread counts.
   app.post('/purchase/read/reply/bybuyer', (c) => ok(c))
   app.post('/purchase/read/reply/:message', (c) => ok(c))
 
