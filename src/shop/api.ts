@@ -33,7 +33,7 @@ export async function askOwnStore(how?: RequestOptions): Promise<ApiResponse<Sto
 }
 
 /**
- * Loads the own store for a tap; `null` if there is none. To show the user why it can't be loaded, call
+ * Loads the store of the user's company for a tap; `null` if there is none. To show the user an error, call
  * `askStore((response) => screen.checkSuccess(response))`.
  */
 export async function askStore(
@@ -50,7 +50,7 @@ export const flushRole = () => server.get('/icshop/flushrole')
 
 type Written = Partial<Store>
 
-/** Returns a check for `verifyIfLost`: whether the store has these texts by now. */
+/** Makes a check for `verifyIfLost`: after a lost response, it finds out whether the store's texts were saved. */
 const makeTextCheck = (written: Written) => async () =>
   mapIfSuccess(await server.get<Store | null>('/icshop/info'), (store) => {
     const names = ['name', 'tel', 'wechat', 'qq', 'email', 'web_site', 'products', 'addr_shop', 'desc_shop'] as const
@@ -58,11 +58,11 @@ const makeTextCheck = (written: Written) => async () =>
   })
 export const createStore = (written: Written) =>
   verifyIfLost(server.post('/icshop/create', written), makeTextCheck(written))
-/** Saves the store's profile. Needs the whole record, with the fields that the user hasn't edited. */
+/** Saves the store's profile. `written` must be the whole record, including the fields that the user hasn't edited. */
 export const updateStore = (written: Written) =>
   verifyIfLost(server.post('/icshop/update', written), makeTextCheck(written))
 
-/** Returns whether the store has a picture in this slot; `undefined` if that can't be loaded. */
+/** Returns whether the store has a picture with this number (`slot`); undefined if the pictures can't be loaded. */
 async function isSlotTaken(id_company: Id, slot: number): Promise<boolean | undefined> {
   const response: ApiResponse<StorePicture[]> | undefined = await askStorePictures(id_company)
   return response?.res === 's' ? response.data?.some(({ index_pic }) => Number(index_pic) === slot) : undefined
@@ -84,8 +84,8 @@ export const askPackages = () => server.list<StoreFee>('/icshop/fees/shop')
 export const askDepositFees = () => server.list<StoreFee>('/icshop/fees/deposit')
 
 /**
- * Orders a membership, which a coupon may pay at once. If the response is lost, a store that is open beyond
- * `ltm_expire`, the former end of its term, shows that a coupon was used.
+ * Orders a membership. If the company has a coupon, the coupon pays at once and the store's term gets longer. So after a
+ * lost response, a term that ends later than `ltm_expire` (the end before the order) proves that a coupon has paid.
  */
 export const orderStorePackage = (id: StoreFee['id'], ltm_expire: number) =>
   verifyIfLost(
@@ -101,9 +101,8 @@ export const orderStorePackage = (id: StoreFee['id'], ltm_expire: number) =>
 // ---- Membership coupons ----
 
 export const askCouponKinds = () => server.list<CouponKind>('/anon/icticket/meta/list')
-/** Loads all coupons of the company. */
+/** Loads the company's coupons, including those that are used, expired or not handed out yet. */
 export const askCoupons = () => server.list<Coupon>('/icticket/list')
-/** Exchanges a membership coupon for coins. */
 export const exchangeCouponForCoins = (id: Coupon['id']) =>
   verifyIfLost(server.post(uri`/icticket/change/money/${id}`), async () =>
     (await askCoupons())?.data?.some((coupon) => coupon.id === id && isUsed(coupon)),
@@ -135,5 +134,4 @@ export const refundDeposit = (ids: Refundable['id'][]) =>
 /** Splits a field in which several phone numbers or products are joined by commas. */
 export const splitByComma = (joined: string | null | undefined): string[] => (joined ? String(joined).split(',') : [])
 
-/** Pattern for the e-mail address in a store's profile. */
 export const EMAIL_PATTERN = /^[\w.-]+@[A-Za-z\d-]+(\.[A-Za-z\d-]+)*\.[A-Za-z\d]{2,6}$/

@@ -12,11 +12,11 @@ import { type Movement, TOP_UP, WITHDRAWAL } from './statements/movement'
 
 export interface Account {
   balance: number
-  /** What the company has deposited for its store. It can only send quotations with at least 500,000 fen here. */
+  /** The deposit for the company's store. With less than 500,000 fen, the company can't send quotations. */
   deposit: number
   /** Payments from buyers who haven't confirmed receipt of their goods yet. */
   frozenAmount: number
-  /** Type of account holder: "12" enterprise, "13" individual business. Those with "15" or "20" pay orders from the balance. */
+  /** Kind of account holder: "12" enterprise, "13" individual business, "15" and "20" pay orders from the balance. */
   userType: string
 }
 
@@ -75,7 +75,7 @@ export const askTopUp = (txSN: string) => server.post<BankResult>(uri`/zjpay/que
 
 // ---- Statements ----
 
-/** The request for each kind of statement, in the order of `STATEMENT_TITLES`; `log_index` is the position. */
+/** Path and `type` of the request for each kind of statement. The index is `log_index`, as in `STATEMENT_TITLES`. */
 const LISTS = [
   { path: '/zjpay/payment/list/1', type: 1 },
   { path: '/zjpay/payment/list/2', type: '' },
@@ -93,7 +93,7 @@ export function askMovements(log_index: number, query: MovementQuery) {
   const { path, type } = LISTS[log_index]!
   return server.post<{ totalPage?: number; list?: Movement[] }>(path, { ...query, type })
 }
-/** Loads what the buyer got back of a payment. */
+/** Loads the refund of a payment. */
 export const askPaymentRefund = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(uri`/zjpay/refund/${id}`)
 
@@ -104,7 +104,10 @@ async function askLatest(log_index: number): Promise<ApiResponse<Movement[]> | u
   return response && { ...response, data: response.res === 's' ? listOf(response.data?.list) : undefined }
 }
 export const askWithdrawals = () => askLatest(WITHDRAWAL)
-/** Withdraws money to a card. `rowsBefore`: the latest withdrawals so far, if known. `confirmResend`: see `verifyIfLost`. */
+/**
+ * Withdraws money to a card. `rowsBefore`: the latest withdrawals so far, if known. `confirmResend` asks the user whether to
+ * withdraw again if the outcome of an earlier try is unknown.
+ */
 export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
   rowsBefore: Movement[] | undefined,
@@ -136,7 +139,7 @@ export const askCompanyCoins = () =>
 export const askOwnCoins = () =>
   deliverPendingPurchases('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
 
-/** `type_change` (1 income, 2 expense) is undefined until the user has chosen a direction. */
+/** Filters for the log of a coin balance. `type_change` 1: only income. 2: only expenses. Otherwise: both. */
 export interface CoinQuery {
   currentPage: number
   pageSize: number
@@ -147,7 +150,7 @@ export interface CoinQuery {
 export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
   server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(uri`/${of}/balance/logs`, { ...query })
 
-/** Loads what the company has paid lately to refresh listings. The log shows the amounts, but not the listings. */
+/** Loads the company's latest payments for refreshing listings. They contain the amount, but not the listings. */
 export async function askRefreshPayments(): Promise<ApiResponse<CoinEntry[]> | undefined> {
   const query = { currentPage: 1, pageSize: 15, type_change: 2, ltm_start: '', ltm_end: '' } as const
   const log = await askCoinLog('company', query)
@@ -160,8 +163,8 @@ export const askCoinPlans = (company: boolean) =>
   server.list<CoinPlan>(uri`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
 
 /**
- * Moves all of the user's own coins to his company. `had` is their number before. If that's 0 or unknown, an empty
- * balance doesn't prove after a lost response that they were moved.
+ * Moves all of the user's own coins to his company. `had`: his balance before. After a lost response, an empty balance
+ * proves that the coins were moved, but only if `had` wasn't 0 or unknown.
  */
 export const moveCoinsToCompany = (had: number | undefined) =>
   verifyIfLost(server.put('/user/balance/combine'), async () => {
@@ -171,7 +174,7 @@ export const moveCoinsToCompany = (had: number | undefined) =>
 
 // ---- The former partner bank: binding a card, and the payment password ----
 
-/** 1: a person. 2: his company. */
+/** Owner of a bank card. 1: the user. 2: his company. */
 export type CardOwner = 1 | 2
 
 /** An application to bind a card. The card is bound once the application is approved. */
@@ -199,7 +202,7 @@ export async function askCardOwnerName(owner: CardOwner): Promise<string | undef
   return response?.res === 's' ? response.data?.name : undefined
 }
 
-/** Sends the code that is needed to set the payment password of an account (`id`) at the former bank. */
+/** Makes the server send an SMS code, which the user needs to set the payment password of his account (`id`). */
 export const sendPaymentPasswordCode = (id: string) => server.post(uri`/elec/reset/smscode/${id}`)
 export const setPaymentPassword = (given: {
   password: string

@@ -9,7 +9,7 @@ type BreachedOrder = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { st
 const FOLDER = '/moduleIC/pages/goods/'
 const NOTHING = '该订单暂无可查看的详情'
 
-/** Returns the seller's screen for an order that cost him part of his deposit; `undefined` if there is nothing to open. */
+/** Returns the path of the screen that shows a breached order to its seller, or undefined if there is none. */
 export function sellerScreenOf(order: BreachedOrder) {
   const { state_saller, type_pay } = order
   const state = legacyState(order)
@@ -26,7 +26,7 @@ export function sellerScreenOf(order: BreachedOrder) {
   if (is('returned')) return `${FOLDER}return_end_seller`
 }
 
-/** Returns a function that opens the right screen for a breached order. If there is none, the banner shows why. */
+/** Returns a function that opens the right screen for a breached order, or undefined after showing why there is none. */
 export async function findOrderScreen(screen: Screen, id_order: number | string): Promise<(() => void) | undefined> {
   const response = await askOrder('seller', String(id_order))
   if (!screen.checkSuccess(response)) return undefined
@@ -40,7 +40,7 @@ export async function findOrderScreen(screen: Screen, id_order: number | string)
   screen.showBanner(NOTHING)
 }
 
-/** For returned goods that were paid by bank transfer. The screen depends on the state of the refund. */
+/** Finds the screen for a returned order that was paid by bank transfer. It depends on the state of the refund. */
 async function findRefund(screen: Screen, id: number | string) {
   const response = await askRefund(String(id))
   if (!screen.checkSuccess(response)) return undefined
@@ -51,7 +51,7 @@ async function findRefund(screen: Screen, id: number | string) {
   return () => screen.replace(path, { id })
 }
 
-/** Opens one screen for each dispute, the last one on top. */
+/** Returns a function that opens one screen for each dispute about the order, with the last one on top. */
 async function findDisputes(screen: Screen, id: number | string) {
   const response = await askSellerDisputes(String(id))
   if (!screen.checkSuccess(response)) return undefined

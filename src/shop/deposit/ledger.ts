@@ -19,7 +19,7 @@ export interface Deduction {
   money: number
   ltm_create: number
   memo?: string
-  /** Of a penalty: the id of the breached order. */
+  /** Only for a penalty: the id of the breached order. */
   id_ref?: number | string
 }
 
@@ -41,7 +41,7 @@ export interface LedgerEntry {
   memo: string
   badge?: string
   ltm_create: number
-  /** Of a penalty: the id of the breached order. */
+  /** Only for a penalty: the id of the breached order. */
   id_order?: number | string
 }
 

@@ -3,7 +3,7 @@ import { askOwnCompanyResponse, NOT_KNOWN } from '../../shell/signed_in_user'
 import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
-/** Steps of opening a store that two screens share: the choice of a package, and its payment. */
+/** Functions for the two screens on which the user opens a store: one to choose a package, the other to pay for it. */
 export function useStoreOpening() {
   const screen = useScreen()
 

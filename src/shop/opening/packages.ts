@@ -18,7 +18,7 @@ interface Membership {
   fee: string
   look: string
   icon: Component
-  /** How many of the `FEATURES` it includes, counted from the first. */
+  /** Number of features that the membership includes: the first ones in `FEATURES`. */
   gives: number
 }
 

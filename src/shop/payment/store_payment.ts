@@ -12,7 +12,7 @@ import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { useStoreOpening } from '../opening/opening'
 import { DEPOSIT_FEE_ID, membershipOf, type StoreFee } from '../opening/packages'
 
-/** Names of a deposit on WeChat's payment page. The two sales use different ones. */
+/** How WeChat's payment page names a deposit, keyed by sale. */
 const DEPOSIT_NAMES = { storePackage: 'IC保证金', storeDeposit: '保证金充值费用' }
 
 /** Returns a function that pays for a store's membership or deposit; see `useWechatPay`. */
@@ -21,7 +21,10 @@ export function useStorePayment(sale: keyof typeof DEPOSIT_NAMES, onPaid: (payme
   const pay = useWechatPay(onPaid)
   const { companyOf, ensureStore } = useStoreOpening()
 
-  /** Creates the order, unless there is an earlier payment with an unread receipt, perhaps from another device. */
+  /**
+   * Creates the order. If the company has already paid, perhaps on another device, and nobody has opened the receipt yet,
+   * returns that payment instead, so that it doesn't pay twice.
+   */
   async function order(fee: StoreFee['id'], anew: boolean): Promise<OrderedItem | undefined> {
     const company = await companyOf()
     if (!company) return undefined

@@ -8,7 +8,10 @@ import { useTapAction } from '../../shell/tap_action'
 import type { StorePicture } from '../../trade/store/store'
 import { deletePicture, sendPicture } from '../api'
 
-/** The slots of a store's pictures, the question before one is deleted, and the error text if an upload fails. */
+/**
+ * The groups of store pictures: their numbers on the server (`slots`), the question before a picture is deleted, and the
+ * error text if an upload fails.
+ */
 export const PICTURE_GROUPS = {
   logo: { slots: [1], question: '您是否要删除店铺Logo', failed: '店铺logo上传失败' },
   licence: { slots: [10], question: '您是否要删除营业执照', failed: '营业执照上传失败' },
@@ -24,7 +27,7 @@ export interface AlbumPicture {
   file?: File
 }
 
-/** Returns the first of these slots that has no picture. */
+/** Returns the first of these picture numbers that is still free. */
 export const freeSlot = (slots: number[], held: Pick<AlbumPicture, 'slot'>[]): number | undefined =>
   slots.find((slot) => held.every((shot) => shot.slot !== slot))
 
@@ -35,7 +38,7 @@ export const freeSlot = (slots: number[], held: Pick<AlbumPicture, 'slot'>[]): n
 export function useAlbum() {
   const screen = useScreen()
   const shots = ref<AlbumPicture[]>([])
-  /** True while chosen pictures are being compressed. They are added afterwards, so the store can't be saved until then. */
+  /** True while chosen pictures are being compressed. The store can't be saved meanwhile, as they would be missing. */
   const isCompressing = ref(false)
   /** Slots that have a picture on the server. */
   const stored = new Set<number>()
@@ -44,7 +47,7 @@ export function useAlbum() {
   screen.on('close', () => shots.value.forEach(({ file, url }) => file && URL.revokeObjectURL(url)))
 
   let owner: number | string
-  /** Sets the pictures that the company's store has on the server. */
+  /** Fills the album with the pictures that the store already has on the server. */
   function setStored(id_company: number | string, pictures: StorePicture[]): void {
     owner = id_company
     shots.value = pictures.map(({ index_pic, url_pic }) => ({ slot: Number(index_pic), url: url_pic }))

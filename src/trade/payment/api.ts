@@ -19,11 +19,11 @@ export interface PaymentRecord {
   id_payment: Id
   id_ref?: Id
   money?: number
-  /** 2 together with a `pay_no`: paid. */
+  /** The payment is paid if this is 2 and `pay_no` is set. */
   state_pay?: number
-  /** Only of the consulting fee. 2: paid. */
+  /** Only set for the consulting fee. 2: paid. */
   pay_flag?: Id
-  /** Only of beans, which the AI service sells; it sends no `state_pay`. 3: paid. */
+  /** Only set for beans, the AI assistant's currency; they have no `state_pay`. 3: paid. */
   state?: Id
   pay_no?: string
   ltm_pay?: number
@@ -32,29 +32,32 @@ export interface PaymentRecord {
 }
 
 export interface SaleDefinition {
-  /** Sold by the AI service, whose payment record is also the order. */
+  /** Sold by the AI service, which has no separate payment records: the order is also the payment. */
   ai?: true
-  /** Path segment for creating the payment. Queries of its state use it too, unless `query` names another one. */
+  /** Path segment of the request that creates the payment. Requests for the payment's state use `query` if it is set. */
   kind: string
   query?: string
-  /** The product name that WeChat shows, unless the purchase brings its own. */
+  /** Default product name on WeChat's payment page. `Purchase.body` can set another one. */
   body?: string
-  /** How `total_fee` is calculated from the price: see `FEES`. Sales without it send no `total_fee`. */
+  /** Key of the function in `FEES` that converts the price to `total_fee`. If undefined, `total_fee` isn't sent. */
   fee?: keyof typeof FEES
   /** Sends the device's public IP address with the prepay request. */
   sendsIpAddress?: true
   /** Sends the amount when the payment is created. */
   sendsAmount?: true
-  /** Each item can be bought only once. Its payment stays stored, as the item's own record may still say "unpaid". */
+  /**
+   * Each item can be bought only once. The device keeps the payment of a bought item for good, so that the app doesn't
+   * charge again while the server still reports the item as unpaid.
+   */
   boughtOnce?: true
-  /** Any item of this sale is enough: a user who has just paid for one isn't sold another. */
+  /** The items are alternatives, e.g. store memberships: a user who has just paid for one isn't charged for another. */
   anyOneIsEnough?: true
-  /** Polling for the payment stops when the screen is covered, not only when it closes. */
+  /** If another screen covers the paying screen, polling for the payment ends. In other sales it only pauses. */
   endsWhenCovered?: true
-  /** Queries the payment once, instead of polling every `pollMs` milliseconds. */
+  /** After the user has paid in WeChat, the app queries the payment once, instead of polling every `pollMs` milliseconds. */
   checkedOnce?: true
   pollMs?: number
-  /** Another request that can show that the item is paid. */
+  /** Another request that is polled at the same time, because its response may show earlier that the item is paid. */
   secondCheck?: { pollMs: number; ask: (item: Id) => Promise<ApiResponse<Partial<PaymentRecord> | null> | undefined> }
   header?: HeaderSet
   /** Shows the server's reason if it refuses to report the payment's state. */
@@ -66,13 +69,13 @@ export interface SaleDefinition {
 const FEES = {
   /** Whole yuan, rounded down. */
   yuan: (price: number) => Math.trunc(price / 1_000),
-  /** Yuan with two decimals. */
+  /** Yuan with two decimals, so exact to the fen. */
   fen: (price: number) => $counter.numToFixed(price, 1_000, 2),
   /** 1/1,000 yuan, unchanged. */
   milli: (price: number) => price,
 }
 
-/** Everything that is paid for through WeChat. */
+/** Everything that users can buy through WeChat Pay. */
 export const SALE_DEFINITIONS = {
   companyCoins: { kind: 'recharge', body: '平台充值', fee: 'yuan', sendsAmount: true, endsWhenCovered: true },
   ownCoins: { kind: 'user/recharge', body: '平台充值', fee: 'yuan', endsWhenCovered: true },
@@ -105,7 +108,7 @@ export type SaleName = keyof typeof SALE_DEFINITIONS
 
 const serverOf = ({ ai }: SaleDefinition) => (ai ? aiServer : server)
 
-/** Shown when the server reports success but sends no payment. */
+/** Error text for a successful response that contains no order or payment. */
 export const PAYMENT_NOT_CREATED = '创建支付失败，请重新点击支付'
 
 // ---- Creating the order: each sale has its own request ----
@@ -119,19 +122,19 @@ export const createOwnCoinsOrder = (plan: Id) =>
 export interface StoreFeePayment {
   id_payment: Id
   id_use?: number
-  /** 1 together with `ltm_pay`: a coupon has already paid. */
+  /** If this is 1 and `ltm_pay` is set, a coupon has already paid the fee. */
   pay_no?: Id
   ltm_pay?: number
 }
 export const createStoreFeeOrder = (fee: Id) => server.get<StoreFeePayment>(uri`/icshop/create/payment/${fee}`)
-/** Loads a company's last payment for its store, unless its receipt has been read (see `askReceipt`). */
+/** Loads a company's last payment for its store. The server omits payments whose receipt was opened (`askReceipt`). */
 export const askLastStorePayment = (id_company: Id) =>
   retryOnce(() => server.get<PaymentRecord | null>(uri`/anon/icshop/last/panyment/${id_company}`))
 
 export const createPriceIndexOrder = (plan: Id) => server.post<{ id_order: Id }>('/icpq/order/create', String(plan))
 export const createProspectingOrder = (plan: Id) => server.post<{ id_order: Id }>(uri`/epcorder/create/${plan}`)
 
-/** Creates an order for beans. The AI service uses it as the payment too. */
+/** Creates an order for beans, the AI assistant's currency. The id of the order is also the id of the payment. */
 export const createBeansOrder = (paySetMealId: Id) => aiServer.post<{ id: Id }>('/payment/create', { paySetMealId })
 
 /** The platform's fee, which the winner of a lot pays before he can confirm the purchase. */
@@ -145,16 +148,15 @@ export interface ConsultingFee {
 const FORM: RequestOptions = { header: 'cookie', type: 'form' }
 export const askConsultingFee = (id_order: Id) =>
   server.get<ConsultingFee | null>(uri`/consult/payment/${id_order}`, {}, FORM)
-/** Makes the server calculate the consulting fee, also again if the former one can no longer be paid. */
+/** Makes the server calculate the consulting fee. Call it again if the former fee can no longer be paid. */
 export const createConsultingOrder = (id_order: Id) =>
   server.post<ConsultingFee>(uri`/consult/order/${id_order}/add/2`, undefined, FORM)
 
 // ---- Paying: the same requests for all sales ----
 
-/** What is known of the payment once the order is created. */
+/** An order that is ready to be paid. `id_payment` is set if its payment already exists. */
 export type OrderedItem = Partial<PaymentRecord> & { id_ref: Id }
 
-/** Creates the payment for an order. */
 export function createPayment(name: SaleName, { id_ref, money }: OrderedItem) {
   const { kind, header, sendsAmount }: SaleDefinition = SALE_DEFINITIONS[name]
   const record = { id_ref, money: sendsAmount && money }
@@ -181,7 +183,7 @@ export function askPayment(name: SaleName, out_trade_no: Id) {
   const sale: SaleDefinition = SALE_DEFINITIONS[name]
   const { kind, query = kind, header } = sale
   const params = { type: 'APP', out_trade_no }
-  // With the header set "cookie", the servers also expect the content type of a form.
+  // Requests that use the header set named "cookie" must also have the content type of a form.
   const options: RequestOptions = { header, type: header && 'form' }
   return serverOf(sale).get<PaymentRecord | null>(uri`/wechat/pay/query/${{ asIs: query }}`, params, options)
 }

@@ -26,7 +26,7 @@ const showBanner = vi.fn()
 const storePackage = vi.fn()
 let resumeApp = () => {}
 
-/** Starts the app again. What the device has stored is still there. */
+/** Simulates an app restart, which doesn't delete the device's storage. */
 async function startApp(): Promise<void> {
   setDeliveryHandlers({ storePackage })
   watchPayments()
@@ -60,7 +60,7 @@ const savePayment = (stands: StartedPayment['stands'], sale: StartedPayment['sal
   return memory
 }
 
-test('a purchase whose screen is gone is delivered for a feature that depends on it, and announced once', async () => {
+test('a paid purchase whose screen has closed is delivered when a feature needs it, and the user is told once', async () => {
   await startApp()
   const memory = savePayment('taken')
   paymentStates = [null, PAID]
@@ -156,7 +156,7 @@ test('a payment for which WeChat was opened is checked at growing intervals, and
   await startApp()
   await vi.advanceTimersByTimeAsync(3_600_000)
   expect(queryCount()).toBeLessThan(25)
-  expect(memory.save(memory.get()!, 'open').since).toBe(Date.now() - 3_600_000) // saving it again doesn't restart its day
+  expect(memory.save(memory.get()!, 'open').since).toBe(Date.now() - 3_600_000) // saving a payment again keeps its age
   await vi.advanceTimersByTimeAsync(30 * 86_400_000)
   expect(queryCount()).toBeLessThan(60)
 })

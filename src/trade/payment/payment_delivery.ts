@@ -16,12 +16,13 @@ import {
 } from './api'
 
 /**
- * Delivers what was paid through WeChat, even if the screen or the app is gone by then, and keeps anything from being paid
- * twice. The device stores the last payment for each item. Its state is in `stands`:
+ * A WeChat payment, as stored on the device. This file delivers what was paid for, even if the user has left the screen or
+ * closed the app, and prevents double payments. For each item, the device stores the last payment, with its state in
+ * `stands`:
  *
  *     state    meaning                                the next tap on "buy"         without a tap
  *     made     created, not paid                      checks and continues it       nothing; deleted after a day
- *     open     WeChat was opened, outcome unknown     checks and continues it       the app polls; after a day: made
+ *     open     WeChat was opened, outcome unknown     checks and continues it       the app polls; after a day, back to made
  *     taken    WeChat has the money                   waits for the delivery        the screen polls, or else the app
  *     late     like taken; one check found nothing    checks it once more           nothing (sales with `checkedOnce`)
  *     refused  paid, but delivery refused for now     tries the delivery again      the app tries it again
@@ -38,14 +39,14 @@ export interface StartedPayment extends PaymentRecord {
   item: string
   /** The price when the payment was created, in 1/1,000 yuan. */
   price?: number
-  /** The balance that the screen showed before this payment, for goods that are counted, such as beans. */
+  /** Only for goods with a balance, such as beans: the balance that the screen showed before this payment. */
   had?: number
   /** The id of the screen that opened WeChat. */
   from?: number
   stands: 'made' | 'open' | 'taken' | 'late' | 'refused' | 'done'
   /** When `stands` last changed, as a timestamp in ms. */
   since: number
-  /** True if the paying screen has opened the receipt. Otherwise, only a banner has reported the success. */
+  /** For a delivered purchase: true if the user saw the receipt, undefined if only a short banner reported the success. */
   seen?: boolean
 }
 
@@ -61,7 +62,7 @@ const payments = () =>
     ({ sale, stands }) => stands === 'made' || (stands === 'done' && !isBoughtOnce(sale)),
   )
 
-/** Stores the last payment for one item on the device. */
+/** Returns functions to read and update the last payment for one item, which the device stores. */
 export function paymentMemory(sale: SaleName, item: number | string) {
   const key = `${sale} ${item}`
   const stored = payments()
@@ -94,16 +95,16 @@ export function paymentMemory(sale: SaleName, item: number | string) {
   return memory
 }
 
-/** How long the success banner is visible, in ms: a user who comes to buy again within this time may not have read it. */
+/** How long a success banner is visible, in ms. During this time, the user may not have noticed yet that he has paid. */
 const UNREAD_MS = 10_000
 
 /**
- * Returns an earlier purchase that makes paying again unnecessary: its delivery is pending, or came after the user
- * opened the screen (at `opened`), for instance through another window.
+ * Returns an earlier purchase for which the user must not pay again: it isn't delivered yet, it can be bought only once, or
+ * it was delivered after he opened the screen (at `opened`), e.g. because he paid in another window.
  */
 export function findRecentPurchase(opened: number, sale: SaleName, item: number | string): StartedPayment | undefined {
   const { anyOneIsEnough }: SaleDefinition = SALE_DEFINITIONS[sale]
-  // A time in the future comes from a clock that was wrong then: such a purchase doesn't count as recent.
+  // If `since` lies in the future, the phone's clock was wrong at that time. The purchase then doesn't count as recent.
   const isRecent = ({ since, seen }: StartedPayment) => since + (seen ? 0 : UNREAD_MS) > opened && since <= Date.now()
   return payments()
     .all()
@@ -113,15 +114,16 @@ export function findRecentPurchase(opened: number, sale: SaleName, item: number 
 
 type CheckSuccess = (response: ApiResponse | undefined) => boolean
 
-/** True: delivered. False: not yet. An object: refused by the servers with this text, for good or only for now. */
+/** True: delivered. False: not yet. Object: the servers refused the delivery; unless `forGood` is true, it is retried. */
 export type DeliveryResult = boolean | { refused: string; forGood: boolean }
 
 /**
- * What the app must do after a payment to deliver the purchase, by sale; defined in `src/screens.ts`. A handler is
- * called again until it no longer returns false. It can run twice for one payment, as another window can notice the
- * payment too.
+ * Functions that deliver a paid purchase, keyed by sale. `src/screens.ts` defines them. A function is called again as long
+ * as it returns false. It can run twice for one payment, because another browser window may deliver the purchase too.
  */
-export type DeliveryHandlers = { [Name in SaleName]?: (item: string, took: CheckSuccess) => Promise<DeliveryResult> }
+export type DeliveryHandlers = {
+  [Name in SaleName]?: (item: string, checkSuccess: CheckSuccess) => Promise<DeliveryResult>
+}
 let deliveries: DeliveryHandlers = {}
 /** Must be called before any screen can continue a payment. */
 export const setDeliveryHandlers = (given: DeliveryHandlers) => (deliveries = given)
@@ -140,13 +142,13 @@ function oncePerPayment<More extends unknown[], Result>(
 }
 
 export const deliverPurchase = oncePerPayment(
-  async ({ sale, item }, took: CheckSuccess) => (await deliveries[sale]?.(item, took)) ?? true,
+  async ({ sale, item }, checkSuccess: CheckSuccess) => (await deliveries[sale]?.(item, checkSuccess)) ?? true,
 )
 
-/** The screens that poll for their own payment and show its outcome themselves, by payment id. */
+/** Screens that poll for their own payment, by payment id. While one is visible, the app doesn't check that payment. */
 export const pollingScreens = new Map<PaymentRecord['id_payment'], Screen>()
 
-/** Stores the outcome of a delivery, and shows it in a banner on the top screen, as the user may have left the paying one. */
+/** Stores the outcome of a delivery, and shows it on the top screen: the user may have left the screen where he paid. */
 export function showDeliveryResult(payment: StartedPayment, delivered: Exclude<DeliveryResult, false>): void {
   const { sale, item, id_payment, stands } = payment
   const { ai }: SaleDefinition = SALE_DEFINITIONS[sale]
@@ -158,14 +160,16 @@ export function showDeliveryResult(payment: StartedPayment, delivered: Exclude<D
     return screens.top()?.showBanner(refused)
   }
   memory.save(payment, 'done')
-  if (wasPaidBeforeReload(payment, screens.top())) return // the restored screen opens the receipt itself
-  if (!ai) void askReceipt(String(id_payment)) // marks the receipt as read; otherwise the next store payment would open it
+  // After a page reload, the restored screen opens the receipt itself.
+  if (wasPaidBeforeReload(payment, screens.top())) return
+  // Marks the receipt as read. Otherwise the next payment for a store would open this receipt instead of WeChat.
+  if (!ai) void askReceipt(String(id_payment))
   screens.top()?.showBanner('支付成功', 1)
 }
 
 // ---- Payments from before a page reload ----
 
-/** Returns whether the page was reloaded since this screen opened WeChat: the tap that waited for the payment is gone. */
+/** Returns whether the page was reloaded after this screen opened WeChat. Then no code waits for the payment any more. */
 const wasPaidBeforeReload = ({ from }: StartedPayment, screen: Screen | undefined): boolean =>
   !!screen?.isRestored && screen.id === from
 
@@ -180,7 +184,7 @@ export const paymentBeforeReload = (screen: Screen): StartedPayment | undefined 
         !pollingScreens.has(one.id_payment),
     )
 
-/** Makes sure that a covered screen opens no receipt after a page reload, for sales that end when it's covered. */
+/** For sales with `endsWhenCovered`: a screen that was covered must not open the receipt after a page reload. */
 export function forgetPaymentScreen(screen: Screen): void {
   for (const payment of payments().all()) {
     const { sale, item, from, stands } = payment
@@ -198,8 +202,8 @@ const pendingPayments = () =>
     .filter(({ stands }) => ['open', 'taken', 'refused'].includes(stands))
 
 /**
- * Checks one payment, and delivers the purchase if it's paid. Returns whether the delivery is settled: done, or refused
- * for good. `undefined` if the payment may never have been made.
+ * Checks one payment, and delivers the purchase if it's paid. Returns true if it is now delivered or refused for good,
+ * false if the delivery is still pending, and undefined if the user may never have paid.
  */
 const checkPayment = oncePerPayment(async (payment): Promise<boolean | undefined> => {
   const { sale, item, id_payment } = payment
@@ -210,7 +214,7 @@ const checkPayment = oncePerPayment(async (payment): Promise<boolean | undefined
   if (!paid) return isPaidButNotDelivered(payment) ? false : undefined
   const delivered = await deliverPurchase(payment, (response) => response?.res === 's')
   const last = memory.get()
-  // Another window or screen may have delivered the purchase and told the user meanwhile.
+  // Skipped if another window or screen has meanwhile delivered the purchase and told the user.
   if (delivered && last?.id_payment === id_payment && last.stands !== 'done') showDeliveryResult(last, delivered)
   return typeof delivered === 'boolean' ? delivered : delivered.forGood
 })
@@ -220,8 +224,9 @@ const unwatchedPayments = () =>
   pendingPayments().filter(({ id_payment }) => !pollingScreens.get(id_payment)?.state.shown)
 
 /**
- * Checks the pending payments of a sale, for features that depend on the purchase. Returns whether all of them are
- * settled, or `undefined` if nothing paid is pending.
+ * Checks the pending payments of a sale, and delivers the paid purchases. Features that need such a purchase call this
+ * first. Returns true if all are now delivered or refused for good, false if one is still pending, and undefined if no paid
+ * purchase was pending.
  */
 export async function deliverPendingPurchases(sale: SaleName): Promise<boolean | undefined> {
   const found = await Promise.all(
@@ -242,11 +247,14 @@ async function checkPendingPayments(): Promise<void> {
 
 let nextCheck: ReturnType<typeof setTimeout> | undefined
 
-/** Plans the next check without a tap: a lot is lost if its paid fee isn't noticed before the deadline. Intervals grow. */
+/**
+ * Schedules the next automatic check, at growing intervals. Without these checks, the app could notice a paid consulting
+ * fee too late, and the buyer would lose the lot that he has won.
+ */
 function scheduleNextCheck(): void {
   clearTimeout(nextCheck)
   const youngest = Math.min(...pendingPayments().map(({ since }) => Math.abs(Date.now() - since)))
-  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // setTimeout can't wait longer than 24 days
+  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // at most an hour; setTimeout fails above 24 days
   if (youngest < Infinity) nextCheck = setTimeout(checkPendingPayments, pause)
 }
 

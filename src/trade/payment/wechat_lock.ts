@@ -1,18 +1,19 @@
 import { storage } from '../../platform/storage'
 import type { Screen } from '../../shell/navigation'
 
-/** The screen that is opening WeChat to pay. No other screen pays meanwhile: the same purchase can be on the stack twice. */
+/** The screen that is opening WeChat Pay. No other screen may pay meanwhile: two open screens can sell the same item. */
 let lockHolder: Screen | undefined
 export const isOpeningWechat = (screen: Screen): boolean => lockHolder === screen
 
-/** Locks out this user's other browser windows until `released` resolves. Returns false if one of them has the lock. */
+/** Prevents payments in this user's other browser windows until `released` resolves. Returns false if one is paying. */
 const acquireWindowLock = (released: Promise<void>): Promise<boolean> =>
   new Promise((resolve) => {
     const onLock = (lock: unknown) => {
       resolve(!!lock)
       return lock ? released : undefined
     }
-    // The app on a phone has a single window. Browsers that block storage have no locks: paying works there without one.
+    // Without browser locks, the user can pay all the same: the phone app has only one window, and browsers that block
+    // storage don't offer locks.
     if (!navigator.locks) return resolve(true)
     navigator.locks.request(`wechat ${storage.get('userId')}`, { ifAvailable: true }, onLock).catch(() => resolve(true))
   })

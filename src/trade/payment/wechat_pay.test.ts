@@ -93,7 +93,7 @@ test.each([
   ],
   ['auctionService', { body: '代拍照' }, 'serv', {}, { body: '代拍照' }],
   ['consulting', {}, 'consult', {}, { body: '平台咨询服务费' }],
-] as const)('%s: the requests that create and open the payment', async (name, purchase, kind, record, prepay) => {
+] as const)('%s: the app sends the right requests for a payment', async (name, purchase, kind, record, prepay) => {
   const { pay } = openPaymentScreen()
   const done = pay(name, { item: 1, order: async () => ({ id_ref: 5, money: 50_000 }), ...purchase })
   await vi.advanceTimersByTimeAsync(5_000)
@@ -102,7 +102,7 @@ test.each([
     [`/payment/create/${kind}/payment`, { id_ref: 5, ...record }],
     ['/wechat/pay/getapp', { out_trade_no: 7, ...prepay }],
   ])
-  // The consulting fee is also polled through its own record, and more often: that record shows the payment first.
+  // The consulting fee's own record is polled more often than its payment, so that query ends the wait.
   const asked = name === 'consulting' ? '/consult/payment/1' : `/wechat/pay/query/${kind}`
   expect(sent.at(-1)![0]).toBe(asked)
 })
@@ -115,15 +115,15 @@ const lost = undefined
 test.each<{
   when: string
   sale?: SaleName
-  /** The state in which the device has stored a payment from before an app restart. */
+  /** State of an earlier payment that the device has stored, e.g. from before an app restart. */
   before?: StartedPayment['stands']
   states: (object | null | undefined)[]
   refusal?: object
   prepay?: ApiResponse
-  /** Returned as paid or not, number of payments created, number of times WeChat opened, and the state stored at the end. */
+  /** Expected: what `pay` returns, how many payments were created, how often WeChat opened, and the state stored last. */
   then: [paid: boolean, created: number, opened: number, after?: StartedPayment['stands']]
   told?: string
-  /** The user reads that an earlier payment succeeded and nothing was paid now. */
+  /** True if a message must say that an earlier payment succeeded and that nothing was paid now. */
   former?: true
 }>([
   { when: 'no payment was started before', states: [paid], then: [true, 1, 1] },
@@ -211,7 +211,7 @@ test.each<{
     then: [false, 1, 0],
     told: '创建支付失败',
   },
-])('when $when', async ({ sale = coins, before, states, refusal, prepay, then, told, former }) => {
+])('nothing is paid twice: $when', async ({ sale = coins, before, states, refusal, prepay, then, told, former }) => {
   const memory = paymentMemory(sale, 1)
   if (before) memory.save({ id_payment: 7 }, before)
   serverRecords = states
@@ -239,7 +239,7 @@ test.each<[what: string, stands: StartedPayment['stands'], response: ApiResponse
   paymentMemory(coins, 1).save({ id_payment: 6 }, stands)
   vi.setSystemTime(Date.now() + 86_400_001)
   const { pay } = openPaymentScreen()
-  // The order fails after the first tap. The second tap must ask the user again, and still order with `anew`.
+  // After the first tap, creating the order fails. The second tap must ask the user again, and must pass `anew` again.
   const order = vi.fn(async (anew: boolean) => (anew ? { id_ref: 5 } : undefined)).mockResolvedValueOnce(undefined)
   for (const online of [false, true]) {
     serverRecords = [null]
@@ -326,7 +326,7 @@ test('a user who leaves during the delivery gets a banner on his current screen,
   setDeliveryHandlers({})
 })
 
-/** Restores this screen on top after a page reload. Returns the `onPaid` callback of its payments. */
+/** Simulates a page reload after which this payment screen is on top again. Returns its `onPaid` callback, a mock. */
 async function reload(id: number) {
   restoreStack([{ id, owner: '', path: PAY, query: {} }])
   const screen = screens.top()!
@@ -343,7 +343,7 @@ async function reload(id: number) {
 }
 
 test.each(['open', 'taken', 'done'] as const)(
-  'a screen that is restored after a page reload continues from its payment, once: %s',
+  'after a page reload, the restored screen calls `onPaid` exactly once for a payment in the state "%s"',
   async (stands) => {
     vi.spyOn(device, 'onResume').mockReturnValue()
     paymentMemory(coins, 1).save({ id_payment: 7, from: 5 }, stands)
@@ -404,7 +404,7 @@ test.each<[sale: SaleName, what: string, item: number]>([
   [coins, 'the same plan', 1],
   ['storePackage', 'another plan where one is enough', 2],
 ])(
-  '%s: after another window has paid for %s, an open screen sells nothing, and a later screen sells',
+  '%s: after another window has paid for %s, a screen that was already open charges nothing, a newer screen does',
   async (sale, _, item) => {
     const { pay } = openPaymentScreen()
     vi.advanceTimersByTime(60_000)

@@ -37,16 +37,16 @@ export interface Purchase {
   /** In 1/1,000 yuan. */
   price?: number
   /**
-   * The balance that the screen shows, for goods that are counted, such as beans. If it has grown since an earlier
-   * payment, the user has seen those goods arrive, so this tap pays for more of them.
+   * Only for goods with a balance, such as beans: the balance that the screen shows. If it has grown since an earlier
+   * payment, the user has seen that those beans arrived, so this tap buys more.
    */
   has?: number
   /** The product name that WeChat shows. Default: the sale's `body`. */
   body?: string | ((payment: PaymentRecord) => string)
   /**
-   * Creates the order, if no payment for the item can be continued. `anew`: the server accepts no money for the former
-   * order any more, or the user has given up its payment. Can return an order that is already paid. Returns `undefined`
-   * after a failure, of which the user has been told.
+   * Creates the order. Only called if no earlier payment for the item can be continued. `anew` is true if an earlier order
+   * can't be paid any more, or if the user chose to pay again. May return an order that is already paid. After an error,
+   * shows it and returns undefined.
    */
   order: (anew: boolean) => Promise<OrderedItem | undefined>
 }
@@ -55,11 +55,14 @@ interface Deal extends Purchase {
   name: SaleName
   sale: SaleDefinition
   memory: ReturnType<typeof paymentMemory>
-  /** The server has the money. */
+  /** The server reports the payment as paid. */
   paid?: true
-  /** WeChat was opened by this tap, not only for an earlier payment. */
+  /** True if this tap has opened WeChat, undefined if it has only found an earlier payment. */
   opened?: true
-  /** The user pays again, as an earlier payment's outcome is unknown. That payment stays stored until the new one exists. */
+  /**
+   * The user chose to pay again, because the outcome of an earlier payment is unknown. The earlier payment stays stored
+   * until the new one exists.
+   */
   anew?: true
 }
 
@@ -71,24 +74,25 @@ const FAILED = '支付失败'
  *     const pay = useWechatPay(({ id_payment: id }) => screen.replace(RECEIPT, { id }))
  *     const buy = useTapAction(({ id, price }: Plan) => pay('priceIndex', { item: id, price, order: () => … }))
  *
- * `onPaid` is passed here, not awaited after the tap, because a browser can reload the page while WeChat is open. The
- * restored screen then calls it.
+ * Code that must run after the payment belongs in `onPaid`, not after `await pay(…)`: a browser can reload the page while
+ * WeChat is open. The tap's code then never continues, but the restored screen calls `onPaid`.
  *
- * Nothing is paid twice: each payment is stored on the device from its beginning. If the user taps again, on another screen
- * or after an app restart, that payment is continued. `payment_delivery.ts` delivers the purchase if the user leaves.
+ * Nothing is paid twice: the device stores each payment as soon as it is created. If the user taps again, even on another
+ * screen or after an app restart, the app continues that payment. If he leaves, `payment_delivery.ts` delivers the purchase.
  *
- * Call the function within `useTapAction`, which keeps the button disabled until the outcome is known. It returns false if
- * nothing was paid or delivered, after telling the user why.
+ * Call `pay` within `useTapAction`, which keeps the button disabled until the outcome is known. If nothing was paid or
+ * delivered, `pay` tells the user why and returns false.
  *
- * `aloud` is for screens without a banner or a button that shows progress: they get dialogs and a loading indicator.
+ * `withDialogs` is for screens without a banner and without a button that shows progress: messages then appear in dialogs,
+ * and progress in a loading indicator.
  */
-export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud = false) {
+export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDialogs = false) {
   const screen = useScreen()
-  /** Ends the tap if the user has left the screen or closed the sheet meanwhile: WeChat must not open then. */
+  /** Ends the tap's action if the user has meanwhile left the screen or closed the sheet: WeChat must not open then. */
   const ifStillHere = <T>(work: Promise<T>) => screen.ifStillHere(withLoading(work))
-  const withLoading = <T>(work: Promise<T>) => (aloud ? showLoadingWhile('加载中', work) : work)
+  const withLoading = <T>(work: Promise<T>) => (withDialogs ? showLoadingWhile('加载中', work) : work)
   const show = (text: string | undefined, way?: 2 | 3) => {
-    if (screen.state.shown) void (aloud ? showAlert(text ?? '', '') : screen.showBanner(text, way))
+    if (screen.state.shown) void (withDialogs ? showAlert(text ?? '', '') : screen.showBanner(text, way))
   }
   const checkSuccess = <A extends ApiResponse>(response: A | undefined): response is A =>
     screen.checkSuccess(response, { show })
@@ -97,7 +101,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
   screen.on('show', () => pausedPolls.splice(0).forEach((go) => go()))
   /** The device's public IP address; empty until the look-up service has responded. */
   let publicIp = ''
-  /** How many orders in a row were created anew because the server accepted no money for the former one. */
+  /** How often in a row the server refused payment and a new order was created. After two, the user sees an error instead. */
   let newOrdersInRow = 0
 
   let closed = false
@@ -123,7 +127,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
     if (!payment || !(await waitForDelivery(deal, payment))) return false
     if (!deal.opened) {
       if (payment.had !== undefined && Number(purchase.has) > payment.had) return pay(name, purchase)
-      // Delayed until `onPaid` has opened the next screen, which shows this banner.
+      // Delayed, so that the banner appears on the screen that `onPaid` opens.
       setTimeout(() => screens.top()?.showBanner('上次支付成功，本次未付款', 1))
     }
     await onPaid(payment)
@@ -137,11 +141,11 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
       await onPaid(left)
   }
   screen.on('show', resumeAfterReload)
-  if (screen.state.shown) void resumeAfterReload() // for a component that is created after its screen was shown
+  if (screen.state.shown) void resumeAfterReload() // the component was created after the `show` event
 
   /**
-   * Waits for the delivery. Returns false if the payment is unconfirmed, the delivery is refused or the screen has
-   * closed; the user has been told then.
+   * Waits until the purchase is delivered. Returns false, after telling the user, if the payment isn't confirmed, the
+   * delivery is refused or the screen has closed.
    */
   async function waitForDelivery(deal: Deal, payment: StartedPayment): Promise<boolean> {
     if (payment.stands !== 'done') {
@@ -156,14 +160,14 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
       }
     }
     deal.memory.save({ ...payment, from: undefined, seen: true }, 'done')
-    screen.state.opened = Date.now() // so that the next tap buys again instead of finding this purchase
+    screen.state.opened = Date.now() // the next tap then buys again, instead of finding this purchase
     return true
   }
 
-  /** Waits until the server has the money that WeChat took, then repeats the delivery until it succeeds or is refused. */
+  /** Waits until the server confirms the payment, then retries the delivery until it succeeds or is refused. */
   async function confirmAndDeliver(deal: Deal, payment: StartedPayment): Promise<DeliveryResult> {
     if (!deal.paid && !(await confirmPaid(deal, payment))) return false
-    deal.memory.save(payment, 'taken') // stays so until the delivery
+    deal.memory.save(payment, 'taken') // this state lasts until the purchase is delivered
     const checkSuccess = (response: ApiResponse | undefined) =>
       screen.checkSuccess(response, { show, textIfLost: ALREADY_PAID })
     for (let pause = 1_500; ; pause = Math.min(pause * 1.5, 60_000)) {
@@ -181,7 +185,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
     if (sale.sendsIpAddress && !publicIp) void askPublicIp().then((ip) => (publicIp = ip))
     const paid = former ? await checkPaid(deal, former, true) : false
     if (paid !== false) return paid
-    // A changed price needs a new payment: an auction service order can have been changed to another service, for example.
+    // A changed price needs a new payment. For example, the user may have switched his order to another auction service.
     const known = former && !deal.anew && memory.get()
     const payment = known && known.price === price ? known : await ifStillHere(createOrderAndPayment(deal, deal.anew))
     if (!payment || deal.paid) return payment
@@ -207,7 +211,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
     return deal.memory.save(payment, 'taken')
   }
 
-  /** Returns the payment if the server has its money, false if not, `undefined` if that's unknown (the user is told). */
+  /** Asks the server whether a payment is paid. Returns the payment if so, false if not, and undefined after an error. */
   async function checkPaid(
     deal: Deal,
     payment: StartedPayment,
@@ -229,7 +233,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
   }
 
   const confirmSecondPayment = ({ res, msg }: ApiResponse): Promise<boolean> => {
-    const why = res === 'f' && msg // on success, `msg` is a code or praise, not a reason
+    const why = res === 'f' && msg // in a successful response, `msg` is no reason, but a code or a success text
     const text = [why, '无法确认上次支付的结果，是否重新支付？'].filter(Boolean).join('\n')
     return screen.showConfirm({ title: '提示', text })
   }
@@ -253,9 +257,9 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
       const paid = await checkPaid(deal, open) // WeChat can report a failure although the money was taken
       if (paid !== false) return paid
       const isUnanswered = (error as { errMsg?: string }).errMsg === NO_RESPONSE
-      // Restores the former state. That is "open" if WeChat was opened before, as that attempt may have taken the money.
+      // Restores the state from before this attempt. It can be "open": an earlier attempt may have taken the money.
       if (!isUnanswered) memory.save(payment, payment.stands)
-      return void (await showAlert(isUnanswered ? NO_RESPONSE : FAILED)) // also after the user has cancelled
+      return void (await showAlert(isUnanswered ? NO_RESPONSE : FAILED)) // also if the user cancelled the payment himself
     } finally {
       pollingScreens.delete(payment.id_payment)
     }
@@ -271,7 +275,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
     if (paid !== false) return paid
     const accepted = refusal.res === 's'
     if (payment.stands === 'open') {
-      if (!(await confirmSecondPayment(refusal))) return undefined // WeChat may have taken the money before
+      if (!(await confirmSecondPayment(refusal))) return undefined // WeChat may already have taken the money
     } else {
       deal.memory.remove(payment)
       if (!needsNewOrder(deal, refusal)) return void (checkSuccess(refusal) && show(PAYMENT_NOT_CREATED))
@@ -279,13 +283,13 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, aloud 
     if (!accepted && newOrdersInRow > 1) return void show('系统异常')
     const anew = await ifStillHere(createOrderAndPayment(deal, true))
     if (!anew || deal.paid) return anew
-    // The user must tap again, unless the dialog above has just asked whether to pay.
+    // After the code 10700, the user must tap again to pay, unless he has just agreed to pay in the dialog above.
     if (accepted && payment.stands !== 'open') return void show(PAYMENT_NOT_CREATED)
     newOrdersInRow++
     return openWechat(deal, anew)
   }
 
-  /** Returns whether the server has the money that WeChat took. Asks once for `checkedOnce` sales, otherwise polls. */
+  /** Returns whether the server confirms the payment. Sales with `checkedOnce` ask once, all others poll. */
   async function confirmPaid(deal: Deal, payment: StartedPayment): Promise<boolean> {
     const { sale, memory } = deal
     if (!sale.checkedOnce) return pollUntilPaid(deal, payment)

@@ -10,8 +10,9 @@ test.each([
   ['99999999.99', 9_999_999_999],
 ])('%s yuan are %i fen', (typed, fen) => expect([AMOUNT_RULE.fits!.test(typed), yuanToFen(typed)]).toEqual([true, fen]))
 
-test.each(['0', '0.00', '012', '1.234', '123456789', '1.', '.5', '-1', '1e3', ' 1'])('"%s" is refused', (typed) =>
-  expect(AMOUNT_RULE.fits!.test(typed)).toBe(false),
+test.each(['0', '0.00', '012', '1.234', '123456789', '1.', '.5', '-1', '1e3', ' 1'])(
+  'the amount "%s" is refused',
+  (typed) => expect(AMOUNT_RULE.fits!.test(typed)).toBe(false),
 )
 
 test('the small amount that verifies a card is rounded to whole fen, halves up', () =>

@@ -1,4 +1,4 @@
-/** A change of a coin balance (Kalvo币). */
+/** An entry in the log of a coin balance (Kalvo币): coins that were added or spent. */
 export interface CoinEntry {
   id: number | string
   desc: string
@@ -11,14 +11,14 @@ export interface CoinEntry {
   ltm_create: number
 }
 
-/** An amount of coins that can be bought at once. A company pays `price` for it, a person pays `money`. */
+/** An offer of coins, in 1/1,000 yuan. The buyer gets `money`. A company pays `price` for it, a person pays `money`. */
 export interface CoinPlan {
   id: number | string
   money: number
   price?: number
 }
 
-/** Returns the character that stands for the reason of a change, or '' if the code is unknown. */
+/** Returns the badge for a log entry: one character for the reason (`val_desc`), or '' if the code is unknown. */
 export function coinBadge(val_desc: number): string {
   const found = Object.entries(BADGES).find(([, kinds]) => kinds.includes(Number(val_desc)))
   return found?.[0] ?? ''

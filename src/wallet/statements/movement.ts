@@ -2,7 +2,7 @@ import { moneyText } from '../../common/money'
 import { lastingStorage } from '../../common/screen_storage'
 import { momentText } from './dates'
 
-/** A row of the e-account's statements. Amounts are in fen. */
+/** A payment, top-up or withdrawal in a statement of the company's bank account (e-account). Amounts are in fen. */
 export interface Movement {
   id: number | string
   /** The bank's serial number of a top-up. */
@@ -12,10 +12,13 @@ export interface Movement {
   /** What the receiver of a payment gets after the platform's fee. */
   splitAmount?: number
   status: string | number
-  /** Payments: 1 for an order, 4 from a seller's deposit. Top-ups: 0 or (by transfer) 3 to the balance, 1 to the deposit. */
+  /**
+   * For payments: 1 an order was paid, 4 money was taken from a seller's deposit.
+   * For top-ups: 0 to the balance, 1 to the deposit, 3 to the balance by bank transfer.
+   */
   type?: number
   remark?: string
-  /** The order's id. With "dct" before it, the money was taken from the seller's deposit. */
+  /** The order's id. The prefix "dct" means that the money was taken from the seller's deposit. */
   orderNo?: string | number
   paymentWay?: string
   bindingTxSN?: string
@@ -71,7 +74,7 @@ export function showMovement(movement: Movement, log_index: number): ShownMoveme
   }
 }
 
-/** What the list of movements hands over to the detail screen: the chosen row, and which statement it is from. */
+/** What the list passes to the detail screen: the chosen movement, and the index of its statement (`log_index`). */
 export interface ChosenMovement {
   data: ShownMovement
   log_index: number
