@@ -3,7 +3,7 @@ import { type ApiResponse, type HeaderSet, server, uri } from '../shell/server'
 import { type Company, NOT_KNOWN, type OrNotKnown, readOrNotKnown } from '../shell/signed_in_user'
 import type { CertRecord } from './materials/fields'
 
-// Requests for the certification of companies. Functions called `ask…` only read; all others change data.
+// Requests for the certification of companies. Functions called `ask…` load data, all others change some.
 
 // ---- Certification by a small bank transfer (the older way) ----
 
@@ -38,7 +38,10 @@ export interface CertState {
   cert?: TransferApplication | null
 }
 
-/** Converts `identify_state` to a number: the servers may send text, which would make a correct amount look wrong. */
+/**
+ * Converts `identify_state` to a number. The servers may send a text, which never equals 4 (certified), so a correct
+ * amount would look wrong.
+ */
 const withNumericState = <Told extends Pick<TransferApplication, 'identify_state'>>(told: Told | null | undefined) =>
   told && { ...told, identify_state: Number(told.identify_state) }
 

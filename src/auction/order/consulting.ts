@@ -15,13 +15,13 @@ import type { AuctionTrade } from './order'
 import { isUnconfirmed } from './states'
 
 /**
- * The consulting fee, which a buyer pays to the platform before he can confirm the lot that he has won.
+ * Handles the consulting fee, which the buyer must pay to the platform before he can confirm his auction order.
  * `checkConsultPay` opens the payment sheet, or confirms the order at once if the fee is already paid. After a payment,
  * the app confirms the order by itself.
  */
 export function useConsulting(trade: AuctionTrade) {
   const screen = useScreen()
-  const pay = useWechatPay(() => trade.load()) // the app has confirmed the order by then
+  const pay = useWechatPay(() => trade.load()) // called after the fee is paid and the order is confirmed
   const shown = ref(false)
   const fee = shallowRef<ConsultingFee>()
 
@@ -30,7 +30,7 @@ export function useConsulting(trade: AuctionTrade) {
   })
 
   const memory = paymentMemory('consulting', trade.id)
-  /** Returns why the order can't be cancelled or paid now: a payment of the fee is under way. Otherwise `undefined`. */
+  /** Returns an error text while the fee is being paid, since the order can't be cancelled or paid again then. */
   function blockedReason(): string | undefined {
     const payment = isUnconfirmed(trade.order?.state_flow) && memory.get()
     if (payment && isPaidButNotDelivered(payment)) return ALREADY_PAID
@@ -45,8 +45,8 @@ export function useConsulting(trade: AuctionTrade) {
     if (response.data) fee.value = response.data
     else if (!(await screen.ifStillHere(creatConsult()))) return
 
-    // The fee's record can lag behind WeChat, so an earlier payment is checked too. If this check fails, `go_pay`
-    // repeats it.
+    // The server's record of the fee can lag behind WeChat, so the last payment stored on this device is checked too.
+    // If that check fails, `go_pay` repeats it.
     const payment = memory.get()
     if (payment && isPaidButNotDelivered(payment)) return void go_pay()
     const state = payment && (await screen.ifStillHere(memory.ask(payment)))
@@ -72,7 +72,7 @@ export function useConsulting(trade: AuctionTrade) {
       item: trade.id,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
     })
-    // The fee is paid, but the server refuses to confirm the order for now. The app tries again later.
+    // Closes the sheet if the fee is paid but the server refuses to confirm the order now. The app retries that later.
     if (memory.get()?.stands === 'refused') shown.value = false
   })
 
@@ -81,7 +81,8 @@ export function useConsulting(trade: AuctionTrade) {
     const confirmed = await confirmWon(trade.id, (response) => screen.checkSuccess(response))
     if (typeof confirmed === 'object') screen.showBanner(confirmed.refused)
     const payment = memory.get()
-    if (confirmed === true && payment) memory.save(payment, 'done') // otherwise the app would report the payment again
+    // Marks the payment as delivered. Otherwise the app would find it later and report its success a second time.
+    if (confirmed === true && payment) memory.save(payment, 'done')
     await trade.load()
   }
 

@@ -23,7 +23,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     return response?.res === 's' && !response.data ? { res: 'f', msg: '订单不存在' } : response
   })
   const person = useSignedInUser()
-  /** The party that the user's company really is in this order: buyer or seller. */
+  /** Side of the user's company in this order. It may differ from `side`, for which the screen is made. */
   const ownSide = computed(() => order.data && person.data && sideOf(order.data, person.data.id_company))
 
   // ---- The order's lot ----
@@ -79,7 +79,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     response: ApiResponse | undefined,
     showError?: (text: string) => unknown,
   ): Promise<boolean> {
-    // `show` passes a second argument, which `toast` would take for its duration.
+    // `checkSuccess` gives `show` two arguments, but `toast` would use the second one as its duration.
     const done = screen.checkSuccess(response, showError && { show: (text) => showError(text) })
     await order.load()
     return done
@@ -94,7 +94,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     lot: computed(() => lot.data ?? undefined),
     terms: computed(() => terms.data ?? undefined),
     picture: computed(() => pictures.data?.[0]?.url_pic ?? ''),
-    /** `all` bids for the lot, and the bidder id of the user (`own`). */
+    /** All bids for the lot (`all`), and the bidder id of the user (`own`). */
     bids: computed(() => bids.data ?? undefined),
     ownSide: computed(() => ownSide.value || undefined),
     timeLeft,

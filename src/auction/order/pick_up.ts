@@ -6,7 +6,10 @@ import { PICK_UP } from '../service/kinds'
 import { isPaid, isRefunded, isUnpaid, isVoid } from '../service/order'
 import { openService, orderService } from '../service/ordering'
 
-/** Orders a pick-up: an employee of the platform collects the goods with the buyer. Refuses if one is already paid. */
+/**
+ * Orders a pick-up: an employee of the platform collects the goods with the buyer. Refuses if the buyer has already
+ * paid for a pick-up of this lot.
+ */
 export async function buyPickUp(screen: Screen, lot: number | string, id_division: number | string): Promise<void> {
   if (!is_id_division(id_division)) return
   const response = await screen.ifStillHere(askServices(lot, 2))
@@ -15,7 +18,7 @@ export async function buyPickUp(screen: Screen, lot: number | string, id_divisio
   const bought = (response.data ?? []).filter(({ id_serv }) => Number(id_serv) === PICK_UP)
   if (bought.some(isPaid)) return toast('您已购买过该服务，不可重复购买')
 
-  // Void orders can't be paid any more, so they don't prevent a new one.
+  // Void orders can't be paid any more, so the buyer may order again.
   const unpaid = bought.find((order) => isUnpaid(order) && !isVoid(order))
   if (unpaid) {
     const sure = await screen.ifStillHere(showConfirm('您目前还有服务未完成购买，是否前往查看详情？'))

@@ -6,6 +6,8 @@ test.each([
   ['77', 77, '77', 'seller'],
   ['77', 5, 6, undefined],
   ['', 0, '', undefined],
-])('company %s, seller %s, buyer %s: %s', (own, id_company_sales, id_company_buyer, side) =>
-  expect(sideOf({ id_company_sales, id_company_buyer }, own)).toBe(side),
+])(
+  'company %s is on this side of an order with seller %s and buyer %s: %s',
+  (own, id_company_sales, id_company_buyer, side) =>
+    expect(sideOf({ id_company_sales, id_company_buyer }, own)).toBe(side),
 )

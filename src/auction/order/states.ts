@@ -8,18 +8,18 @@ interface State {
   text?: string
   /** Label in the order lists. */
   listed: string
-  /** Number of finished steps, of three. */
+  /** How many of the order's three steps are finished. */
   done?: number
-  /** The next step isn't highlighted as under way. */
+  /** No step is highlighted as the current one. */
   rests?: true
   /** The side that has to take the next step before the deadline. */
   turn?: Side
   /** Name of the next step. */
   next?: string
-  /** Labels of the buttons that each side sees; the last one takes the next step. */
+  /** Labels of the buttons for each side. If that side has to act (`turn`), its last button takes the next step. */
   buyer?: OrderAction[]
   seller?: OrderAction[]
-  /** Index of the tab that holds the order, in the list of each side. */
+  /** Index of the tab that shows the order, in the buyer's list and in the seller's list. */
   tabs: Record<Side, number>
   /** The buyer loses his deposit. */
   forfeited?: true
@@ -100,7 +100,7 @@ export const isDone = is(4)
 export const isDisputedBy = { buyer: is(5), seller: is(6) }
 export const isGivenUp = is(10, 11, 13, 14)
 
-/** Returns whether a company is the buyer or the seller of an order; the seller, if it is both. */
+/** Returns on which side of an order a company is. If it is both buyer and seller, returns 'seller'. */
 export function sideOf(
   { id_company_sales, id_company_buyer }: Pick<AuctionOrder, 'id_company_sales' | 'id_company_buyer'>,
   id_company: string,

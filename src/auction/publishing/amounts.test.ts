@@ -8,14 +8,14 @@ test.each([
   ['1000', '', '3', '10.000', '89'],
   ['1000', '', '4', '10.000', '22'],
   ['0.01', '', '1', '0.000', '1'],
-  ['0.07', '10000', '1', '0.001', '70'], // as numbers, 0.07 * 10000 is a little more than 700
+  ['0.07', '10000', '1', '0.001', '70'], // floating-point numbers would give 71, because 0.07 * 10000 exceeds 700
   ['9999999999.999', '99999999', '1', '100000000.000', '99999998999990001'],
   ['1.5', '2.25', '1', '0.015', '1'],
   ['100', '', '', '1.000', undefined],
   ['', '5', '1', undefined, undefined],
   ['abc', '', '1', undefined, undefined],
 ])(
-  'increment and deposit for a price of %s, a quantity of %s and currency %s',
+  'a price of %s, a quantity of %s and currency %s suggest an increment of %s and a deposit of %s',
   (money_start, amount_goods, money_unit, money_step, money_deposit) => {
     const { money_step: step, money_deposit: deposit } = suggestDepositAndStep({
       ...newLotForm(),

@@ -11,7 +11,7 @@ const units = (amount: number | string, power: number) => BigInt($counter.numPre
 
 /**
  * Calculates the bid increment (1 % of the starting price) and the deposit (10 % of the price of the whole lot, rounded
- * up to whole yuan). Uses BigInt because the amounts can be too large for an exact number.
+ * up to whole yuan). Uses BigInt, because a number would lose digits of large amounts.
  */
 export function suggestDepositAndStep({ money_start, amount_goods, money_unit }: LotForm): Partial<LotForm> {
   const price = parseNumber(money_start)

@@ -1,7 +1,7 @@
 import { decimalsOf, parseNumber } from './amounts'
 import type { LotForm } from './lot_form'
 
-/** What the checks need of a lot: the form, the category's name, and the numbers of pictures and attachments. */
+/** Data of a lot that the checks need: the form, the category's name, and the numbers of pictures and attachments. */
 export interface LotToCheck extends LotForm {
   category: string
   pictures: number

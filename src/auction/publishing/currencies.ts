@@ -1,6 +1,6 @@
 import { settings } from '../../settings'
 
-/** Currencies for `money_unit` 1 to 4: the name in the list of choices, and in the field if it differs there. */
+/** Names of the currencies 1 to 4 (`money_unit`): in the list of choices, and in the form if they differ there. */
 const CURRENCIES: [offered: string, chosen?: string][] = [
   ['CNY(人民币)'],
   ['USD(美元)'],

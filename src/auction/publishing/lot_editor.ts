@@ -20,7 +20,7 @@ import { useStoredRecord } from './stored_record'
 
 export type LotEditor = ReturnType<typeof useLotEditor>
 
-/** Returns the response with one of a lot's two records. If that record was never saved, `initial` takes its place. */
+/** Returns the response with one of a lot's two records, or with `initial` if the servers have no such record yet. */
 async function loadRecord(
   loading: Promise<ApiResponse<LotRecordFields> | undefined>,
   initial: LotRecordFields,
@@ -38,7 +38,7 @@ async function loadRecord(
 export function useLotEditor(id: string) {
   const screen = useScreen()
   const value = reactive(newLotForm())
-  /** Knows whether amounts were recalculated a moment ago, so that the seller may not have seen them yet. */
+  /** Remembers that amounts were just recalculated, so that the lot isn't submitted before the seller can see them. */
   const unseen = useUnseenFormChanges()
   const form = useForm(value, {
     name_goods: { hint: '请输入商品名称,不能少于5个字' },

@@ -41,7 +41,7 @@ export const newLotForm = () => ({
 export type LotForm = ReturnType<typeof newLotForm>
 
 const text = (given: unknown) => String(given ?? '')
-/** For fields in which the servers use 0 for "not given". */
+/** Converts a field in which the servers store 0 for "not given". */
 const textUnlessZero = (given: unknown) => (Number(given) ? text(given) : '')
 const amount = (thousandths: unknown) => textUnlessZero($counter.numToFixed(Number(thousandths), 1_000, 3))
 

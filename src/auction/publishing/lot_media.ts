@@ -18,7 +18,7 @@ export interface LotAttachment {
   url_file: string
 }
 
-/** Loads the pictures and attachments of a lot. Changes to them are uploaded at once, without saving the form. */
+/** Loads the pictures and attachments of a lot. Changes to them are saved immediately, without the form. */
 export const useLotMedia = (id: string) => ({
   pictures: useStoredRecord(() => askPictures(id)),
   samples: useStoredRecord(() => askGoodsPictures(id)),

@@ -4,8 +4,8 @@ import type { ApiResponse } from '../../shell/server'
 export type StoredRecord<T> = ReturnType<typeof useStoredRecord<T>>
 
 /**
- * Loads data for the editor of a lot. They aren't loaded again when the screen comes back, because the seller may have
- * changed the form. `data` is `undefined` until they have arrived: data that failed to load must not be saved as empty.
+ * Loads data for the editor of a lot. Doesn't reload them when the seller returns to the screen, because he may have
+ * changed the form. `data` stays `undefined` until a load succeeds: missing data must not be saved as empty.
  */
 export const useStoredRecord = <T>(
   ask: () => Promise<ApiResponse<T> | undefined>,

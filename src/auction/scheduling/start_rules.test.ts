@@ -14,13 +14,13 @@ test.each([
   ['2026-12-31', '19:00', '9:00 - 18:59'],
   ['2050-01-03', '12:00', undefined], // the holidays of 2050 aren't known yet
   ['2050-01-01', '12:00', '周末'],
-])('reason why bidding can not start on %s at %s: %s', (date, time, why) => {
+])('the error for bidding that starts on %s at %s: %s', (date, time, why) => {
   if (why) expect(startTimeError(date, time)).toContain(why)
   else expect(startTimeError(date, time)).toBeUndefined()
 })
 
 afterEach(vi.unstubAllEnvs)
-test.each(['America/Los_Angeles', 'Pacific/Auckland'])('a seller in %s has the same days off', (zone) => {
+test.each(['America/Los_Angeles', 'Pacific/Auckland'])('in the time zone %s, the same dates are days off', (zone) => {
   vi.stubEnv('TZ', zone)
   expect(new Date(2027, 0, 2).getTimezoneOffset()).not.toBe(0)
   expect(['2027-01-02', '2027-01-04', '2026-10-08', '2026-10-10'].map(dayOffName)).toEqual(['周末', ...Array(3)])

@@ -3,7 +3,7 @@ import { isCurrent, isPaid, type ServiceOrder } from './order'
 
 /** Everything that decides whether a user can order a service for a lot. */
 export interface ChoiceContext {
-  /** Minutes before an auction at which the sale of accompanied viewings (`p2`) and of viewings (`p3`) ends. */
+  /** How many minutes before an auction the sale of accompanied viewings (`p2`) and of viewings (`p3`) ends. */
   time: { p2: number; p3: number }
   /** Milliseconds until bidding starts and ends; `undefined` until the lot is loaded. */
   starts?: number
@@ -17,8 +17,8 @@ export interface ChoiceContext {
 }
 
 /**
- * `no`: why the service can't be ordered. `ask`: a question about the order that the user already has; with `change`, a
- * yes changes that order to the chosen kind.
+ * `no`: why the service can't be ordered. `ask`: a question about the user's existing order for the lot. If `change` is
+ * set and the user agrees, that order is changed to the chosen kind of service.
  */
 export type ChoiceResult = { no: string } | { ask: string; change?: true } | undefined
 
@@ -35,7 +35,10 @@ export function checkServiceChoice(kind: number, situation: ChoiceContext): Choi
   return ordered && pay_data ? QUESTIONS[kind]?.[`${isPaid(pay_data)} ${pay_data.id_serv}`] : undefined
 }
 
-/** Questions by the chosen kind, and then by the existing order: whether it is paid, and its kind, such as "true 3". */
+/**
+ * Questions about the user's existing order. Keys: the chosen kind of service, and then whether the existing order is
+ * paid and its kind, such as "true 3".
+ */
 const QUESTIONS: Record<number, Record<string, ChoiceResult>> = {
   [VIEWING]: {
     [`true ${ACCOMPANIED_VIEWING}`]: { ask: '您已经购买并支付陪看货服务，是否转为代看货？', change: true },

@@ -6,6 +6,6 @@ export interface Contact {
   sex: number
   phone: string
   email: string
-  /** 1: used for new orders. */
+  /** 1: the default contact, which new service orders use. */
   is_default: 1 | ''
 }

@@ -3,7 +3,7 @@ import { useScreen } from '../../shell/navigation'
 import { askServiceNames } from '../api'
 import { SERVICE_KINDS } from './kinds'
 
-/** Returns a function that gives the name of a service: the servers' name, or a built-in one until those are loaded. */
+/** Returns a function that returns a service's name. Uses built-in names until the server's names are loaded. */
 export function useServiceNames() {
   const names = useLoad(askServiceNames, { reportErrorTo: 'nobody' })
   useScreen().on('refresh', () => void names.load())

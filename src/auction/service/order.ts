@@ -9,10 +9,10 @@ export interface ServiceOrder {
   state_order?: number
   /** Id of the lot. */
   order_ref?: number | string
-  /** Name of the lot; only in lists, like its picture. */
+  /** Name of the lot. Like `url_pic`, it is set only in lists. */
   order_ref_str?: string
   url_pic?: string
-  /** The contact person; if there is none, the user's default contact. */
+  /** Id of the contact person. If it is missing, the user's default contact is used. */
   id_contact?: number | string
   type_pay?: number
   /** Id of the order that this one replaced when the kind of service was changed; "0" if none. */

@@ -5,7 +5,10 @@ import { isPaidButNotDelivered, paymentMemory } from '../../trade/payment/paymen
 import { addService, askDefaultContact } from '../api'
 import { isPayable, type ServiceOrder } from './order'
 
-/** Returns whether a service was paid but the servers don't know it yet. It must not be changed or deleted then. */
+/**
+ * Returns whether a service was paid but the servers don't know it yet. Meanwhile, the service must not be changed or
+ * deleted.
+ */
 export function isPaying(service: ServiceOrder): boolean {
   const begun = paymentMemory('auctionService', service.id_serv_order).get()
   return isPayable(service) && !!begun && isPaidButNotDelivered(begun)

@@ -6,8 +6,8 @@ import { useServiceNames } from './names'
 export type Service = ReturnType<typeof useService>
 
 /**
- * Loads the service order whose `serv_id` is in the screen's query, with its lot and contact person. `buying`: the user
- * can still pay here; then errors are shown, and the default contact replaces a deleted one.
+ * Loads the service order whose `serv_id` is in the screen's query, with its lot and contact person. `buying`: true on
+ * the screen where the user pays. There, errors are shown, and the default contact replaces a deleted one.
  */
 export function useService(buying: boolean) {
   const { serv_id } = useScreen(
@@ -22,7 +22,8 @@ export function useService(buying: boolean) {
     const chosen = id_contact ? await askContact(id_contact) : undefined
     const gone = !id_contact || (buying && chosen?.res === 's' && !chosen.data)
     const response = gone ? await askDefaultContact() : chosen
-    return response && { ...response, data: response.data ?? null } // with `undefined`, the old contact would stay
+    // `null` removes the former contact from the screen. `useLoad` would ignore `undefined`.
+    return response && { ...response, data: response.data ?? null }
   }, how)
   const lot = useLoad(() => askLot(order.data!.order_ref!), how)
   const mainPicture = useLoad(() => askMainPicture(order.data!.order_ref!), how)

@@ -21,7 +21,7 @@ test.each([
     says: '您的代看货服务还未完成购买，是否前往查看详情？',
   },
   { when: 'an accompanied viewing', orders: [order(2, 1)], says: '您此前已选择陪看货服务，是否转为代看货服务？' },
-])('$when: $says', ({ orders, says }) => {
+])('message to a user who orders a viewing and has $when: $says', ({ orders, says }) => {
   const former = viewingConflict(orders)
   expect(former && ('no' in former ? former.no : former.ask)).toBe(says)
 })

@@ -7,8 +7,8 @@ import { isCurrent, isPaid, type ServiceOrder } from './order'
 import { isPaying, openService, orderService } from './ordering'
 
 /**
- * Finds an existing service order that conflicts with a new viewing. `no`: why the viewing can't be ordered. `ask`:
- * offers to open that order, or to change it to a viewing. `undefined`: no conflict.
+ * Finds an existing service order that conflicts with a new viewing. `no`: why the viewing can't be ordered. `ask`: a
+ * question that offers to open that order, or to change it to a viewing. `undefined`: no conflict.
  */
 export function viewingConflict(
   orders: ServiceOrder[],
@@ -28,7 +28,7 @@ export function viewingConflict(
 
 const showAsToast = { show: (text: string) => toast(text) }
 
-/** Orders a viewing of a lot, or offers to pay for or change the order that the user already has. */
+/** Orders a viewing of a lot. If the user already has a service order for it, offers to open or change that order. */
 export async function buyViewing(screen: Screen, lot: string): Promise<void> {
   const response = await screen.ifStillHere(askServices(lot, 1))
   if (!screen.checkSuccess(response, showAsToast)) return

@@ -1,10 +1,10 @@
-/** Applicants that send a certain field: companies, individual businesses, or companies with an agent (`consignee`). */
+/** Kinds of applicants to which a field can be limited: companies, individual businesses, companies with an agent. */
 type Sender = 'enterprise' | 'individual' | 'consignee'
 
 interface Column {
   /** Initial value. `undefined`: the field is sent only if the stored record has it. */
   start: string | number | null | undefined
-  /** Label on the review sheet. The label of a period belongs to its first date. */
+  /** Label in the summary before submitting. The label of a period belongs to its first date. */
   name?: string
   /** Only these applicants send the field. */
   to?: Sender
@@ -140,7 +140,10 @@ export const newMaterials = (): Materials => ({
 
 export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13
 
-/** Sets the kind of applicant by the bound bank card: a person's card (11) means an individual business. */
+/**
+ * Sets the kind of applicant that fits the bound bank card: an individual business for a person's card (11), a company
+ * for a company's card (12).
+ */
 export function setUserTypeByCard(materials: Materials, bankAccountType: string | number | undefined): void {
   if (Number(bankAccountType) === 11) Object.assign(materials, { userType: 13, bank_type: 1 })
   if (Number(bankAccountType) === 12) Object.assign(materials, { userType: 12, bank_type: 2 })
@@ -176,7 +179,7 @@ export function normalizeTexts(materials: Materials): void {
   }
 }
 
-/** Returns the record that is sent to the server. Also sets the expiry date of periods without end, in the form too. */
+/** Returns the record to send to the server. Also gives periods without end the expiry date 9999-12-31 in the form. */
 export function toRequestBody(materials: Materials): Record<string, unknown> {
   for (const [period, ends] of periods) if (materials[ends] === 2) materials[`${period}ExpiryDate`] = NO_EXPIRY
   materials.legalCredentialType = { 1: 0, 2: 5, 3: 6 }[materials.my_type] ?? 0

@@ -40,7 +40,7 @@ test('photos are sent only as a complete set, and replacing a sent photo starts 
   expect(toPhotoSet(company)).toBeUndefined()
   Object.assign(company, { img3: photo(), img4: photo() })
   expect(toPhotoSet(company)!.imageInfos.map(({ imageType }) => imageType)).toEqual([20, 10, 11, 21])
-  company.img5 = photo() // left over from another choice for the legal person's origin
+  company.img5 = photo() // chosen before the user changed the legal person's origin
   markPhotosSent(company, 'TP1')
   expect([company.img1, company.img5]).toEqual([{ src: 'data:,' }, null])
   setPhoto(company, 3, photo())
@@ -72,7 +72,7 @@ test.each([
   ['consigneeCredentialNumber', 'H12345678', { my_type: 2 }, '请输入经办人通行证件号'],
   ['managerCredentialNumber', 'H12345678', { userType: 13 }, '请输入正确的法人身份证号'],
   ['basicAcctNo', '12345', { userType: 13 }, '请输入长度为6-23位个人银行卡号'],
-] as const)('check of %s with the text "%s"', (name, text, given, wrong) => {
+] as const)('the error for %s with the text "%s" and the form values %o is "%s"', (name, text, given, wrong) => {
   const filled = materials({ ...given, [name]: text })
   normalizeTexts(filled)
   const rule = rulesOf(filled, true)[name]!

@@ -38,7 +38,7 @@ export function useMaterials() {
     fillMaterialsFrom(materials, file)
   }
 
-  /** Settles when all chosen photos are compressed. Saving waits for it. */
+  /** Resolves when all chosen photos are compressed. Saving waits for this promise. */
   let compressing: Promise<unknown> = Promise.resolve()
 
   async function choose(slot: PhotoSlot): Promise<void> {

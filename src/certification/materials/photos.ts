@@ -2,7 +2,10 @@ import { listOf } from '../../shell/server'
 import { askPhotos } from '../api'
 import { isIndividual, type Materials, type Photo, type PhotoSlot } from './fields'
 
-/** Slots for photos. `type`: the bank's code, `caption`: text in the form, `name`: label on the review sheet. */
+/**
+ * Numbered slots for photos. `type`: the bank's code, `caption`: text in the form, `name`: label in the summary before
+ * submitting.
+ */
 export const PHOTOS: Record<PhotoSlot, { type: number; caption: string; name: string }> = {
   1: { type: 11, caption: '身份证国徽面', name: '法人身份证国徽面' },
   2: { type: 10, caption: '身份证人像面', name: '法人身份证人像面' },
@@ -24,7 +27,7 @@ const NEEDED: Record<number, PhotoSlot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 
 
 export const hasUnsentPhotos = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
 
-/** Returns the slots of the photos that have to be sent; `undefined` if some are still missing. */
+/** Returns the slots of the photos to send; `undefined` unless all required photos are chosen and still unsent. */
 function setOf(materials: Materials): PhotoSlot[] | undefined {
   const individual = isIndividual(materials)
   const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
@@ -33,7 +36,10 @@ function setOf(materials: Materials): PhotoSlot[] | undefined {
   return !individual && isNew(4) ? [...needed, 4] : needed
 }
 
-/** Returns the request body for the photos; `undefined` if some are missing, as the bank takes only complete sets. */
+/**
+ * Returns the request body for the photos. Returns `undefined` if a photo is missing, because the bank takes only
+ * complete sets, and if the photos were already sent.
+ */
 export function toPhotoSet(materials: Materials) {
   const individual = isIndividual(materials)
   const imageInfos = setOf(materials)?.map((slot) => ({

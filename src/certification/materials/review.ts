@@ -1,7 +1,10 @@
 import { type FieldName, FIELDS, isIndividual, type Materials, type PhotoSlot } from './fields'
 import { PHOTOS } from './photos'
 
-/** Row of the review sheet: a field, or the slot of a photo. The start date of a period stands for the whole period. */
+/**
+ * Row of the summary that the user checks before submitting: a field, or the slot of a photo. The start date of a
+ * period stands for the whole period.
+ */
 type Row = FieldName | PhotoSlot
 
 const INDIVIDUAL: Row[] = [
@@ -51,7 +54,7 @@ const rowsOf = (materials: Materials): Row[] =>
     ? INDIVIDUAL
     : [...ENTERPRISE, ...(PAPERS[materials.my_type] ?? []), 'basicAcctNo', 'approvalNo']
 
-/** Returns the rows of the review sheet: labels with a text or a photo. */
+/** Returns the rows of the summary: labels with a text or a photo. */
 export function reviewRows(materials: Materials): { name: string; value?: string; photo?: string }[] {
   return rowsOf(materials).map((row) => {
     if (typeof row === 'number') return { name: PHOTOS[row].name, photo: materials[`img${row}`]?.src ?? '' }

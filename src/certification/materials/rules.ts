@@ -10,7 +10,7 @@ const ID_CARD = /^[\dA-Z]{18}$/
 const MAIL = /^\S+@[a-z\d.-]+\.([a-z]{2,6}|[\u2e80-\u9fff]{2,3})$/
 const ACCOUNT = /^\d{6,23}$/
 
-/** Returns the rule for a text field: what it asks for (`what`), and the pattern that its text must match. */
+/** Returns the rule for a text field. `what`: the field's name in messages, `fits`: the pattern for its text. */
 const typed = (what: string, fits: RegExp, wrong = `请输入正确的${what}`, hint = `请输入${what}`): Rule => ({
   hint,
   missing: `请输入${what}`,
@@ -20,7 +20,7 @@ const typed = (what: string, fits: RegExp, wrong = `请输入正确的${what}`, 
 
 type Checks = Rules<Materials>
 
-/** Rules for a company, in the order in which errors are shown. The form has a slightly different order. */
+/** Rules for a company. Errors are shown in this order, which differs slightly from the order of the form. */
 function enterprise({ my_type, cert_choose_type, idcard_choose_type, jbidcard_choose_type }: Materials): Checks {
   const mainland = my_type === 1
   const credential = mainland ? '身份证' : '通行证'

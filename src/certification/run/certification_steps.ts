@@ -20,14 +20,16 @@ const ENDS: Step[] = ['refused', 'signing', 'done']
 export function useCertificationSteps(enter: (state: Step, known: KnownFacts) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<Step>()
-  /** Loaded data. After a lost response they are kept, so that only the missing request is repeated. */
+  /** Responses received so far. They are kept after a lost response, so that only the missing request is repeated. */
   let answers: KnownFacts = {}
 
   async function find(): Promise<ApiResponse<Step> | undefined> {
-    // During a review, only the company and the record can change. They are requested one after the other.
+    // During a review, only the company and the record can change, so the cards aren't requested. The record is
+    // requested only if the company's data don't show yet how the review ended.
     const reviews = state.value === 'review'
     if (reviews) answers.cards = []
-    // Started early because it is slow. Its result is needed only if the materials were accepted.
+    // The state of the contract is requested early, because this request is slow. The response is needed only if the
+    // materials were accepted.
     let signed = reviews ? undefined : asResponse(askContractSigned())
     const questions = {
       signed: () => (signed ??= asResponse(askContractSigned())),

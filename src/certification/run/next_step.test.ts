@@ -31,7 +31,7 @@ test.each([
   ['refused', { cards: [card('30')], file: { status: 40 } }],
   ['signing', { cards: [card('30')], file: { status: '30' } }],
   ['done', { cards: [card('30')], file: { status: '30' }, signed: true }],
-] as const)('%s, in whatever order the responses arrive: %o', (state, answers) => {
+] as const)('the step is "%s", in whatever order these responses arrive: %o', (state, answers) => {
   const whole = all(answers as KnownFacts)
   for (const order of permutations(Object.entries(whole))) {
     const known: KnownFacts = {}

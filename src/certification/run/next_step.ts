@@ -3,7 +3,7 @@ import { boundCards } from '../../common/bank/cards'
 import type { Company } from '../../shell/signed_in_user'
 import type { CertRecord } from '../materials/fields'
 
-/** Step of a certification: bank card, materials, last check of them (`sheet`), review, contract, and the outcome. */
+/** Step of a certification: bank card, materials, summary to check (`sheet`), review, contract, and the outcome. */
 export type Step = 'card' | 'materials' | 'sheet' | 'review' | 'signing' | 'done' | 'refused'
 
 /** Data that decide which step comes next, as far as they are loaded. */
