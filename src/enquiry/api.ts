@@ -24,8 +24,8 @@ export interface Page<Sent> {
 }
 
 /**
- * Returns a function that loads a page of a list. `code` filters it by part number. The servers expect `code` encoded with
- * the old `escape`. It is put into the path, because `server.get` would encode a query value a second time.
+ * Returns a function that loads one page of a list, filtered by part number (`code`). The servers expect `code` encoded
+ * with JavaScript's old `escape`. So it is part of the path: `server.get` would encode a query value a second time.
  */
 const pageOf =
   <Sent>(path: string) =>
@@ -65,7 +65,7 @@ export const askContact = (uid: number) => server.get<Contact | null>(uri`/anon/
 // ---- Changes by a buyer ----
 
 interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'id_division' | 'is_showip'> {
-  /** 1: the buyer wants a tax invoice. A text if he has chosen an option, else the number 0. */
+  /** Whether the buyer wants a tax invoice: '1' yes, '0' no, or the number 0 if he hasn't chosen an option. */
   has_tax: NumberOrText
   hour_expired: number
   /** The main part number, then its replacements. */
@@ -86,7 +86,10 @@ export function sendEnquiry(enquiry: NewEnquiry, enquiriesBefore: SentEnquiry[] 
       desc_goods === enquiry.desc_goods && Number(details[0]?.count) === Number(count),
   })
 }
-/** Returns options for `verifyAddedIfLost` that look for a lost enquiry among the sent enquiries for a part number. */
+/**
+ * Options of `verifyAddedIfLost` for sending an enquiry. If the response is lost, the app looks for the new enquiry among
+ * the buyer's enquiries for the same part number.
+ */
 const sentFor = (code: string) => ({
   duplicateKey: `enquiry ${code}`,
   ask: () => extractRows(askSentEnquiries(1, code), (data) => data?.list),
@@ -136,8 +139,8 @@ export interface NewQuotation extends Partial<Pick<Quotation, 'id' | 'id_goods'>
   limit_freepost: string
 }
 /**
- * Sends quotations. The servers created them, still without prices, when the store bound its stock to the enquiry. So after a
- * lost response, a quotation that has prices shows that the quotations have arrived.
+ * Sends quotations. The server created each of them, still without prices, when the store chose its listing. So if the
+ * response is lost, prices in the first quotation show that the request has arrived.
  */
 export const sendQuotations = (quotations: NewQuotation[]) =>
   verifyIfLost(server.post('/quotation/do', quotations), async () =>
@@ -169,8 +172,8 @@ export const updateStock = (id: number, stock: number) =>
     async () => Number((await askListing(id))?.data?.stock) === stock,
   )
 /**
- * Binds a listing to one part number (`line`) of an enquiry. This creates the quotation for the part number, still without
- * prices. If two listings are bound to it one after the other, the second one counts.
+ * Creates the store's quotation for one part number (`line`) of an enquiry, still without prices, and links it to a
+ * listing. Calling this again is harmless: only the last listing counts.
  */
 export const bindStockToLine = (line: string, goods: number) =>
   server.post<Pick<Quotation, 'id' | 'id_goods'>>(uri`/quotation/connect/${line}/${goods}`)

@@ -22,7 +22,7 @@ type Id = number | string
 export const askDesignatedGoods = () => server.text(settings.designatedGoods)
 /** Loads the hand-written file with the recommended stores. `readRecommended` parses it. */
 export const askRecommendedStores = () => server.text(settings.recommendedStores)
-/** Loads offers for the start screen, the best first. `ids`: company ids of recommended stores, and ids of listings. */
+/** Loads offers for the start screen, the best first. `ids`: listing ids, and company ids of recommended stores. */
 export const askHotOffers = (ids: Id[]) => server.post<Offer[]>('/anon/ic/query/by/norecom', ids)
 
 // ---- Searching ----
@@ -36,7 +36,7 @@ export interface FoundOffers {
 export const askOffers = (query: { code: string; page_no: number; page_size: number; validCode: string }) =>
   server.post<FoundOffers>('/anon/ic/query/pc', query)
 
-/** Loads the stores with the label of a category. A store with several labels may appear several times. */
+/** Loads the stores that have bought a label for a category. A store with several labels may appear several times. */
 export const askLabelledStores = (id_category: string) =>
   server.list<Pick<Store, 'id_company' | 'name'>>(uri`/anon/shoplabel/shops/${id_category}`, {}, NO_SESSION)
 

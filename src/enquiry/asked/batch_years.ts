@@ -1,6 +1,6 @@
 /**
  * Returns the options for a batch, newest first: "2025+" (made in 2025 or later) and so on for ten years, then "older than
- * ten years". The options `first` precede them.
+ * ten years". `first`: options to put before these.
  */
 export function batchYearOptions(...first: string[]): { text: string; value: string }[] {
   const year = new Date().getFullYear()

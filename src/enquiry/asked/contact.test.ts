@@ -14,7 +14,14 @@ test.each([
     false,
     '联系人：沈予安 联系电话：138 询价地址：苏州',
   ],
-  ['old enquiry, contact not shared: hides both even after a quotation', NOVEMBER, 0, 1, true, '询价地址：苏州'],
+  [
+    'old enquiry, contact not shared: hides name and phone even after a quotation',
+    NOVEMBER,
+    0,
+    1,
+    true,
+    '询价地址：苏州',
+  ],
   ['new enquiry, contact shared: shows the phone', NOVEMBER + 1, 1, 1, false, '联系电话：138 询价地址：苏州'],
   [
     'new enquiry, contact not shared: hides the phone',
@@ -32,7 +39,14 @@ test.each([
     true,
     '联系电话：138 询价地址：苏州',
   ],
-  ['new enquiry for two part numbers follows the old rule', NOVEMBER + 1, 0, 2, true, '询价地址：苏州'],
+  [
+    'new enquiry for two part numbers, contact not shared: always hides the phone',
+    NOVEMBER + 1,
+    0,
+    2,
+    true,
+    '询价地址：苏州',
+  ],
 ])('%s', (_, ltm_create, is_showip, lines, quoted, rows) => {
   const details = Array<EnquiryLine>(lines)
   const shown = contactRows({ details, ltm_create, is_showip, ip: '苏州' }, contact, quoted)

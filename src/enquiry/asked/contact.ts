@@ -4,12 +4,13 @@ import type { Contact } from '../api'
 /** A label and its value, shown with an enquiry. With `strong`, the value is bold. */
 export type InfoRow = [label: string, value: string, strong?: 'strong']
 
-/** Enquiries since this day show the buyer's phone to a store that has quoted, even if he doesn't share it with all stores. */
+/** For enquiries sent after this day, a store that has quoted sees the buyer's phone number even if he doesn't share it. */
 const SINCE = Date.UTC(2023, 10, 1)
 
 /**
- * Returns where an enquiry was sent from, and the buyer's contact data if the store may see them. `quoted`: the store has
- * sent a quotation. This reveals the phone only for new enquiries (see `SINCE`) with a single part number.
+ * Returns the place from which an enquiry was sent, and those contact data of the buyer that the store may see.
+ * `quoted`: the store has sent a quotation. This reveals the buyer's phone number, but only for enquiries that are newer
+ * than `SINCE` and have a single part number.
  */
 export function contactRows(
   { details, ltm_create, is_showip, ip = '' }: Pick<Enquiry, 'details' | 'ltm_create' | 'is_showip' | 'ip'>,

@@ -6,11 +6,11 @@ import { type ApiResponse, listOf } from '../../shell/server'
 import { type Page, PAGE_SIZE } from '../api'
 
 /**
- * Loads a list of enquiries or quotations page by page. `show` turns the new records into rows, and may mark them as read on
- * the server.
+ * Loads a list of enquiries or quotations page by page. `show` converts the loaded records into rows, and may mark them
+ * as read on the server.
  *
- * If `isNew` is given, a push message adds the new records on top; the visible rows stay in place. This happens only while
- * the user looks at the list: otherwise records that he hasn't seen would be marked as read.
+ * With `isNew`, a push message makes the list load new records and add them on top, without moving the visible rows. This
+ * waits until the user looks at the list: otherwise records that he hasn't seen would be marked as read.
  */
 export function useEnquiryList<Sent extends { id: number }, Row extends { id: number }>(
   askPage: (page: number, code: string) => Promise<ApiResponse<Page<Sent>> | undefined>,
@@ -54,8 +54,8 @@ export function useEnquiryList<Sent extends { id: number }, Row extends { id: nu
 }
 
 /**
- * Returns the state of a screen with two tabs: `half` is the selected tab; `first` and `second` are options for the lists on
- * them. The search text in the query filters only one of the lists, which the query's `type` names.
+ * Returns the state of a screen with two tabs, each with a list. `half`: the selected tab. `first`, `second`: options for
+ * the `useEnquiryList` of each tab. A part number in the query (`code`) filters only one list: the one on tab `type`.
  */
 export function useTwoEnquiryLists() {
   const { type, code } = useScreen('/moduleIC/pages/list/enquiry_list', '/moduleIC/pages/list/offer_list').query

@@ -20,7 +20,7 @@ test('quotations with the wanted batch come first, then those with the lower pri
   expect([1, 2, 0].map((order) => names(sortQuotations(ranked, order)))).toEqual(['ACB', 'BCA', 'CBA'])
 })
 
-test('of equal prices the later quotation comes first, and one without a price never moves ahead', () => {
+test('of two equal prices the later quotation comes first, and a quotation without a price never overtakes others', () => {
   const none = quotation('0', 0)
   expect(names(rankQuotations(lines, [quotation('A', 5), none, quotation('B', 5)]))).toBe('BA0')
   expect(names(rankQuotations(lines, [none, quotation('A', 5)]))).toBe('0A')

@@ -1,7 +1,7 @@
 import { piecesPerUnit } from '../../trade/quotation/price_tiers'
 import type { EnquiryLine, Quotation } from '../../trade/quotation/record'
 
-/** Returns the line (part number) of the enquiry that a quotation answers. */
+/** Returns the line of the enquiry (one part number) for which a quotation was made. */
 export const lineOf = (lines: EnquiryLine[], { id_enquiry_detail }: Quotation): EnquiryLine | undefined =>
   lines.find(({ id }) => id === id_enquiry_detail)
 
@@ -13,7 +13,7 @@ const hasWantedBatch = (lines: EnquiryLine[], quotation: Quotation): boolean =>
 const piecePrice = ({ price, qty_unit }: Quotation) => price / piecesPerUnit(qty_unit)
 
 /**
- * Returns a sorted copy of a list. `sort` can't do this, because `isBetter` needn't be a consistent order: for instance, a
+ * Returns a sorted copy of a list. `Array.sort` would be unreliable here, because `isBetter` isn't a consistent order: a
  * quotation without a price is neither better nor worse than others.
  */
 function insertionSort<T>(list: T[], isBetter: (one: T, other: T) => boolean): T[] {
@@ -27,7 +27,7 @@ function insertionSort<T>(list: T[], isBetter: (one: T, other: T) => boolean): T
 
 /**
  * Ranks quotations: first those for the main part number, then those for each replacement. Within a part number, the wanted
- * batch comes first, then the lower price. A missing price doesn't count as low.
+ * batch comes first, then the lower price. A missing price (0) doesn't count as the lowest.
  */
 export function rankQuotations<Q extends Quotation>(lines: EnquiryLine[], quotations: Q[]): Q[] {
   const isBetter = (one: Q, other: Q) => {

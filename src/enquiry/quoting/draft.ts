@@ -69,8 +69,8 @@ export function addTier(draft: QuotationDraft): string {
 }
 
 /**
- * Copies the price tiers of a listing up to the first one without a price. A listing's tier ends where the next one begins, so
- * the last tier, whose end is unknown, isn't copied.
+ * Copies a listing's price tiers into the draft, up to the first tier without a price. The last tier is never copied: in a
+ * listing, a tier ends where the next one begins, so the end of the last tier is unknown.
  */
 export function fillTiers(draft: QuotationDraft, tiers: PriceTier[]): void {
   const copied: TierDraft[] = []
@@ -92,8 +92,9 @@ export function removeLastTier(draft: QuotationDraft): void {
 }
 
 /**
- * Checks package size and minimum order after the user has typed one of them. Clears both if they don't fit each other, and
- * clears price tiers that don't begin with the minimum order. Returns a message about that, else an empty text.
+ * Checks package size and minimum order after the user has typed one of them. Clears both if the order isn't a multiple of
+ * the package. Clears the price tiers if they don't begin with a newly typed minimum order. Returns a message for the user,
+ * or an empty text if nothing was cleared.
  */
 export function checkMinimums(draft: QuotationDraft, typed: 'min_unit' | 'min_buy'): string {
   const [unit, buy] = [Number(draft.min_unit), Number(draft.min_buy)]

@@ -7,7 +7,7 @@ import { askAttachments, askEnquiryLines } from '../api'
 /** A file that the buyer attached to an enquiry. */
 export interface Attachment {
   name: string
-  /** Undefined if the file's address isn't a valid http(s) URL; the app doesn't open others. */
+  /** Undefined if the server sent no valid http or https URL. For safety, the app opens no other URLs. */
   url?: string
 }
 

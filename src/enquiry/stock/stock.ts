@@ -10,7 +10,7 @@ export const STOCK_RULE: Rule = {
   wrong: '请输入8位以内的正整数',
 }
 
-/** A listing that a store has bound to a part number of an enquiry, and the quotation that the servers created for it. */
+/** The listing that a store chose for one part number of an enquiry, and the quotation that the server created then. */
 export interface StockBinding {
   id_goods: number
   /** Id of the quotation. */
@@ -19,7 +19,7 @@ export interface StockBinding {
 }
 
 /**
- * Passes the bound listing from the stock screen back to the quotation form. `index`: which part number of the enquiry it is
- * for. `applied`: the form has already taken the listing over.
+ * Passes the listing that the user chose on the stock screen back to the quotation form. `index`: position of the part
+ * number that the listing is for. `applied`: true once the form has copied the listing.
  */
 export const boundStock = { ...visitStorage<StockBinding & { index: string }>('havestock_linshi_data'), applied: false }

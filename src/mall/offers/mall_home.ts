@@ -21,7 +21,7 @@ import {
   toPages,
 } from './recommended'
 
-/** An offer on the mall's start screen. Its details are loaded one by one, and undefined until then. */
+/** An offer on the mall's start screen. The fields below are loaded later, and undefined until then. */
 export interface HotOffer extends Offer {
   pricelist?: PriceTier[]
   price_cn_min?: number
@@ -31,8 +31,8 @@ export interface HotOffer extends Offer {
 const MAX_OFFERS = 20
 
 /**
- * How long the details of one row may delay those of the next, in ms. Slower requests, and retries after a lost response,
- * go on in the background.
+ * While the details of one list row are loading, the next row waits no longer than this, in ms. Slower requests, and
+ * retries after a lost response, continue in the background.
  */
 const MAX_DELAY = 3_000
 

@@ -3,7 +3,7 @@ import { lowestPrices, readDesignated, readRecommended, shuffle, toPages } from 
 
 const now = Date.parse('2026-06-01')
 
-test('designated listings are read from the hand-written file, without those whose day is over or unreadable', () => {
+test('designated listings are read from the hand-written file, except those whose last day is over or unreadable', () => {
   const text = `var a = \r\n    [
     {"id": "7", 'id_company': '2102', "day": "2026-07-01", "name": "A"},
     {"id": "8", "id_company": "2102", "day": "2026-07-01", "name": "company id in double quotes"},
@@ -17,7 +17,7 @@ test('designated listings are read from the hand-written file, without those who
   expect(readDesignated('<html></html>', now)).toEqual([])
 })
 
-test('all stores that are still recommended are shown, and at least fifteen stores', () => {
+test('all stores that are still recommended are shown; expired ones only fill up the list to fifteen', () => {
   const list = (future: number) =>
     `var shops = ${JSON.stringify(
       Array.from({ length: 30 }, (_, id) => ({

@@ -24,8 +24,8 @@ export interface RecommendedStore {
 const isAfter = (day: string, now: number) => new Date(day).getTime() > now
 
 /**
- * Parses the file of designated listings, without expired ones. The file is written by hand with mixed quotes, so it isn't
- * valid JSON: each field is cut out of the text between its exact quotes.
+ * Parses the hand-written file of the listings that the mall shows first, and leaves out expired ones. The file mixes
+ * single and double quotes, so it isn't valid JSON. Each field is found by searching for its name and quotes.
  */
 export function readDesignated(text: string, now: number): DesignatedGoods[] {
   const [, list = ''] = /\[([^\]]*)\]/.exec(text) ?? []
@@ -44,7 +44,7 @@ function between(text: string, open: string, close: string): string {
   return from < open.length || to < 0 ? '' : text.slice(from, to)
 }
 
-/** Number of stores at the beginning of the file that only the website shows. */
+/** The file begins with this many stores that only the website shows. The app skips them. */
 const WEBSITE_ONLY = 12
 const MIN_STORES = 15
 
@@ -73,8 +73,8 @@ export function toPages<T>(stores: T[]): T[][] {
 }
 
 /**
- * Shuffles `stores` itself and returns it in pages of three. To fill the last page, it first adds random stores to `stores` a
- * second time. These duplicates stay in the list.
+ * Shuffles the array `stores` itself, and returns it in pages of three. If the last page would be incomplete, duplicates of
+ * random stores are added to `stores` first, and stay there.
  */
 export function shuffle<T>(stores: T[]): T[][] {
   while (stores.length % 3) stores.push(stores[randomIndex(stores.length)]!)

@@ -7,7 +7,7 @@ type Show = (screen: Screen, code: string, id: string) => void
 export interface SearchKind {
   reg: RegExp
   msg: string
-  /** Replaces the search screen with the results. `id`: the store to search in, for searches within one store. */
+  /** Replaces the search screen with the results. The argument `id` is the store, for searches within one store. */
   show: Show
   /** An empty text is allowed, and shows the whole list. */
   kong?: boolean

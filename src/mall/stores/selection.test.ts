@@ -16,7 +16,7 @@ test('at most ten stores can be selected, and one offer of each', () => {
   const [first] = list as [StoreOffers]
   expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // the selection moves from the first offer to this one
   expect(list.filter(({ ticked }) => ticked)).toHaveLength(10)
-  expect(selectOffer(list, first, first.offers[2]!)).toBe(false) // refused, because it could move only from the first offer
+  expect(selectOffer(list, first, first.offers[2]!)).toBe(false) // refused: the selection can only move away from the first offer
   expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // deselects the offer
   expect(selectOffer(list, list[10]!, list[10]!.offers[2]!)).toBe(true)
 })

@@ -1,18 +1,18 @@
 import type { Offer } from '../../trade/listing/listing'
 
-/** One store's offers of a part number. The list shows the first one. `ticked`: the one that the user has selected. */
+/** One store's offers for the searched part number. The results show only the first offer. `ticked`: the selected offer. */
 export interface StoreOffers {
   offers: Offer[]
   ticked?: Offer
-  /** False while `org_type`, the kind of the store's company, is loading. Also true if that takes too long or fails. */
+  /** False while `org_type`, the kind of the store's company, is loading. True even if that has failed or takes too long. */
   known: boolean
 }
 
 export const MAX_SELECTED = 10
 
 /**
- * Selects an offer, instead of another one of the same store, or deselects it. Returns false if too many stores are selected.
- * Then a selection can still move to another offer of its store, but only from the store's first offer.
+ * Selects an offer, or deselects it if it is already selected. Each store has at most one selected offer. Returns false
+ * if `MAX_SELECTED` stores have one already. Even then, a store's selection can move from its first offer to another.
  */
 export function selectOffer(groups: StoreOffers[], group: StoreOffers, offer: Offer): boolean {
   const isSelected = group.ticked === offer
