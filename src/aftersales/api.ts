@@ -12,13 +12,16 @@ export const agreeToReturn = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/agree/return/${id}`), makeOrderCheck('seller', id, hasReached('returnAgreed')))
 export const sendReturn = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/send/return/${id}`), makeOrderCheck('buyer', id, hasReached('returnSent')))
-/** Confirms that the seller has his goods back. For a bank transfer, the order keeps its state, and a refund begins. */
+/**
+ * Confirms that the seller has his goods back. If the buyer paid by bank transfer, a refund begins, and the order keeps
+ * its state until the refund has arrived.
+ */
 export const receiveReturn = (id: string) =>
   verifyIfLost(
     server.post(uri`/icorder/receive/return/${id}`),
     makeOrderCheck('seller', id, (order) => !isReturnSent(order) || order.state_payment > 0),
   )
-/** Loads the refund of an order that was paid by bank transfer. There are no data until the refund begins. */
+/** Loads the refund of an order that was paid by bank transfer. `data` is empty until the refund begins. */
 export const askRefund = (id: string) => server.get<{ state_payment: number } | null>(uri`/icorder/bank/payment/${id}`)
 
 // ---- Disputes ----
@@ -44,7 +47,10 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
     undefined,
     { changeKey: `dispute ${id_order}` }, // a retry with another text counts as the same dispute
   )
-/** Returns a check whether a dispute was withdrawn. An order that went to arbitration instead doesn't count. */
+/**
+ * Returns a function that checks whether a dispute was withdrawn. It returns false if the order is no longer disputed
+ * because it went to arbitration.
+ */
 const makeWithdrawalCheck = (side: Side, id: string) =>
   makeOrderCheck(
     side,
@@ -88,13 +94,16 @@ export async function askUninvoicedFees(): Promise<ApiResponse<number> | undefin
   const response = await server.get<number>('/icorder/tax/service/money')
   return response?.msg === 's' ? { ...response, res: 's' } : response
 }
-/** Requests an invoice for all service fees without one. `open`: their sum before; after the request it is 0. */
+/**
+ * Requests one invoice for all of a seller's service fees that have none yet. `open`: the sum of these fees. If the
+ * response is lost, a new sum of 0 proves that the request has worked.
+ */
 export const requestFeeInvoice = (applicant: InvoiceApplicant, open: number | null | undefined) =>
   verifyIfLost(sendApplicant(applicant, { type_tax: 2 }), async () =>
     mapIfSuccess(await askUninvoicedFees(), (left) => !!open && Number(left) === 0),
   )
 
-/** Delivers an invoice as a link. Unlike for a picture, the server needs the id of the buyer's invoice details. */
+/** Delivers an invoice as a link. `id_tax`: id of the buyer's invoice details, which isn't needed for a picture. */
 export const sendInvoiceLink = (id_tax: number, tax_link: string) =>
   server.get(uri`/icorder/tax/upload/tax/link/${id_tax}`, { tax_link })
 export const uploadInvoicePicture = (id_order: string, picture: File) =>

@@ -70,9 +70,9 @@ export interface NewOrder {
 }
 type OrderIds = Pick<Order, 'id_order'>[]
 /**
- * Creates an order. `earlier`: the buyer's previous orders for this quotation, to recognise the new one after a lost
- * response. `seen`: previous orders that the app showed him as a warning. If he goes on, he wants another order, not a
- * retry.
+ * Creates an order. `earlier`: the buyer's previous orders for this quotation. If the response is lost, an order that
+ * isn't among them is the new one. `seen`: previous orders that the app has shown to the buyer as a warning. If he goes
+ * on, he wants a further order, so the request doesn't count as a retry.
  */
 export const createOrder = (order: NewOrder, earlier: OrderIds, seen: OrderIds = []) => {
   const { id_quotation, quantity } = order.details[0]!

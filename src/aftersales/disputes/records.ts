@@ -20,7 +20,7 @@ export function useDisputeRecords(id_order: string) {
   const photosOf = (group: number): string[] => pictures.inGroup(group).map(({ url_pic }) => url_pic)
   return reactive({
     records,
-    /** Type of the current dispute, or 0: the highest type, because it belongs to the latest stage of the trade. */
+    /** Type of the current dispute, or 0. Later stages of the trade have higher types, so the highest type counts. */
     current_dis_type: computed(() => Math.max(0, ...(records.data ?? []).map(({ type }) => Number(type) || 0))),
     /** Returns the photos of a dispute. They are stored by type, so two disputes of one type show the same photos. */
     proofOf: ({ type }: Dispute): string[] => photosOf(19 + Number(type)),

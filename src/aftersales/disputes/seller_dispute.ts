@@ -6,7 +6,10 @@ import { useTapAction } from '../../shell/tap_action'
 import type { LoadedTrade } from '../../trade/order/order'
 import { askSellerDisputes } from '../api'
 
-/** Lets the seller dispute a return (`type` 2) or the returned goods (3). `raised`: whether he has done so already. */
+/**
+ * Lets the seller open a dispute against a return (`type` 2) or about the returned goods (`type` 3). In the result,
+ * `raised` tells whether he has already opened this dispute.
+ */
 export function useSellerDispute(trade: LoadedTrade, type: 2 | 3) {
   const screen = useScreen()
   const objections = useLoad(() => askSellerDisputes(trade.id_order), {

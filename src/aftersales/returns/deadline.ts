@@ -3,7 +3,10 @@ import { useLoad } from '../../shell/load'
 import { askStateLog, askStepTimeLimits, type StepTimeLimits } from '../../trade/order/api'
 import type { LoadedTrade } from '../../trade/order/order'
 
-/** Returns the deadline for a step of a return: the `limit` for it, counted from when the order entered its state. */
+/**
+ * Returns the deadline for the current step of a return, in ms since 1970: the time when the order entered its current
+ * state, plus the time limit with the name `limit`.
+ */
 export function useReturnDeadline(trade: LoadedTrade, limit: keyof StepTimeLimits) {
   const times = useLoad(askStepTimeLimits, { reportErrorTo: 'banner', once: true })
   const stateLog = useLoad(() => askStateLog(trade.id_order, trade.order!.state_order), {

@@ -8,7 +8,10 @@ import { askRefund } from '../api'
 const BY_TRANSFER = 1
 const UNDER_WAY = 2
 
-/** Returns whether a return is over and refunded. False for bank transfers, which `useRefundRedirect` handles. */
+/**
+ * Returns whether a return is over and refunded. Always false for orders that were paid by bank transfer, because
+ * `useRefundRedirect` opens the next screen for them.
+ */
 export const isPaidBack = (order: Order): boolean => order.type_pay !== BY_TRANSFER && isReturned(order)
 
 /** Opens the refund screen while an order that was paid by bank transfer is being refunded, which takes days. */

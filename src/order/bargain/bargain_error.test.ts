@@ -10,6 +10,6 @@ test.each([
   ['101', '1.5', '当前商品数量100，请修改数量'],
   ['100', '1.2345', '单价不能超过两位小数，请重新修改单价'],
   ['100', '0.07', undefined],
-])('a seller who enters %s pieces at %s yuan each', (quantity, price, refusal) =>
+])('for the quantity "%s" and the unit price "%s", the error is: %s', (quantity, price, refusal) =>
   expect(bargainError({ quantity, price }, 100)?.[1]).toBe(refusal),
 )

@@ -1,6 +1,9 @@
 import { missingField, type Proposal, type ProposalError, zeroField } from '../../trade/quotation/proposal'
 
-/** Returns what is wrong with the figures that a seller wants to accept. `free`: his free stock, if known. */
+/**
+ * Returns what is wrong with the quantity and price at which a seller accepts a counter-offer; undefined if nothing is.
+ * `free`: his stock that isn't reserved for other orders, if known.
+ */
 export function bargainError(agreed: Proposal, free = Infinity): ProposalError | undefined {
   const error = missingField(agreed) ?? zeroField(agreed)
   if (error) return error

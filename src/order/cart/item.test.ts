@@ -14,7 +14,7 @@ test.each([
   [225, '您的购买数量必须是最小包装的倍数'],
   [NaN, '您的购买数量必须是最小包装的倍数'],
   [600, undefined],
-])('a quantity of %s', (quantity, error) => expect(numberChange(item, quantity)).toBe(error))
+])('for a quantity of %s, the error is: %s', (quantity, error) => expect(numberChange(item, quantity)).toBe(error))
 
 test('the last price tier and the stock limit a quantity; the stock is in pieces, even if the quantity is in thousands', () => {
   const plenty = { ...item, stock: 9_000_000 }
@@ -25,7 +25,7 @@ test('the last price tier and the stock limit a quantity; the stock is in pieces
   expect(numberChange({ ...item, stock: 300_400, qty_unit: 2 }, 350)).toBe('该商品最大库存数量300')
 })
 
-test('a total is exact, and rounded down to whole fen', () => {
+test('the total price has no floating-point error, is rounded down to whole fen, and is 0 outside of the price tiers', () => {
   const priced = (price: number) => ({ list: [{ min_qty: 1, max_qty: 10, price }] })
   expect([itemTotal(priced(12_345), 3), itemTotal(priced(2_900), 1), itemTotal(priced(2_900), 11)]).toEqual([
     370, 29, 0,

@@ -63,8 +63,8 @@ async function readSeller(id: number, lookUp: Retry): Promise<Seller | null | un
 }
 
 /**
- * Returns a function that loads the seller of a cart line. Each seller is loaded only once for all his lines; if that
- * fails, his next line tries again.
+ * Returns a function that loads the seller of a cart line. Each seller is loaded only once for all his lines. If loading
+ * fails, the seller is requested again for his next line.
  */
 export function useSellers(lookUp: Retry) {
   const sellers = new Map<number, ReturnType<typeof readSeller>>()
@@ -114,7 +114,10 @@ export const itemTotal = (item: Pick<Quotation, 'list'>, quantity: number): numb
 
 type Checked = Pick<CartItem, 'list' | 'stock' | 'stock_withhold' | 'qty_unit' | 'min_buy' | 'min_unit'>
 
-/** Returns the error text for an invalid quantity. NaN fails only the last check: comparisons with NaN are false. */
+/**
+ * Returns the error text for an invalid quantity, or undefined. NaN, for input that isn't a number, gets the last error
+ * text, because all comparisons with `<` and `>` are false for NaN.
+ */
 export function numberChange(item: Checked, quantity: number): string | undefined {
   const [least, most] = [Number(item.list[0]?.min_qty), Number(item.list.at(-1)?.max_qty)]
   const left = orderableStock(item, item.qty_unit)

@@ -5,7 +5,10 @@ import type { BannerMessage } from '../../shell/screen_messages'
 import { putInCart } from '../api'
 import { type CartItem, numberChange } from './item'
 
-/** Handles the quantity field of a cart line: typing, and steps of one package. Valid changes are saved at once. */
+/**
+ * Handles the quantity field of a cart line, and its plus and minus buttons, which change the quantity by one package.
+ * Valid quantities are saved at once.
+ */
 export function useQuantity(line: () => CartItem) {
   const screen = useScreen()
   const typed = ref(String(line().quantity))
@@ -67,8 +70,9 @@ export function useQuantity(line: () => CartItem) {
     lessQuantity: () => step(-1),
     plusQuantity: () => step(1),
     /**
-     * Waits for a running save, and returns whether the line can be ordered. Not if an invalid quantity was corrected
-     * less than 0.5 s ago: the tap on the order button caused that, before the user could see it.
+     * Waits for a running save, and returns whether the line can be ordered. Returns false for 0.5 s after the
+     * field has replaced an invalid quantity: the tap on the order button may have triggered that, and the user hasn't
+     * seen the new quantity yet.
      */
     settled: async () => Date.now() - corrected > 500 && ((await saving) ?? true),
   }

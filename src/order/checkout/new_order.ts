@@ -11,7 +11,10 @@ import { createOrder } from '../api'
 import { markExcessOrder } from '../info/excess_order'
 import { type OrderDraft, orderDraft } from './draft'
 
-/** Shows the draft from the cart in the checkout like an order, and creates the order when the buyer goes on to pay. */
+/**
+ * Lets the checkout show an order that doesn't exist yet, from the draft that the cart has stored. `create` sends the
+ * order to the server when the buyer goes on to pay.
+ */
 export function useNewOrder(trade: LoadedTrade) {
   const screen = useScreen('/moduleIC/pages/goods/confirm_order_buyer')
   let draft = trade.id_order ? undefined : orderDraft.read()
@@ -22,20 +25,21 @@ export function useNewOrder(trade: LoadedTrade) {
     const { id_address } = screen.query
     if (id_address && !screen.isRestored) orderDraft.save((draft = { ...draft, id_address }))
   }
-  /** Returns the stored draft with its latest changes, or undefined if the cart has stored another one since. */
+  /** Returns the latest version of this draft, or undefined if the cart has stored the draft of another order since. */
   function readStoredDraft(): OrderDraft | undefined {
     const stored = orderDraft.read()
     return stored?.details[0]!.id === draft?.details[0]!.id ? stored : undefined
   }
   screen.on('show', async () => {
     if (!draft) return
-    // After the buyer has chosen an address, the address book opens a copy of this screen above it. That copy may have
-    // created the order, or changed its address.
+    // When the buyer chooses an address, the address book opens a second checkout above this one. If he comes back from
+    // there, the second checkout may have created the order or changed its address.
     draft = readStoredDraft() ?? draft
     if (trade.id_order || !draft.id_order) return
     trade.id_order = draft.id_order
     await trade.load()
-    if (!trade.order?.id_order) trade.order = undefined // loading failed: the draft may show an outdated address
+    // If loading failed, hides the draft, which may show an outdated address.
+    if (!trade.order?.id_order) trade.order = undefined
   })
   /** The delivery address for a new order. Nothing is loaded for an existing order, which contains its address. */
   const address_info = useLoad(
@@ -52,7 +56,7 @@ export function useNewOrder(trade: LoadedTrade) {
     const refuse = (words: string) => (screen.showBanner(words), false)
     const to = address_info.data
     if (!to) {
-      // The order isn't created at once: the buyer must see the address first.
+      // Only loads the address and creates no order yet: the buyer must see the address first.
       await screen.ifStillHere(address_info.load())
       return refuse(address_info.data ? '请核对收货地址' : address_info.error || '请选择收货地址')
     }

@@ -20,8 +20,8 @@ export interface Payer {
 }
 
 /**
- * Loads how the buyer can pay, or returns an error text. For a company it is no error if the server refuses to list the
- * cards, because it can pay from its balance.
+ * Loads how the buyer can pay, or returns an error text. If the buyer's company is certified, a refused request for the
+ * bank cards is no error, because the company can pay from its balance.
  */
 export async function askPayer(): Promise<Payer | string> {
   const [company, all] = await Promise.all([askOwnCompany(), askCards()])

@@ -40,42 +40,46 @@ afterEach(() => {
 
 test.each<{
   when: string
-  /** The bank's response to a status query before the buyer sends anything; `bank`: from so many seconds after that. */
+  /** The bank's response to status queries until a response in `bank` replaces it. Default: there is no payment. */
   before?: object
+  /** Later responses to status queries, keyed by the seconds since the buyer last sent a payment or an SMS code. */
   bank?: Record<number, object>
-  /** Delays the bank's first status response after the sending by so many seconds; with `early`, the very first one. */
+  /** Delay of the first status response after the buyer has sent a payment, in seconds. */
   hangs?: number
+  /** Delays the response to the very first status query instead, which the app sends before the payment. */
   early?: true
-  /** The responses to what the buyer sends: payments and SMS codes. */
+  /** The responses to the payments and SMS codes that the buyer sends, in this order. */
   answers: (object | undefined)[]
-  /** Order number after `renewPayment`. Another window sent a payment for it 10 s before; the test pays 8 s later. */
+  /**
+   * The order number that `renewPayment` returns. Another window has sent a payment for this number 10 s before the
+   * test starts. The buyer pays 8 s after the start.
+   */
   other?: string
   /** The messages in the banner, one after the other. An empty text: the message was hidden. */
   reads: string[]
-  /** The buyer can pay (`free`), `waits` for the bank, is asked for the SMS `code`, or has `paid`. */
-  ends: 'free' | 'waits' | 'code' | 'paid'
+  ends: 'can pay again' | 'waits for the bank' | 'is asked for the SMS code' | 'has paid'
 }>([
-  { when: 'a payment never arrives', answers: [LOST], reads: [QUERYING, FAILED], ends: 'free' },
+  { when: 'a payment never arrives', answers: [LOST], reads: [QUERYING, FAILED], ends: 'can pay again' },
   {
     when: 'a payment never arrives, and the bank still reports the previous one',
     before: PREVIOUS,
     answers: [LOST],
     reads: ['支付失败', '', QUERYING, FAILED],
-    ends: 'free',
+    ends: 'can pay again',
   },
   {
     when: 'the bank is too busy for a payment, and the next one never arrives',
     before: PREVIOUS,
     answers: [{ code: '5000', message: '系统繁忙' }, LOST],
     reads: ['支付失败', '', '系统繁忙', '', QUERYING, FAILED],
-    ends: 'free',
+    ends: 'can pay again',
   },
   {
     when: 'a payment fails with the same result as the previous one',
     before: PREVIOUS,
     answers: [PREVIOUS],
     reads: ['支付失败', '', '支付失败'],
-    ends: 'free',
+    ends: 'can pay again',
   },
   {
     when: 'a payment needs its SMS code, and a late status response still reports the previous payment',
@@ -84,7 +88,7 @@ test.each<{
     early: true,
     answers: [reply('21')],
     reads: [],
-    ends: 'code',
+    ends: 'is asked for the SMS code',
   },
   {
     when: 'a payment arrives late, after the bank has already been asked for its status',
@@ -92,21 +96,21 @@ test.each<{
     hangs: 9,
     answers: [LOST],
     reads: [QUERYING],
-    ends: 'paid',
+    ends: 'has paid',
   },
   {
     when: 'a payment arrives but its response is lost, and it needs its SMS code',
     bank: { 0: NONE, 1: reply('21') },
     answers: [LOST],
     reads: [QUERYING, ''],
-    ends: 'code',
+    ends: 'is asked for the SMS code',
   },
   {
     when: 'an SMS code never arrives',
     bank: { 0: reply('21') },
     answers: [reply('21'), LOST],
     reads: [QUERYING, RETRY],
-    ends: 'code',
+    ends: 'is asked for the SMS code',
   },
   {
     when: 'an SMS code arrives late, after the buyer has already waited for the payment',
@@ -116,7 +120,7 @@ test.each<{
     answers: [LOST],
     other: '90',
     reads: [QUERYING],
-    ends: 'waits',
+    ends: 'waits for the bank',
   },
   {
     when: 'the order gets a new number, under which a payment is already running',
@@ -124,9 +128,9 @@ test.each<{
     answers: [],
     other: '91',
     reads: ['支付失败', ''],
-    ends: 'waits',
+    ends: 'waits for the bank',
   },
-])('$when', async ({ before = NONE, bank = {}, hangs = 0, early, answers, other, reads, ends }) => {
+])('$when: the buyer $ends', async ({ before = NONE, bank = {}, hangs = 0, early, answers, other, reads, ends }) => {
   let [sent, since] = [0, Infinity]
   vi.spyOn(server, 'post').mockImplementation((async () => {
     since = Date.now()
@@ -164,6 +168,6 @@ test.each<{
   await vi.advanceTimersByTimeAsync(19_500) // by then the wait must be over, unless the bank is processing the payment
 
   expect([read, sent]).toEqual([reads, answers.length])
-  const free = pay.askingForCode ? 'code' : pay.working ? 'waits' : 'free'
-  expect(screens.top()!.route.path === PAID ? 'paid' : free).toBe(ends)
+  const unpaid = pay.askingForCode ? 'is asked for the SMS code' : pay.working ? 'waits for the bank' : 'can pay again'
+  expect(screens.top()!.route.path === PAID ? 'has paid' : unpaid).toBe(ends)
 })

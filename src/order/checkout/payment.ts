@@ -60,8 +60,8 @@ export function usePayment(trade: LoadedTrade) {
     zj_paying.value = state === 'works'
     zj_can_renew ||= waited || !result.notFound
     const wantsCode = state === 'code' || state === 'lost'
-    // While the buyer prepares the next payment, the failure of the last one isn't shown. Nor does the app ask for its
-    // code once he types his password: he would go on typing in the dialog for the code.
+    // While the buyer prepares another payment in the sheet, the failure of the last payment isn't shown. Once he types
+    // his password, the dialog for the last payment's SMS code doesn't open either: he would go on typing there.
     if (payment.value && (state === 'failed' || (wantsCode && zj_pay_data.payPwd))) return true
     const isNew = waited || shownStatus !== lastStatus
     shownStatus = lastStatus
@@ -93,7 +93,7 @@ export function usePayment(trade: LoadedTrade) {
     return showStatus(result, paymentState(result, memory.get(trade.id_order), queriedAt))
   })
 
-  /** Sends a payment or its SMS code to the bank. `before`: see `SentToBank`. */
+  /** Sends a payment or its SMS code. `before`: the bank's status before the payment; undefined for an SMS code. */
   async function send<A extends ApiResponse>(
     sending: () => Promise<A | undefined>,
     before?: string,
@@ -113,8 +113,9 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   /**
-   * Polls the payment's status if a payment or SMS code may still be on its way to the bank. Returns false if there is
-   * none. If another window sent it, or this one before a page reload, its response can't be awaited here.
+   * Polls the payment's status and returns true if a payment or SMS code may still be on its way to the bank; otherwise
+   * returns false. Polling is needed if another window sent the request, or this one before a page reload: its response
+   * can't be received here.
    */
   function followSent(): boolean {
     const sent = memory.get(trade.id_order)
@@ -126,8 +127,9 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   /**
-   * Polls the payment's status after its request has ended. The bank now gets the request within 9 seconds or never, so
-   * the request is stored as if it had been sent 11 seconds ago: `msStillInFlight` allows 20.
+   * Polls the payment's status if a payment or SMS code was sent without a clear result. The request can still reach
+   * the bank for 9 more seconds. `msStillInFlight` allows 20 seconds after sending, so the request is stored as if it
+   * had been sent 11 seconds ago.
    */
   function pollAfterRequest(): void {
     memory.save(trade.id_order, memory.get(trade.id_order) ?? { before: '' }, Date.now() - 11_000)
@@ -139,7 +141,7 @@ export function usePayment(trade: LoadedTrade) {
     if (zj_paying.value) return
     zj_paying.value = true
     const response = await request
-    await screen.wait(0) // lets `send` of that screen run first, which updates `memory`
+    await screen.wait(0) // lets `send` in the earlier checkout update `memory` first
     if (response?.res !== 'f') return pollAfterRequest()
     zj_paying.value = false
     screen.checkSuccess(response)
@@ -187,7 +189,8 @@ export function usePayment(trade: LoadedTrade) {
       bank_name: '',
       payPwd,
     }
-    // `renew` can give the order a new number. A payment under that number may be on its way already.
+    // `renew` can give the order a new number. Then `followSent` runs again, because a payment under the new number may
+    // be on its way already.
     if (followSent() || (zj_can_renew && (!(await screen.ifStillHere(renew())) || followSent()))) return
     const response = await send(() => payOrder(trade.id_order, order), lastStatus)
     zj_pay_data.payPwd = '' // must be typed again for each payment

@@ -8,14 +8,15 @@ import { defaultReminder } from '../../trade/order/state'
 /** Loads the dispute that the buyer of an order opened before he confirmed receipt, with his photos. */
 export function useDispute(trade: LoadedTrade) {
   const disputed = () => trade.order?.flag_dispute && trade.order
-  // The buyer may have opened a dispute a moment ago, when `flag_dispute` isn't set yet.
+  // For the buyer, the dispute is loaded even without `flag_dispute`: if he has opened it only a moment ago, the flag may
+  // not be set yet.
   const mayHaveDispute = trade.side === 'buyer' ? () => trade.order : disputed
   const dispute = useLoad(() => askBuyerDispute(trade.id_order), { dependsOn: mayHaveDispute, reportErrorTo: 'banner' })
   const pictures = useLoad(() => askBuyerDisputePhotos(trade.id_order), {
     dependsOn: disputed,
     reportErrorTo: 'banner',
   })
-  // Places 1 to 4 are the buyer's photos, later ones the seller's.
+  // `index_pic` is 1 to 4 for the buyer's photos, and higher for the seller's.
   const buyerPhotos = computed(() => (pictures.data ?? []).filter(({ index_pic }) => index_pic >= 1 && index_pic <= 4))
 
   /** Returns why an order was closed. If the seller had to pay a penalty, the platform's decision comes first. */

@@ -6,8 +6,8 @@ import { receiptDeadline, useReloadAtDeadline } from '../../trade/order/deadline
 import type { LoadedTrade } from '../../trade/order/order'
 
 /**
- * Returns the countdown to the time when an order's goods count as received, and reloads the order then. During a
- * dispute there is no countdown: `counting` is false.
+ * Returns the countdown for a shipped order: `due` is its end (see `receiptDeadline`), and `counting` is false if there
+ * is no countdown, for example during a dispute. Reloads the order when the goods automatically count as received.
  */
 export function useReceiptDeadline(trade: LoadedTrade) {
   const now = useNow()
