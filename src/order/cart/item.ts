@@ -63,7 +63,7 @@ async function readSeller(id: number, lookUp: Retry): Promise<Seller | null | un
 }
 
 /**
- * Returns a function that loads the seller of a cart line. Each seller is loaded only once for all his lines. If loading
+ * Returns a function that loads the seller of a cart line. Each seller is loaded only once for all his lines. If that
  * fails, the seller is requested again for his next line.
  */
 export function useSellers(lookUp: Retry) {

@@ -8,8 +8,8 @@ import { defaultReminder } from '../../trade/order/state'
 /** Loads the dispute that the buyer of an order opened before he confirmed receipt, with his photos. */
 export function useDispute(trade: LoadedTrade) {
   const disputed = () => trade.order?.flag_dispute && trade.order
-  // For the buyer, the dispute is loaded even without `flag_dispute`: if he has opened it only a moment ago, the flag may
-  // not be set yet.
+  // For the buyer, the dispute is loaded even without `flag_dispute`: if he has opened it only a moment ago, the flag
+  // may not be set yet.
   const mayHaveDispute = trade.side === 'buyer' ? () => trade.order : disputed
   const dispute = useLoad(() => askBuyerDispute(trade.id_order), { dependsOn: mayHaveDispute, reportErrorTo: 'banner' })
   const pictures = useLoad(() => askBuyerDisputePhotos(trade.id_order), {
