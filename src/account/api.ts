@@ -3,7 +3,7 @@ import { type ApiResponse, listOf, type RequestOptions, server, uri } from '../s
 import { renewSession } from '../shell/session'
 import { askSignedInUser, NOT_KNOWN } from '../shell/signed_in_user'
 
-/** A member of a company. People who were invited are members too. */
+/** A member of a company, or a person who was invited and hasn't joined yet. */
 export interface Member {
   uid: string
   uname?: string | null
@@ -51,7 +51,10 @@ export const signIn = (account: string, password: string, valid_code?: string) =
   server.post<string>('/user/login', { account, password, valid_code }, NO_SESSION)
 export const signInByCode = (account: string, valid_code: string) =>
   server.post<string>('/user/login/smscode', { account, valid_code }, { header: 'cookie' })
-/** Loads the server's time in ms. The WeChat sign-in uses it to prove that the request comes from this app. */
+/**
+ * Loads the server's time in ms. The WeChat sign-in sends this time minus `settings.wechatProof`, to prove that the
+ * request comes from this app.
+ */
 export const askServerTime = async () => (await server.get('/get/biztime', {}, NO_SESSION)) as number | undefined
 export const signInByWechat = (person: { unionid: string; openid: string; nickname: string; appid: number }) =>
   server.post<string>('/user/wechat/app/login', person, NO_SESSION)
@@ -62,7 +65,7 @@ type NewPassword = {
   /** The password, typed a second time. */
   password1: string
 }
-/** Creates an account. After a lost response, it counts as created if its phone number is registered now. */
+/** Creates an account. If the response is lost, the account counts as created if its phone number is registered now. */
 export const register = (account: NewPassword) =>
   verifyIfLost(
     server.post('/user/register', account),
@@ -71,7 +74,7 @@ export const register = (account: NewPassword) =>
     { changeKey: `register ${account.mobile}` },
   )
 
-/** Ends the session on the server. `logoutFromSettings` does so with a GET request, `logout` with a POST request. */
+/** Ends the session on the server. The servers expect GET from the screen `setting`, and POST from all others. */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
 export const logoutFromSettings = () => server.get('/user/logout')
 
@@ -81,7 +84,9 @@ export const savePushClientId = (cid: string) => server.post('/getui/add/update'
 
 // ---- Verification codes ----
 
-/** Loads whether a phone number has an account: "1" yes, "0" no. "2" also means that the number can be registered. */
+/**
+ * Loads whether a phone number has an account: "1" yes, "0" no. Registration is also allowed if the server sends "2".
+ */
 export const askRegistered = (phone: string, options: RequestOptions = NO_SESSION) =>
   server.get<string>(uri`/user/mobile/exist/${phone}`, {}, options)
 
@@ -129,7 +134,10 @@ async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolea
   const user = await askSignedInUser()
   return user !== NOT_KNOWN && !!value && user?.[kind] === value
 }
-/** Binds a phone number to the user's account. `first`: the account has none yet. Otherwise the new one replaces it. */
+/**
+ * Binds a phone number to the user's account. `first`: the account has no phone number yet; otherwise, the new number
+ * replaces the old one.
+ */
 export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
   verifyIfLost(server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX), () =>
     isBound('uphone', mobile),
@@ -139,8 +147,8 @@ export const bindEmail = (email: string, validCode: string, first: boolean) =>
     isBound('uemail', email),
   )
 /**
- * Merges the user's account with that of another phone number. The response is successful even if the accounts weren't
- * merged: its `uphone` is then not that number.
+ * Merges the user's account into the account of another phone number. If the accounts can't be merged, the response is
+ * successful all the same, but its `uphone` isn't `mobile`.
  */
 export const mergeAccount = (mobile: string, sms_code: string) =>
   verifyIfLost(
@@ -149,7 +157,9 @@ export const mergeAccount = (mobile: string, sms_code: string) =>
   )
 export const sendRemovalMail = () =>
   server.get<never, Sent>('/user/remove/user/send/email', {}, { header: 'ajax', ...FORM })
-/** Deletes the user's account. After a lost response, it counts as deleted if the session is gone and can't be renewed. */
+/**
+ * Deletes the user's account. If the response is lost, a session that can't be renewed any more proves the deletion.
+ */
 export const removeAccount = (smsCode: string, feedBack: string) =>
   verifyIfLost(
     server.post('/user/remove', { smsCode, feedBack }),
@@ -170,14 +180,15 @@ export const setPermissions = (uid: string, ids_permission: Permission['role_id'
 export const removeMember = (uid: string) =>
   verifyIfLost(server.post('/manager/del/member', String(uid)), async () => (await memberOf(uid)) === null)
 /**
- * Invites somebody to the company. He is in the member list at once. If he has no account, one is created with the name
- * `uname` and the password `init_psw`.
+ * Invites a person to the company. The member list contains him at once, before he has joined. If he has no account,
+ * the server creates one with the name `uname` and the password `init_psw`.
  */
 export const inviteMember = (smsCode: string, invited: { account: string; init_psw?: string; uname?: string }) =>
   verifyAddedIfLost(
     server.post(uri`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
     {
-      // The same for all invitations: the name of an existing account isn't known here, so new members look alike.
+      // All invitations have the same key. The name of a person who already has an account isn't known here, so any new
+      // member could be the result of any invitation.
       duplicateKey: 'member',
       ask: () => extractRows(askMembers(), (data) => data?.members.map(({ uid, uname }) => ({ id: uid, uname }))),
       matches: ({ uname }) => !invited.uname || uname === invited.uname,

@@ -13,7 +13,7 @@ import type { TopListEntry, Winner } from './places/top_list'
 
 type Id = number | string
 
-/** Page of a list to request. `page_no` starts at 1. */
+/** Which page of a list to load. `page_no` starts at 1. */
 export interface Page {
   page_no: number
   page_size: number
@@ -23,7 +23,9 @@ export interface PagedResponse<Row> {
   totalPage?: number
 }
 
-/** Makes a check for `verifyIfLost`: after a lost response, `isApplied` looks for the change in the reloaded listing. */
+/**
+ * Makes the function that `verifyIfLost` calls after a lost response: it reloads the listing and looks for the change.
+ */
 const makeListingCheck = (id: Id, isApplied: (listing: Listing) => boolean) => async () => {
   const { data } = (await askListing(id)) ?? {}
   return !!data && isApplied(data) && data
@@ -35,7 +37,7 @@ const makeListingCheck = (id: Id, isApplied: (listing: Listing) => boolean) => a
 export const askListings = (state_goods: string, page: Page) =>
   server.post<PagedResponse<Listing>>('/ic/page/query', { code: '', state_goods, flag_refresh: 0, ...page })
 
-/** Creates a draft. After a lost response, an unedited draft with this part number and brand counts as the new one. */
+/** Creates a draft. If the response is lost, an unedited draft with this part number and brand proves the success. */
 export const createListing = (named: Pick<Listing, 'code_goods' | 'brand_goods'>) =>
   verifyIfLost(server.post<Pick<Listing, 'id'>>('/ic/create', { ...named, min_buy: 1 }), async () => {
     const drafts = await askListings(String(stateCode('draft')), { page_no: 1, page_size: 10 })
@@ -48,8 +50,8 @@ export const createListing = (named: Pick<Listing, 'code_goods' | 'brand_goods'>
   })
 
 /**
- * Returns whether a stored record has the sent values in these fields. A number equals its text; 0, an empty text and a
- * missing value are equal too.
+ * Returns whether a stored record has the sent values in the fields `names`. The comparison is loose: 5 equals "5", and
+ * 0, "" and missing values are equal.
  */
 const haveSameFields = <Row extends object>(
   stored: Row,
@@ -62,8 +64,8 @@ const haveSameRows = <Row extends object>(stored: Row[] | undefined, sent: Row[]
 const TEXTS = ['code_goods', 'brand_goods', 'package_goods', 'batch_no', 'desc_goods', 'name_attachment'] as const
 
 /**
- * Saves a listing. The server expects the whole record. If data that a reviewer checks have changed, a listing in review
- * or approved becomes a draft again.
+ * Saves a listing. The server expects the whole record. If the change needs a new review, the server turns a listing
+ * that is in review or approved back into a draft.
  */
 export const updateListing = (record: { id: Listing['id'] } & { [Name in keyof Listing]?: unknown }) =>
   verifyIfLost(
@@ -107,8 +109,8 @@ export const deleteDatasheet = (id: Id) =>
 type ListingResponse = Promise<ApiResponse<Listing> | undefined>
 
 /**
- * Submits a listing for review. `before`: its state until now. After a lost response, any other state means that the
- * listing was submitted, because the review may have ended already.
+ * Submits a listing for review. `before`: the state of the listing before this request. If the response is lost, any
+ * other state proves that the request arrived, even "approved": the review may already be over.
  */
 export const submitListing = (id: Id, before: Listing['state_goods'] | undefined): ListingResponse =>
   verifyIfLost(server.post<Listing>(uri`/ic/submit/audit/${id}`), async () => {
@@ -138,8 +140,9 @@ type Named = Pick<Listing, 'id' | 'code_goods'>
 const FIRST_100: Page = { page_no: 1, page_size: 100 }
 
 /**
- * Makes a check for `verifyIfLost`: after a lost response, it finds out whether listings are on a list, or off it if
- * `wanted` is false. They are added and removed together, so only the first one is looked up.
+ * Makes the function that `verifyIfLost` calls after a lost response: it loads a list and returns whether the listings
+ * are on it (`wanted` true) or not on it (`wanted` false). One request adds or removes all listings, so only the first
+ * one is looked up.
  */
 const makeOnListCheck =
   (
@@ -171,7 +174,7 @@ export const payForRefresh = (listings: Named[], sum: number, confirmResend: () 
 
 // ---- Top list: daily bids for the five places above the search results of a part number ----
 
-/** An entry of the top list, with the id of its listing as `id`: list components identify rows by `id`. */
+/** An entry of the top list. It also has the id of its listing as `id`, by which list components identify rows. */
 export type TopListRecord = TopListEntry & { id: Listing['id'] }
 
 /** Loads the listings that the company has put on its top list, with today's bids. */
@@ -205,7 +208,7 @@ export const askWinners = () => server.list<Winner>('/topic/top/today')
 /** Loads the price of a category's label for one year, in 1/1,000 yuan. */
 export const askLabelPrice = (id_category: string) => server.get<number>(uri`/shoplabel/price/${id_category}`)
 
-/** Loads whether the company already has a category's label. If the request is refused, returns the refusal. */
+/** Loads whether the company already has a category's label, as `data` of the returned response. */
 export async function askHasLabel(id_category: string): Promise<ApiResponse<boolean> | undefined> {
   const company = await askOwnCompany()
   if (company === NOT_KNOWN) return undefined
@@ -216,7 +219,7 @@ export async function askHasLabel(id_category: string): Promise<ApiResponse<bool
   )
 }
 
-/** Orders a label, with two requests. An order that is never paid has no effect. */
+/** Creates a label and its order. Lost responses need no check, because an order that is never paid has no effect. */
 export async function orderStoreLabel(id_category: string): Promise<ApiResponse<{ id: number }> | undefined> {
   const added = await server.post<{ id_label: number }>('/shoplabel/add', { id_category })
   if (added?.res !== 's') return added && { ...added, data: undefined }

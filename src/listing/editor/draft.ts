@@ -6,7 +6,7 @@ export interface ListingDraft {
   brand_goods: string
   package_goods: string
   batch_no: string
-  /** Number of pieces as text. Null after the seller typed a text without any digit; the same holds for `min_buy`. */
+  /** Number of pieces, as text. `stock` and `min_buy` are null if the seller typed a text without any digit. */
   stock: string | null
   min_buy: string | null
   desc_goods: string
@@ -39,7 +39,7 @@ export function draftOf(listing: Listing): ListingDraft {
   }
 }
 
-/** Returns the name of the listing's uploaded datasheet file, or an empty text. A link to a datasheet replaces the file. */
+/** Returns the name of the uploaded datasheet file, or "" if the listing has no datasheet or only a link to one. */
 export const datasheetOf = ({ name_attachment }: Listing): string =>
   name_attachment && !isUrl(name_attachment) ? name_attachment : ''
 

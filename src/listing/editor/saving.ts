@@ -22,8 +22,8 @@ interface Parts {
 }
 
 /**
- * Saves a listing with several requests. Sends nothing more after a lost response, a missing permission, or a refusal of the
- * main record. Returns the listing's new state, or undefined if anything wasn't saved. `isSuccess` checks each response and
+ * Saves a listing with several requests. Stops if a response is lost, a permission is missing, or the first request is
+ * refused. Returns the listing's new state, or undefined if anything wasn't saved. `isSuccess` checks each response and
  * shows its error to the user.
  */
 export async function saveListing(

@@ -5,13 +5,13 @@ import type { DeliveryTime, PriceTier } from '../../trade/listing/listing'
 /** Delivery times in days, keyed by place: 1 mainland, 2 Hong Kong. 0 days means no delivery to that place. */
 export type DeliveryDays = Record<DeliveryTime['type_delivery'], number>
 
-/** Delivery times and price tiers of a listing. */
+/** Delivery times and price tiers of a listing, which are loaded and saved separately from its other data. */
 export interface Terms {
   days: DeliveryDays
   tiers: PriceTier[]
   /**
-   * Whether the seller has deleted the last price tier himself. Only then are empty `tiers` saved: a change of the delivery
-   * times also empties them, but the stored prices stay.
+   * Whether the seller has deleted the last price tier himself, so that the empty `tiers` must be saved. Changed
+   * delivery times also empty `tiers`, but then the prices on the server stay as they are.
    */
   cleared: boolean
 }
@@ -19,8 +19,8 @@ export interface Terms {
 const NEW_LISTING: DeliveryDays = { 1: 7, 2: 0 }
 
 /**
- * Loads a listing's delivery times and price tiers. `stored`: the delivery times on the server. `terms`: initial values for
- * the editor, with default delivery times for a new listing.
+ * Loads a listing's delivery times and price tiers. `terms`: initial values for the editor, with default delivery times
+ * if the server has none. `stored`: the delivery times on the server, without defaults.
  */
 export async function askTerms(id: string): Promise<ApiResponse<{ stored: DeliveryDays; terms: Terms }> | undefined> {
   const [delivery, prices] = await Promise.all([askDeliveryTimes(id), askPriceTiers(id)])

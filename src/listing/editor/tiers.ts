@@ -28,7 +28,7 @@ export const tierOf = ({ quantity, price_cn, price_hk }: NewTier): PriceTier => 
 export interface TierFault {
   field: keyof NewTier
   words: string
-  /** Set if the field must be emptied: for this place of delivery, only the new tier or only the one above has a price. */
+  /** Set if the field must be emptied: either all tiers or none must have a price for this place of delivery. */
   clearsField?: true
 }
 

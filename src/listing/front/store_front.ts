@@ -9,10 +9,10 @@ import { askStoreGoods } from '../api'
 type Id = number | string
 
 /**
- * Loads what the screen of a store shows besides the goods. Data that aren't loaded are undefined.
+ * Loads the data of a store's screen, except the goods. Data that aren't loaded yet are undefined.
  *
- * `read` loads the store. `company` returns the id of its company, which the request for the pictures needs. `opened` runs
- * if the store is open, `expired` if its paid term has ended.
+ * `read` loads the store. `company` returns the id of the store's company, which is needed to load the pictures.
+ * `opened` runs if the store is open, `expired` if its paid term has ended.
  */
 export function useStoreFront(
   read: () => Promise<ApiResponse<Store | null> | undefined>,
@@ -32,7 +32,7 @@ export function useStoreFront(
   const dependsOn = () => store.value?.id_company
   return reactive({
     store,
-    /** Shown while `store` is undefined. If the store isn't open, the text is the same as if there were none. */
+    /** Shown while `store` is undefined. A store that isn't open gets the same text as a store that doesn't exist. */
     placeholder: computed(() => record.placeholder),
     labels: useLoad(() => askStoreLabels(dependsOn()!), { dependsOn, reportErrorTo: 'banner' }),
     /** Number of stores that this store's company follows. */

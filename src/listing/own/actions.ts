@@ -10,7 +10,9 @@ interface Step {
   send: (id: Listing['id']) => Promise<ApiResponse<Listing> | undefined>
 }
 
-/** Actions on a listing that need no screen of their own. `question` is asked first; `done` confirms the success. */
+/**
+ * Actions that consist of one request. `question`: the dialog before the request. `done`: the banner after a success.
+ */
 export const ACTIONS: Record<Exclude<Action, 'edit'>, Step> = {
   delete: { name: '删除', question: '是否要删除该列?', done: '删除成功!', send: deleteListing },
   revoke: {

@@ -14,7 +14,10 @@ export const listingsJustChanged = shallowRef<Changed[]>([])
 
 interface Options<Row> extends Pick<PagedListOptions<Row>, 'atBottom'> {
   size?: number
-  /** Whether a shown row is still in the server's list. */
+  /**
+   * Returns whether a shown row is still in the server's list. Needed if rows stay on the screen after they have left
+   * that list: they mustn't count when the next page number is computed.
+   */
   isListed?: (row: Row) => boolean
 }
 

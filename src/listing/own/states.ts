@@ -34,7 +34,10 @@ export const stateOf = ({ state_goods }: WithState): Omit<State, 'code'> =>
 /** Returns the servers' number for a state. */
 export const stateCode = (name: StateName): Listing['state_goods'] => STATES[name].code
 
-/** Makes a function that checks a listing's state. In the editor `state_goods` may be text, because it loads raw records. */
+/**
+ * Makes a function that returns whether a listing is in the state `name`. The editor can pass `state_goods` as text, so
+ * it is converted to a number.
+ */
 const is =
   (name: StateName) =>
   (listing: WithState | null | undefined): boolean =>

@@ -27,19 +27,19 @@ test.each([
   ['a bid below the fifth is refused', 1400, entry(FIVE), '您的出价过低'],
   ['a bid just above the fifth is accepted', 1510, entry(FIVE), undefined],
   ['a bid equal to the third is refused', 1700, entry(FIVE), '这个价格已经有人出过了'],
-  ['an own bid below the fifth may be raised a little', 1300, entry(FIVE, 1200), undefined],
-  ['a bid below the own one is refused', 1100, entry(FIVE, 1200), '您已经出过更高的价格了'],
-  ["another company's bid can't be repeated", 1400, entry([1500, 1400], 1500), '这个价格已经有人出过了'],
+  ['a company may raise its own bid without reaching the fifth place', 1300, entry(FIVE, 1200), undefined],
+  ["a company can't lower its own bid", 1100, entry(FIVE, 1200), '您已经出过更高的价格了'],
+  ["the leading company can't repeat another company's bid", 1400, entry([1500, 1400], 1500), '这个价格已经有人出过了'],
 ])('%s', (_, bid, of, refusal) => expect(bidError(bid, of)).toBe(refusal))
 
 test.each([
-  ['the third place costs more than the first if no bid between is free', 2, entry([1020, 1010, 1000]), { bid: 1030 }],
-  ['the third place costs less than the first if a bid between is free', 2, entry([1050, 1010, 1000]), { bid: 1020 }],
-  ['a free place costs more than the minimum if that is taken', 3, entry([990]), { bid: 1000 }],
-  ['a free place costs the minimum if nobody has bid', 0, entry([]), { bid: 990 }],
-  ['the own bid stays if it already holds a higher place', 1, entry([1500, 1400], 1500), { bid: 1500, high: true }],
+  ['a bid for the third place skips all taken amounts', 2, entry([1020, 1010, 1000]), { bid: 1030 }],
+  ['a bid for the third place takes the lowest free amount', 2, entry([1050, 1010, 1000]), { bid: 1020 }],
+  ['a free place costs one step more if the minimum bid is taken', 3, entry([990]), { bid: 1000 }],
+  ['a free place costs the minimum bid if nobody has bid', 0, entry([]), { bid: 990 }],
+  ['a company that holds a higher place keeps its bid', 1, entry([1500, 1400], 1500), { bid: 1500, high: true }],
   [
-    'bids that the server sends as text are numbers',
+    'bids that the server sends as text are treated as numbers',
     0,
     JSON.parse('{"offers":[{"price_offer":"1020"}]}'),
     { bid: 1030 },

@@ -5,7 +5,7 @@ import { bidsOf, ownBid, RANK_NAMES, type TopListEntry } from './top_list'
 export const MIN_BID = 990
 export const BID_STEP = 10
 
-/** Converts a typed bid, rounded to the fen. Returns 0, which is no valid bid, if the text isn't a number. */
+/** Converts typed yuan to 1/1,000 yuan, rounded to the fen. Returns 0, an invalid bid, if the text isn't a number. */
 export function parseBid(text: string): number {
   const yuan = $counter.numToFixed(normalizeAmount(text), 1, 2)
   return Number.isFinite(yuan) ? $counter.numPrecision(yuan, 1_000) : 0
@@ -23,14 +23,14 @@ export function bidError(bid: number, entry: TopListEntry): string | undefined {
 }
 
 /**
- * Returns the lowest bid that takes a place. Places are counted from 0. `high`: the company already holds this place or a
- * higher one, and `bid` is its current bid.
+ * Returns the lowest bid that takes a place. `place` 0 is the first place. If the company already holds this place or a
+ * higher one, `high` is true and `bid` is the company's current bid.
  */
 export function bidForPlace(place: number, entry: TopListEntry): { bid: number; high?: true } {
   const offers = bidsOf(entry)
   const there = offers[place]
   let bid = there ? there.price_offer + BID_STEP : MIN_BID
-  // Two companies can't bid the same amount, so amounts that are taken by higher places are skipped.
+  // Two companies can't bid the same amount, so this loop skips amounts that companies on higher places have bid.
   for (const { price_offer } of offers.slice(0, place).reverse()) if (price_offer === bid) bid += BID_STEP
   const own = ownBid(entry)
   return offers.length && own >= bid ? { bid: own, high: true } : { bid }

@@ -12,8 +12,9 @@ export function useCoins(reportErrorTo: 'banner' | 'nobody' = 'nobody') {
     money: computed(() => (coins.data ? Number(coins.data.money) : undefined)),
     read: coins.load,
     /**
-     * Returns whether the company has too few coins for a price. If it seems so, loads the coins again, because a colleague
-     * may have topped up. Returns false if that fails: the server checks the payment anyway.
+     * Returns whether the company has too few coins for a price. Before it returns true, it loads the coins again,
+     * because a colleague may have topped up. If that request fails, it returns false: the server checks the payment
+     * anyway.
      */
     async lack(cost: number): Promise<boolean> {
       const short = () => coins.data && Number(coins.data.money) < cost
