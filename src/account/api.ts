@@ -74,7 +74,7 @@ export const register = (account: NewPassword) =>
     { changeKey: `register ${account.mobile}` },
   )
 
-/** Ends the session on the server. The servers expect GET from the screen `setting`, and POST from all others. */
+/** Ends the session on the server. The screen `setting` uses a GET request, all other screens a POST request. */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
 export const logoutFromSettings = () => server.get('/user/logout')
 
