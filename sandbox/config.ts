@@ -4,7 +4,7 @@ import meta from '../package.json' with { type: 'json' }
 const FEATURE_SWITCHES =
   'yhk wdxx wdyhq lsmx gwc wdxj wddd shdz smrz wdgz tjcy wdxb sz sdxj spgl ysgl sxlb dpxq yqjfb xjxjxj'.split(' ')
 
-/** The page that opens in place of the app store. */
+/** Web page that the app opens instead of an app store when it offers an update. */
 const STORE = `<!doctype html>
 <html lang="zh-CN">
   <meta name="viewport" content="width=device-width" />
@@ -16,7 +16,7 @@ const STORE = `<!doctype html>
   </body>
 </html>`
 
-/** Serves the app's configuration files, its newest version number, and a page in place of the app store. */
+/** Serves the app's configuration files, its newest version number, and the page that stands in for the app store. */
 export function configRoutes(app: Hono): void {
   app.get('/wandoujia/check/version', (c) => c.text(meta.version))
   app.get('/store', (c) => c.html(STORE))

@@ -11,12 +11,12 @@ import { guidePage } from './guide/guide'
 import { routeModules } from './routes'
 import { cookieLine, World } from './world/world'
 
-/** A response that a test has set with POST `/sandbox/next`. The sandbox sends it instead of the real one. */
+/** A response that a test has set with POST `/sandbox/next`. The sandbox sends this response instead of its usual one. */
 interface PresetResponse {
   method?: string
   /** Path of the request, with or without its query. A "*" at the end stands for any text. */
   path: string
-  /** Without `status` and `body`, the real response is sent. */
+  /** If both `status` and `body` are missing, the sandbox sends its usual response. */
   status?: number
   body?: unknown
   /** Time to wait before the response is sent, in ms. */
@@ -56,7 +56,7 @@ function build(world: World, unknownRequests: string[], printsCodes: boolean): H
   return app
 }
 
-/** Answers a wrong call of a `/sandbox/…` control with status 400 and the reason. Any other error is a bug in the sandbox. */
+/** Reports errors in `/sandbox/…` requests, such as a missing field, with status 400. Any other error is a bug in the sandbox. */
 const handleError: ErrorHandler = (error, c) => {
   if (c.req.path.startsWith('/sandbox/')) return c.json({ res: 'f', msg: error.message }, 400)
   console.error(error)
@@ -85,7 +85,7 @@ function rejectHiddenRoutes({ routes }: Hono): void {
  *
  * - `GET /sandbox/people`: lists the test users, with their phone numbers and passwords.
  * - `GET /sandbox/journal`: lists the requests that the app has sent. `DELETE` clears the list.
- * - `GET /sandbox/codes`: lists verification codes and amounts of test transfers, the newest first.
+ * - `GET /sandbox/codes`: lists verification codes, and amounts of test transfers to bank accounts, the newest first.
  * - `POST /sandbox/next {path, method?, status?, body?, delay?, held?, drop?, times?}`: sets the response to the next request
  *   for `path`. `PresetResponse` explains the fields.
  * - `POST /sandbox/pass {path}`: releases the responses for `path` that were set with `held`.
@@ -93,7 +93,7 @@ function rejectHiddenRoutes({ routes }: Hono): void {
  * - `POST /sandbox/push {title?, content?, payload?}`: sends a push message to all open apps.
  * - `POST /sandbox/wechat {outcome?}`: sets the result of WeChat requests: "ok", "cancel" or "fail".
  *   Without it, the app shows a dialog in which the user chooses the result.
- * - `POST /sandbox/bank {lead}`: sets the time from the payment of an order until the order's state changes.
+ * - `POST /sandbox/bank {lead}`: sets the delay between the payment of an order and the change of the order's state.
  * - `POST /sandbox/reset`: restores the initial data, and discards everything that was set here.
  * - `POST /sandbox/sign {as}`: signs the contract of the user's company with the partner bank.
  * - `POST /sandbox/paid/:id_payment`: confirms a payment through WeChat. The app calls this itself.
@@ -216,14 +216,15 @@ export async function startSandbox({ port = 0, dist = 'dist', dev = false, pushe
     const matches = ({ method, path }: PresetResponse) =>
       (!method || method.toUpperCase() === c.req.method) &&
       (path.endsWith('*') ? pathname.startsWith(path.slice(0, -1)) : path === pathname || path === pathname + search)
-    // Preset responses for a limited number of requests come first, in their order. Of the others, the latest applies.
+    // Presets with a limited number of uses take precedence, the oldest first. Otherwise the newest unlimited preset applies.
     const limited = presets.find((preset) => preset.times !== 0 && matches(preset))
     const preset = limited ?? presets.findLast(matches)
     if (limited) {
       limited.times = (limited.times ?? 1) - 1
       if (limited.times <= 0) presets = presets.filter((other) => other !== limited)
     }
-    const servers = inner // after a reset, a delayed request must not change the new data
+    // Chosen before the delay: if the sandbox is reset in the meantime, the request must not change the new data.
+    const servers = inner
     if (preset?.delay) await new Promise((done) => setTimeout(done, preset.delay))
     await preset?.passed
     if (preset?.drop) return brokenResponse()

@@ -26,7 +26,7 @@ const LOOK = `
   .new b { color: var(--accent-ink); }
 `
 
-/** Renders a link that opens the app as a test user. Each user has his own browser tab, so buyer and seller can be open. */
+/** Renders a link that opens the app as a test user, in a browser tab of his own: testers can use several users side by side. */
 const appLink = (as: string, route: string, name: string, aside: string, about: string) => html`
   <li>
     <a href="/?as=${as}${route && `#${route}`}" target="kalvo-${as}">
@@ -37,7 +37,7 @@ const appLink = (as: string, route: string, name: string, aside: string, about: 
   </li>
 `
 
-/** Returns the web page at `/sandbox`. It links to the app as each test user, and to the screens without a link in the app. */
+/** Returns the web page at `/sandbox`: links that open the app as each test user, and links to screens that no button leads to. */
 export async function guidePage(world: World) {
   const tokens = await readFile('src/look/tokens.css', 'utf8')
   const { password, pay_password } = world.person('buyer')

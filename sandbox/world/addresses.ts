@@ -2,7 +2,7 @@ import type { Address } from '../../src/trade/order/address'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
 
-/** The delivery addresses of all buyers, by `holderOf(buyer)`. */
+/** The delivery addresses of all buyers, keyed by the id of the buyer's company, or by his user id if he has none. */
 export function addresses(world: World) {
   const at = (uname: string, phone: string, id_division: string, address_text: string, address: string) => ({
     id: world.newId(),

@@ -3,7 +3,10 @@ import type { Movement } from '../../src/wallet/statements/movement'
 import type { Card } from './purses'
 import type { SentCode, World } from './world'
 
-/** A payment or top-up at the partner bank. Its `entry.status`: "21" waits for the SMS code, "20" in progress, "30" done. */
+/**
+ * A payment or top-up at the partner bank. Its `entry.status` is "21" (waiting for the SMS code), "20" (in progress), "30" (done),
+ * "40" (failed) or "50" (closed).
+ */
 export interface Transaction {
   entry: Movement
   message: string
@@ -11,15 +14,15 @@ export interface Transaction {
   /** Number of wrong codes that the user has entered. */
   wrong: number
   card?: Card
-  /** The bank needs some seconds for the transaction even if the amount is small. */
+  /** Makes the transaction take some seconds even if its amount is below `LARGE_AMOUNT`. */
   slow?: boolean
-  /** Moves the money. Returns the reason if that fails, otherwise an empty text. */
+  /** Moves the money. Returns an error text if that fails, otherwise ''. */
   settle: () => string
 }
 
 const CODE_VALID_MS = 5 * 60_000
 const MAX_TRIES = 3
-/** Smallest amount for which the bank needs some seconds, in fen. */
+/** From this amount on, in fen, the bank needs some seconds for a transaction. */
 const LARGE_AMOUNT = 100_000
 
 const transactions = () => new Map<string, Transaction>()
@@ -27,7 +30,7 @@ const transactions = () => new Map<string, Transaction>()
 export const transactionOf = (world: World, id: unknown): Transaction | undefined =>
   world.data(transactions).get(String(id))
 
-/** Returns a transaction as the app gets it in a response's `data`. */
+/** Converts a transaction to the record that the app expects as `data` of a response. */
 export const resultOf = ({ entry, message }: Transaction): BankResult => ({
   code: '2000',
   status: entry.status,
@@ -37,7 +40,7 @@ export const resultOf = ({ entry, message }: Transaction): BankResult => ({
   txSN: entry.txSN,
 })
 
-/** Starts a transaction. With a card, it first waits for an SMS code, which goes to the phone that the card's bank knows. */
+/** Starts a transaction. A card transaction first waits for an SMS code, sent to the phone number that the card's bank knows. */
 export function startTransaction(
   world: World,
   given: Pick<Transaction, 'entry' | 'card' | 'slow' | 'settle'>,
@@ -52,7 +55,10 @@ export function startTransaction(
   return transaction
 }
 
-/** Checks the SMS code of a transaction. Returns an error text if its status stays the same; otherwise it goes on or ends. */
+/**
+ * Checks the SMS code that the user has typed, and then processes or ends the transaction; `entry.status` shows the result. Returns
+ * an error text if the transaction stays as it was, for example after a first wrong code, otherwise ''.
+ */
 export function confirmTransaction(world: World, transaction: Transaction, typed: unknown): string {
   const { entry, card, code } = transaction
   if (entry.status !== '21' || !code) return '该笔交易无需验证码'

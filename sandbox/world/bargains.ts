@@ -7,7 +7,7 @@ import { changeState, priceOrder } from './order_transitions'
 import { HOUR, type Trade } from './orders'
 import type { World } from './world'
 
-/** Returns the record of a buyer's counter-offer. `b_price` and `b_qty` stay 0 if the quotation already offers that value. */
+/** Returns the record of a counter-offer. `b_price` and `b_qty` are 0 if the quotation already offers this price or quantity. */
 export const proposalOf = ({ list }: KeptQuotation, price: number, qty: number): Bargain => ({
   price,
   qty,
@@ -20,7 +20,7 @@ export const proposalOf = ({ list }: KeptQuotation, price: number, qty: number):
 const quotationOf = (world: World, { order }: Trade) =>
   world.data(enquiries).quotations.find(({ id }) => id === order.details[0]!.id_quotation)
 
-/** Accepts a counter-offer for the seller, as it is or with another price or quantity. Returns an error text if that fails. */
+/** Accepts a counter-offer at the seller's `price` and `quantity`, which may differ from the offer. Returns '' or an error text. */
 export function agree(world: World, trade: Trade, price: number, quantity: number): string {
   const { order, bargain } = trade
   const line = order.details[0]!
@@ -41,8 +41,8 @@ export function agree(world: World, trade: Trade, price: number, quantity: numbe
 }
 
 /**
- * Answers a counter-offer for an inactive seller. From 95 % of the quoted price on, he accepts it. From 80 % on, he sets the
- * average of both prices. Lower counter-offers get no answer.
+ * Responds to a counter-offer on behalf of an inactive seller. From 95 % of the quoted price on, he accepts the offered price. From
+ * 80 % on, he agrees to the average of both prices. Lower offers get no response.
  */
 export function answerProposal(world: World, trade: Trade): void {
   const { price, quantity } = trade.order.details[0]!

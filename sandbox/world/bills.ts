@@ -1,10 +1,10 @@
 import type { PaymentRecord } from '../../src/trade/payment/api'
 import type { Person, World } from './world'
 
-/** Something that the platform sells to a user, and that he pays for through WeChat. */
+/** Something that a user buys from the platform and pays for through WeChat, such as coins or a store membership. */
 export interface Bill {
   buyer: Person
-  /** Kind of sale, which is part of the paths of its payment requests: "recharge", "icshop", "serv" … */
+  /** Kind of sale: "recharge", "icshop", "serv" … The paths of the payment requests contain this text. */
   kind: string
   /** Price in 1/1,000 yuan. */
   money: number
@@ -19,12 +19,12 @@ export interface Bill {
 interface KnownPayment {
   bill: Bill
   payment: PaymentRecord
-  /** Whether the app has loaded the payment since it was paid. */
+  /** Whether the app has loaded the payment since it was paid. The request for the last store payment skips such payments. */
   read?: true
 }
 
 const bills = () => new Map<string, Bill>()
-/** All payments through WeChat, by `id_payment`. */
+/** All payments through WeChat, keyed by `id_payment`. */
 export const wechatPayments = () => new Map<string, KnownPayment>()
 
 /** Adds a bill. Returns its `id_ref`, with which the app starts the payment. */
@@ -48,7 +48,7 @@ export function addPayment(world: World, buyer: Person, kind: string, id_ref: un
   return payment
 }
 
-/** Marks a payment as paid once WeChat has received the money, and delivers what was bought. */
+/** Marks a payment as paid, and delivers what was bought. Called when the simulated WeChat has received the money. */
 export function settlePayment(world: World, id_payment: string): void {
   const known = world.data(wechatPayments).get(id_payment)
   if (!known || known.payment.state_pay === 2) return

@@ -8,8 +8,8 @@ import { parseTable } from './sellers'
 import type { World } from './world'
 
 /**
- * Initial content of the carts: buyer, seller, part number, pieces, style of the quotation (see `answerEnquiry`), and what is
- * special about the quotation. The sellers 2136 and 2140 have the same name, to test that the cart keeps them apart.
+ * Initial items of the carts. Columns: buyer, seller, part number, pieces, terms of the quotation (index in `QUOTATION_STYLES`),
+ * and a mark if the quotation can't be used. Sellers 2136 and 2140 have the same name, to test that the cart keeps them apart.
  */
 const INITIAL_CARTS = parseTable(`
 2101 | 2102 | STM32F103C8T6      | 3000   | 0 |
@@ -24,7 +24,7 @@ const INITIAL_CARTS = parseTable(`
 2112 | 2111 | TPS5430DDAR        | 2000   | 1 |
 `)
 
-/** All carts, by `holderOf(buyer)`. The newest items come first. */
+/** All carts, keyed by the id of the buyer's company, or by his user id if he has none. The newest items come first. */
 export function carts(world: World) {
   const all = new Map<number, CartRecord[]>()
   for (const [buyer, seller, code = '', pieces, style, mark] of INITIAL_CARTS) {
@@ -34,7 +34,7 @@ export function carts(world: World) {
   return all
 }
 
-/** Returns a cart item, and creates the enquiry and quotation behind it. The enquiry has no buyer, so no list shows it. */
+/** Returns a cart item, and creates the enquiry and quotation that it refers to. No list shows this enquiry, as it has no buyer. */
 function pastItem(world: World, seller: number, code: string, count: number, style: number, mark?: string): CartRecord {
   const at = world.now() - (mark === 'expired' ? 30 * DAY : 3_600_000)
   const { brand = '', pack = '' } = world.data(market).parts.find((part) => part.code === code) ?? {}

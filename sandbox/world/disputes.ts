@@ -9,14 +9,17 @@ import type { World } from './world'
 /** The side that the platform supports in the next dispute. It alternates, so that testers see both results. */
 const nextDecision = () => ({ next: 'buyer' as Side })
 
-/** How an order continues after the end of a dispute, by the dispute's type. */
+/**
+ * Functions that continue an order after a dispute, keyed by the dispute's type. 1: the buyer complained about the goods. 2: the
+ * seller rejected a return. 3: the seller complained about the returned goods.
+ */
 type Continuation = Record<Dispute['type'], (world: World, trade: Trade) => void>
 const WITHDRAWN: Continuation = {
   1: (world, trade) => changeState(world, trade, 'received'),
   2: (world, trade) => changeState(world, trade, 'returnAgreed'),
   3: finishReturn,
 }
-/** How orders continue after a dismissed dispute. The goods may not have arrived yet, so the order waits for them again. */
+/** Continues orders after the platform has dismissed a dispute. They wait for the goods again, which may still be on their way. */
 const DISMISSED: Continuation = {
   1: (world, trade) => {
     trade.order.flag_dispute = 0 // the app hides the receipt deadline while this flag is set
@@ -52,7 +55,8 @@ export const withdraw = (world: World, trade: Trade, result: string) =>
 export function examine(world: World, trade: Trade, ms = 20_000): void {
   runIfStateUnchanged(world, trade, ms, () => {
     const dispute = trade.disputes.at(-1)!
-    if (dispute.result) return // withdrawn; the order only keeps its state until the buyer's bank transfer is refunded
+    // The dispute was withdrawn. The order's state doesn't show that yet, because a bank transfer is still being refunded.
+    if (dispute.result) return
     const complainant: Side = dispute.type === 1 ? 'buyer' : 'seller'
     if (decide(world) !== complainant)
       return endDispute(world, trade, '经核实，争议理由不成立，订单继续进行。', '争议不成立，订单继续进行', DISMISSED)
@@ -80,7 +84,7 @@ export const RULINGS = {
   seller: { result: '经第三方检测，货物与订单相符，支持卖家。', has_forfeit: 0, refund_to: 2 },
 }
 
-/** Returns the side that the platform supports in a dispute. */
+/** Returns the side that the platform supports in a dispute, and selects the other side for the next dispute. */
 function decide(world: World): Side {
   const decision = world.data(nextDecision)
   const supported = decision.next

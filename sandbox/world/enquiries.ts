@@ -5,7 +5,7 @@ import { notify } from './notices'
 import { holderOf } from './purses'
 import type { World } from './world'
 
-/** An enquiry with further data that the servers store. */
+/** An enquiry as the servers store it: the record that the app gets, and data that only the servers need. */
 export interface KeptEnquiry extends Enquiry {
   /** The companies that got the enquiry, and whether each has read or ignored it. */
   asked: { id_company: number; read: boolean; ignored: boolean }[]
@@ -26,7 +26,7 @@ export interface KeptQuotation extends Quotation {
 export const enquiries = () => ({
   enquiries: [] as KeptEnquiry[],
   quotations: [] as KeptQuotation[],
-  /** Quotations that sellers have begun but not sent, by id. Each connects a line of an enquiry to a listing. */
+  /** Quotations that sellers have begun but not sent, keyed by id. Each connects a line of an enquiry to a listing. */
   drafts: new Map<number, { line: number; goods: number }>(),
 })
 

@@ -13,7 +13,7 @@ import { market } from './market'
 import { holderOf } from './purses'
 import type { World } from './world'
 
-/** Sends an enquiry to stores. After some seconds, the sandbox sends quotations for the stores that are inactive. */
+/** Sends an enquiry to stores. After some seconds, the sandbox sends quotations on behalf of stores where nobody is active. */
 export function sendEnquiry(world: World, written: NewEnquiry, companies: number[]): KeptEnquiry {
   const enquiry = addEnquiry(world, written, companies)
   tellStores(world, enquiry)
@@ -32,8 +32,8 @@ export function sendEnquiry(world: World, written: NewEnquiry, companies: number
 }
 
 /**
- * Terms of the quotations that the sandbox sends for stores, used in turn. `undefined`: the store sends no quotation. `percent`:
- * price in % of the usual one. `short`: the stock is too small. `thousands`: large quantities are counted in thousands.
+ * Terms of the quotations that the sandbox sends on behalf of stores, used in turn. `undefined`: no quotation. `percent`: price in
+ * % of the usual price. `short`: the store has too few pieces. `thousands`: for large quantities, the unit is 1,000 pieces.
  */
 const QUOTATION_STYLES = [
   { percent: 100, days: 3, hours: 72, freepost: 500 },
@@ -45,7 +45,7 @@ const QUOTATION_STYLES = [
 ]
 const DESCRIPTIONS = ['', '原装正品，整盘未拆封', '现货，今天下单明天发货', '可提供原厂标签照片与出货证明']
 
-/** Adds a store's quotation for an enquiry. `n` selects the terms from `QUOTATION_STYLES`. */
+/** Adds a store's quotations for the part numbers of an enquiry. `n` selects their terms from `QUOTATION_STYLES`. */
 export function answerEnquiry(
   world: World,
   enquiry: KeptEnquiry,
@@ -98,7 +98,7 @@ export function answerEnquiry(
   }
 }
 
-/** Returns up to three price tiers around the wanted quantity. They end at the stock. */
+/** Returns up to three price tiers around the wanted quantity. The last tier ends at the quantity in stock. */
 function quotationTiersFor(wanted: number, price: number, stock: number): QuotationTier[] {
   const rounded = (value: number, digits: number) => Math.max(1, Number(value.toPrecision(digits)))
   const starts = [...new Set([wanted / 5, wanted / 2, wanted * 1.6].map((from) => rounded(from, 1)))]

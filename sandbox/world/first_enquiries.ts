@@ -15,8 +15,8 @@ export function seedEnquiries(world: World): void {
 const HOUR = 3_600_000
 
 /**
- * Enquiries that the test user "buyer" has sent: part number (with a replacement), batch, pieces, age in hours, validity in
- * hours, number of quotations, description.
+ * Enquiries that the test user "buyer" has sent. Columns: part number (and a replacement), batch, pieces, age in hours, validity
+ * in hours, number of quotations, description.
  */
 const SENT = parseTable(`
 GRM188R71H104KA93D | 2024+ | 400000 | 2 | 120 | 5 | 全新原装正品，整盘未拆封
@@ -37,8 +37,8 @@ OPA2134UA | 2022+ | 900 | 420 | 48 | 4 | 音频项目用，只要原装
 `)
 
 /**
- * Enquiries from simulated buyers: part numbers, batch, pieces, age in hours, validity in hours, 1 if all stores see the phone
- * number, attached files, 1 if the test user "seller" has answered, description.
+ * Enquiries from simulated buyers. Columns: part numbers, batch, pieces, age in hours, validity in hours, 1 if all stores see the
+ * buyer's phone number, attached files, 1 if the test user "seller" has sent a quotation, description.
  */
 const RECEIVED = parseTable(`
 STM32F103C8T6, GD32F103C8T6 | 2024+ | 3000 | 3 | 72 | 1 | 封装图纸.pdf, 采购清单.xlsx | | 全新原装正品，整盘未拆封，需附原厂标签照片
@@ -76,7 +76,7 @@ function seedSent(world: World): void {
       answerEnquiry(world, enquiry, id, n, at + (n + 1) * 900_000)
 
     const quotations = world.data(enquiries).quotations.filter(({ id_enquiry }) => id_enquiry === enquiry.id)
-    // The buyer has seen the quotations for older enquiries. If there are many, one is withdrawn, and he has removed another.
+    // The buyer has seen all quotations for older enquiries. If an enquiry has many, one is withdrawn, and he has removed another.
     for (const quotation of quotations) quotation.seen = Number(ago) > 24
     if (quotations.length < 8) continue
     quotations[1]!.flag_recall = 1
@@ -109,7 +109,7 @@ function seedReceived(world: World): void {
   world.after(60_000, receiveNext)
 }
 
-/** Adds an enquiry from a simulated buyer to the stores of all test users. `n`: its row in `RECEIVED`. */
+/** Sends an enquiry from a simulated buyer to the stores of all test users. `n` selects the row in `RECEIVED`. */
 function receiveEnquiry(world: World, n: number, at = world.now()): KeptEnquiry {
   const row = RECEIVED[n % RECEIVED.length]!
   const [codes = '', batch_no = '', count = '', , hours, is_showip, files, , desc_goods = ''] = row

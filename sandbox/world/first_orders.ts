@@ -22,7 +22,7 @@ import { parseTable } from './sellers'
 import type { World } from './world'
 
 /**
- * Initial orders: state, part number, quantity, age in days, delivery time in days, seller, buyer, and marks for special
+ * Initial orders. Columns: state, part number, quantity, age in days, delivery time in days, seller, buyer, marks for special
  * cases. The test users "buyer" (company 2101) and "seller" (2102) have at least one order in each state.
  */
 const INITIAL_ORDERS = `
@@ -66,12 +66,12 @@ shipped             | W5500              | 1500   | 3   | 5  | 2102 | 2114 |
 finished            | STM32F103C8T6      | 10000  | 19  | 3  | 2102 | 2123 | tax
 `
 
-/** An order state, or one of two states for which the servers still use older numbers. */
+/** An order state, or one of two outdated states that the servers still use for some orders. */
 type Stage = StateName | 'disputed' | 'handled'
 const codeOf = (stage: Stage) =>
   stage === 'disputed' || stage === 'handled' ? legacyStateCode(stage) : stateCode(stage)
 
-/** The previous state of each state. Orders get their history of states from it. */
+/** The state that usually comes before each state. `setState` uses this to create the history of an initial order. */
 const PREVIOUS: Partial<Record<Stage, Stage>> = {
   agreed: 'proposed',
   matching: 'unpaid',
@@ -146,7 +146,7 @@ export function seedOrders(world: World): void {
   }
 }
 
-/** Creates the enquiry and the quotation behind an initial order. The enquiry has no buyer, so no list shows it. */
+/** Creates the enquiry and quotation that led to an initial order. No list shows this enquiry, as it has no buyer. */
 function addQuotation(
   world: World,
   code: string,
@@ -185,7 +185,7 @@ function addQuotation(
   const own = goods.find((one) => one.id_company === id_company && one.code_goods === code)
   const listing = own ?? addDraftListing(world, id_company, { ...line, stock: pieces * 3 })
   if (!own)
-    // The listing was on sale at that time. The seller has withdrawn it since.
+    // The seller doesn't offer this part number today, so the order refers to a listing that he has withdrawn since.
     Object.assign(listing, {
       state_goods: 5,
       ltm_create: at - 40 * DAY,
@@ -230,7 +230,7 @@ function addQuotation(
   return quotation
 }
 
-/** Adds the buyer's counter-offer to an order. If the seller has accepted it, he has raised the price a little. */
+/** Adds the buyer's counter-offer to an order. `accepted`: the seller has accepted it, at a slightly higher price. */
 function addCounterOffer(trade: Trade, accepted: boolean): void {
   const line = trade.order.details[0]!
   const step = line.price > 50_000 ? 1_000 : 100
@@ -282,7 +282,8 @@ function setState(world: World, trade: Trade, state: Stage, ago: number, returne
   }
   if (stages.includes('returnSent'))
     trade.pictures.push(...photosOf(world, trade, [11, 12, 12, 13, 14], ['bill', 'pack', 'reel', 'label', 'chip']))
-  if (stages.includes('shipped')) trade.goods = 'gone' // otherwise `settleStock` would take the goods from the current stock
+  // The initial stock doesn't contain shipped goods any more, so `settleStock` must not subtract them.
+  if (stages.includes('shipped')) trade.goods = 'gone'
   settleStock(world, trade)
   scheduleTimeout(world, trade)
 }
@@ -304,7 +305,10 @@ function addInvoice(world: World, trade: Trade, delivered: boolean): void {
   }
 }
 
-/** Books the payment of an initial order. The money of ended trades has been paid out long ago, so it isn't booked here. */
+/**
+ * Adds the payment of an initial order, by bank transfer (`transfer`) or from the buyer's balance. For ended trades, no money is
+ * moved between accounts, because it was paid out long ago.
+ */
 function bookPayment(world: World, trade: Trade, transfer: boolean): void {
   const { order, log } = trade
   const paidAt = log.find(isTransferPending)?.ltm_create

@@ -20,7 +20,7 @@ export interface Goods extends Listing {
   is_top: boolean
   /** When the seller last submitted the listing for review. */
   ltm_submit?: number
-  /** Whether the listing is on the seller's list of listings to refresh. */
+  /** Whether the seller has put the listing on his list for refreshing, a paid service that moves listings up in searches. */
   in_refresh?: boolean
   /** When the seller last paid to refresh the listing. Searches show recently refreshed listings first. */
   ltm_refresh?: number
@@ -48,17 +48,17 @@ export function market(world: World) {
     categories,
     auctionCategories: readCatalogue(AUCTION_CATALOGUE).categories,
     stores,
-    /** Pictures of the stores, by company id. */
+    /** Pictures of the stores, keyed by company id. */
     pictures: new Map(SELLERS.map((seller) => [seller.company_id, picturesOf(seller)])),
-    /** Categories for which a store has bought a label (a paid tag of the store), by company id. */
+    /** Categories for which a store has bought a label (a paid tag of the store), keyed by company id. */
     labels: new Map(SELLERS.map((seller) => [seller.company_id, labelsOf(seller, categories)])),
     goods,
-    /** Ids of the listings that a user has added to his favourites, by user id. */
+    /** Ids of the listings that a user has added to his favourites, keyed by user id. */
     favourites: new Map<number, Set<number>>(),
     seeks,
-    /** Messages that stores have written about purchase requests, by the request's id. */
+    /** Messages that stores have written about purchase requests, keyed by the id of the purchase request. */
     messages,
-    /** Forms with which buyers ask the platform for help, for example after a search without results. */
+    /** Forms in which buyers have asked the platform for help, for example after a search without results. */
     needs: [] as Record<string, unknown>[],
   }
 }
@@ -142,7 +142,7 @@ function storeOf({ company_id, company_name, level, at_home, desc_shop }: Seller
   }
 }
 
-/** Returns a store's pictures: its logo and, from level 30 on, photos of its goods and its business licence. */
+/** Returns a store's pictures: its logo and, from membership level 30 on, photos of its goods and its business licence. */
 const picturesOf = ({ company_id, logo, level }: Seller): StorePicture[] => [
   ...(logo ? [{ index_pic: 1, url_pic: `/app/shops/${company_id}.png` }] : []),
   ...(logo && level >= 30 ? ALBUM : []),
@@ -199,13 +199,13 @@ function goodsOf(seller: Seller, parts: Part[], now: number): Goods[] {
   })
 }
 
-/** Returns the picture of a listing. All sellers of a part number share one, so long lists load only few pictures. */
+/** Returns the picture of a listing. Listings of the same part number share a picture, so long lists load only few files. */
 function pictureOf({ no, path, pack }: Part, stock: number): string {
   const onReel = /陶瓷电容|电阻/.test(path[2]!.name_catelog) || (stock >= 100_000 && /SOIC|QFP/.test(pack))
   return `/app/goods/${onReel ? 'reel' : no}.png`
 }
 
-/** Returns three price tiers around `price`. `abroad` adds prices for Hong Kong. With `none`, there are no tiers. */
+/** Returns three price tiers, the cheapest at `price`, or none at all with `none`. `abroad` adds prices for Hong Kong. */
 export function priceTiersFor(price: number, minBuy: number, abroad: boolean, none: boolean): PriceTier[] {
   if (none) return []
   return [

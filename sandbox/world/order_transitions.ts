@@ -35,23 +35,23 @@ export const STEP_TIME_LIMITS = {
 
 type Timeout = [at: number, state: StateName]
 
-/** States that end by themselves: when, and which state follows. `since`: when the order entered its current state. */
+/** Deadlines of the order states. Each function returns the deadline and the next state. `since`: when the current state began. */
 const TIMEOUTS: Partial<Record<StateName, (order: Order, since: number) => Timeout | undefined>> = {
   unpaid: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
   agreed: ({ ltm_pay_end }) => [ltm_pay_end, 'lapsed'],
-  // The platform's staff match bank transfers by hand, so these take hours.
+  // Bank transfers (`type_pay` 1) take hours, because the platform's staff match them with orders by hand.
   matching: ({ type_pay }, since) => [since + (type_pay === 1 ? 8 * HOUR : 2_000), 'paid'],
   paid: ({ ltm_receive }) => [ltm_receive, 'late'],
   cancelling: ({ ltm_receive }) => [ltm_receive, 'late'],
   shipped: ({ ltm_receive, delay_days }) => [ltm_receive + delay_days * DAY + STEP_TIME_LIMITS.LTM_RCV_END, 'received'],
-  // After a bank transfer, the order waits until the seller asks for his money.
+  // An order that was paid by bank transfer has no deadline here: it waits until the seller requests his money.
   received: ({ type_pay }, since) => (type_pay === 1 ? undefined : [since + 4_000, 'finished']),
   returnAsked: (_, since) => [since + STEP_TIME_LIMITS.LTM_AGREE_RETURN, 'returnAgreed'],
   returnAgreed: (_, since) => [since + STEP_TIME_LIMITS.LTM_RETURN_SEND, 'received'],
   returnSent: (_, since) => [since + STEP_TIME_LIMITS.LTM_RECV_RETURN, 'returned'],
 }
 
-/** Messages about new order states: who gets them, their title, and their `type_msg` if it isn't 40. */
+/** Messages that are sent when an order enters a state: the receiver, the title, and the `type_msg` if it isn't 40. */
 const STATE_MESSAGES: Partial<Record<StateName, [to: Side | 'both', title: string, type_msg?: number]>> = {
   proposed: ['seller', '买家发起议价', 85],
   agreed: ['buyer', '卖家已确认议价单', 86],
@@ -75,13 +75,13 @@ const STATE_MESSAGES: Partial<Record<StateName, [to: Side | 'both', title: strin
 }
 
 /**
- * What the sandbox does for an inactive side of a trade, by the order's state. The route modules add the actions, for example
- * `world.data(automaticActions).set('shipped', ['buyer', receive])` to confirm the receipt for the buyer.
+ * Actions that the sandbox takes on behalf of an inactive buyer or seller, keyed by order state. The route modules add them, for
+ * example `world.data(automaticActions).set('shipped', ['buyer', receive])` to confirm the receipt for the buyer.
  */
 export const automaticActions = () =>
   new Map<StateName | undefined, [side: Side, act: (world: World, trade: Trade) => unknown]>()
 
-/** Returns whether a paid order is refunded in its state. After an arbitration, the ruling decides on that instead. */
+/** Returns whether an order's state requires a refund. `arbitrated` is missing, because `arbitrate` moves the money itself. */
 const isRefunded = isInState(
   'late',
   'cancelledByBuyer',
@@ -91,7 +91,7 @@ const isRefunded = isInState(
   'returned',
 )
 
-/** Changes an order's state, and with it stock, money, messages and time limits. The caller must check if that is allowed. */
+/** Changes an order's state, and with it stock, money, messages and time limits. The caller must check that the change is allowed. */
 export function changeState(world: World, trade: Trade, state: StateName): void {
   const { order, log } = trade
   order.state_order = stateCode(state)
@@ -109,7 +109,10 @@ export function changeState(world: World, trade: Trade, state: StateName): void 
 
 const isLatest = ({ log }: Trade, entry: unknown) => log.at(-1) === entry
 
-/** Changes an order's state when its time is over (see `TIMEOUTS`). A deadline may be extended, so it is checked again then. */
+/**
+ * Schedules the state change that is due when the deadline of the order's current state passes (see `TIMEOUTS`). The deadline is
+ * calculated again at that time, because it may have been extended.
+ */
 export function scheduleTimeout(world: World, trade: Trade): void {
   const { order, log } = trade
   const entry = log.at(-1)!
@@ -144,7 +147,7 @@ export function finishReturn(world: World, trade: Trade): void {
   })
 }
 
-/** Runs the action in `automaticActions` for the order's state, if the side that should act is inactive. */
+/** Schedules the action in `automaticActions` for the order's state. It runs if the user whose turn it is stays inactive. */
 export function scheduleAutomaticAction(world: World, trade: Trade): void {
   const entry = trade.log.at(-1)
   const [side, act] = world.data(automaticActions).get(stateNameOf(trade.order)) ?? []
@@ -157,7 +160,7 @@ export function scheduleAutomaticAction(world: World, trade: Trade): void {
 
 function announceState(world: World, trade: Trade): void {
   const { order, log } = trade
-  // After a dismissed dispute, the order returns to its former state. Both sides already have a message about that.
+  // No message if a dismissed dispute has returned the order to its former state: both sides got one about the dismissal.
   if (isDisputed(log.at(-2)) && log.at(-3)?.state_order === order.state_order) return
   const [to = ''] = STATE_MESSAGES[stateNameOf(order)!] ?? []
   if (['seller', 'both'].includes(to) || isUnpaid(order)) trade.unread = true
@@ -165,13 +168,12 @@ function announceState(world: World, trade: Trade): void {
   if (isCancelledByBuyer(order) && isCancelling(log.at(-2))) notifySides(world, trade, 'buyer', '卖家已同意取消订单')
 }
 
-/** Sends the message about an order's state to the sides that it concerns. `past`: time of an old message. */
+/** Sends the message in `STATE_MESSAGES` for the state `at`. `past`: creation time of an initial message, which isn't pushed. */
 export function tellState(world: World, trade: Trade, at: Pick<Order, 'state_order'>, past?: number): void {
   const [to, title, type_msg] = STATE_MESSAGES[stateNameOf(at)!] ?? []
   if (to && title) notifySides(world, trade, to, title, { type_msg, past })
 }
 
-/** Sends a message about an order to one side or to both. */
 export function notifySides(
   world: World,
   { order }: Trade,
@@ -189,7 +191,7 @@ export function notifySides(
 const quotationOf = (world: World, { details }: Order): KeptQuotation | undefined =>
   world.data(enquiries).quotations.find(({ id }) => id === details[0]!.id_quotation)
 
-/** Updates the stock after an order has changed: its goods are reserved, leave the stock when shipped, or return to it. */
+/** Updates the seller's stock after a change of an order: reserves its goods, removes them when shipped, or puts them back. */
 export function settleStock(world: World, trade: Trade): void {
   const { order, log, ruling } = trade
   const { id_goods, quantity } = order.details[0]!
@@ -216,7 +218,7 @@ export const purchaseOf = ({ order }: Trade): Purchase => ({
   serv_fee: order.serv_fee,
 })
 
-/** Marks an order as paid, `world.bankLead` ms after the bank has the money. Until then, the order still waits for payment. */
+/** Marks an order as paid after a delay of `world.bankLead` ms. During the delay, only the bank knows of the payment. */
 export function confirmPayment(world: World, trade: Trade): void {
   const days = Number(quotationOf(world, trade.order)?.day_delivery)
   const book = () => {
@@ -227,11 +229,11 @@ export function confirmPayment(world: World, trade: Trade): void {
   else book()
 }
 
-/** Returns whether the bank has a payment that the order doesn't show yet. Such an order can't be paid, changed or cancelled. */
+/** Returns whether the bank already has a payment for an unpaid order. Such an order can't be paid, changed or cancelled. */
 export const isPaying = (world: World, { order }: Trade): boolean =>
   mayPay(order) && ['20', '30'].includes(String(paymentOf(world, order.id_order)?.entry.status))
 
-/** Moves a penalty, `percent` % of an order's amount, from the seller's deposit to the buyer, if the buyer has an e-account. */
+/** Pays the buyer a penalty from the seller's deposit: `percent` % of the order's amount. Buyers without an e-account get none. */
 export function penalizeSeller(world: World, trade: Trade, percent: number): void {
   const { amount, ...purchase } = purchaseOf(trade)
   if (!purseOf(world, purchase.payer).account) return
@@ -243,7 +245,7 @@ export function penalizeSeller(world: World, trade: Trade, percent: number): voi
 
 /**
  * Tops up an enterprise's balance or deposit to `needed` fen. Enterprises can do this only on the PC website, so the sandbox
- * does it for them. The company of the test user "shopkeeper" keeps its low deposit, to show what the app does then.
+ * does it for them. Only the company of the test user "shopkeeper" keeps a low deposit, to test how the app handles that.
  */
 export function ensureBalance(world: World, holder: number, pocket: 'balance' | 'deposit', needed: number): void {
   const { account } = purseOf(world, holder)
@@ -257,8 +259,8 @@ export function ensureBalance(world: World, holder: number, pocket: 'balance' | 
 }
 
 /**
- * Calculates an order's amount in fen (rounded down), its service fee, and whether the seller pays for shipping. Gold stores
- * pay no fee.
+ * Sets an order's amount in fen (rounded down), its service fee, and whether the seller pays for shipping. Gold stores pay no
+ * service fee.
  */
 export function priceOrder(world: World, { order }: Trade): void {
   const line = order.details[0]!

@@ -67,7 +67,7 @@ test("an order doesn't expire between its payment and the change of its state", 
   expect([trade.order.state_order, isPaying(world, trade)]).toEqual([2, false])
 })
 
-test('if the buyer has extended the delivery time, the order counts as received only after it', () => {
+test('if the buyer extends the deadline for receipt, the order counts as received only after the new deadline', () => {
   const { world, trade } = createUnpaidOrder()
   changeState(world, trade, 'shipped')
   trade.order.delay_days = 3
@@ -78,7 +78,7 @@ test('if the buyer has extended the delivery time, the order counts as received 
   expect(states).toEqual([4, 5])
 })
 
-test('a buyer without an e-account gets his refund, but no penalty', () => {
+test('a buyer without an e-account gets refunds, but no penalty payments from the seller', () => {
   const { world, trade } = createUnpaidOrder(new World().data(outsideBuyers).get(6_201))
   penalizeSeller(world, trade, 3)
   expect([trade.order.forfeit, accountOf(world, SELLER).deposit, world.data(payments)]).toEqual([0, 9_000_000, []])
@@ -112,7 +112,7 @@ test('both sides get a message about the end of a dispute, even if it was dismis
   }
   expect(titlesFor(5102).filter((title) => title === '买家发起争议')).toHaveLength(2)
   expect(trade.order.state_order).toBe(4)
-  // The platform doesn't examine a withdrawn dispute, even if the order keeps its state until a bank transfer is refunded.
+  // The platform must ignore a withdrawn dispute, even if the order's state still shows it until a bank transfer is refunded.
   trade.order.type_pay = 1
   complain(world, trade, 3, '')
   withdraw(world, trade, '卖家已撤销争议')

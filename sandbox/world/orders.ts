@@ -6,7 +6,7 @@ import { enquiries, type KeptQuotation } from './enquiries'
 import { holderOf } from './purses'
 import type { Person, World } from './world'
 
-/** An order with further data that the servers store. `order_transitions.ts` contains what changes its state. */
+/** An order as the servers store it: the record that the app gets, and further data. `order_transitions.ts` changes its state. */
 export interface Trade {
   order: Order
   /** All states that the order has had. The current one is last. */
@@ -38,7 +38,7 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
   return holder === order.id_saler ? 'seller' : undefined
 }
 
-/** Returns whether a trade is still running. If so, its sides can't close their accounts, nor the seller take back his deposit. */
+/** Returns whether a trade is still running. Until it ends, both sides must keep their accounts, and the seller his deposit. */
 export const isOpen = ({ order }: Trade): boolean =>
   checkState(order.state_order) && !isInState('finished', 'done', 'returned')(order)
 
@@ -55,7 +55,7 @@ export const DAY = 24 * HOUR
 const PAYMENT_PERIOD = 48 * HOUR
 
 export interface NewTrade {
-  /** `holderOf(buyer)`. */
+  /** Id of the buyer's company, or his user id if he has none. */
   buyer: number
   quotation: KeptQuotation
   /** Quantity in the quotation's unit: pieces, or thousands of pieces. */
@@ -115,7 +115,7 @@ export function addTrade(world: World, newTrade: NewTrade, at = world.now()): Tr
   return trade
 }
 
-/** Returns a new order number: the order's time to the second, and two digits that make it unique. */
+/** Returns a new order number: the creation time to the second, and two digits that make the number unique. */
 function newOrderNumber(world: World, at: number): string {
   const second = new Date(at + 8 * HOUR).toISOString().replace(/\D/g, '').slice(0, 14)
   const taken = world.data(trades).filter(({ order }) => order.id_order.startsWith(second)).length

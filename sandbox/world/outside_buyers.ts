@@ -8,14 +8,14 @@ import { addPastPayment } from './payments'
 import { parseTable } from './sellers'
 import type { Person, World } from './world'
 
-/** Simulated buyers: name, phone, region as text and as code, kind (1 factory, 2 trader, 0 unknown). */
+/** Simulated buyers. Columns: name, phone, region as text and as code, kind (1 factory, 2 trader, 0 unknown). */
 const BUYERS = parseTable(`
 沈予安 | 13800005168 | 江苏苏州 | 320505 | 1
 罗嘉禾 | 13900006271 | 浙江宁波 | 330212 | 2
 唐屿川 | 13700007382 | 广东东莞 | 441900 | 0
 白若溪 | 13600008493 | 四川成都 | 510104 | 1
 `)
-/** User id of the first buyer in `BUYERS`. The others have the ids after it. */
+/** User id of the first buyer in `BUYERS`. The following buyers have the next ids. */
 const FIRST_ID = 6_201
 
 export const outsideBuyers = (): Map<number, Person> =>
@@ -26,14 +26,14 @@ export const outsideBuyers = (): Map<number, Person> =>
     ]),
   )
 
-/** Returns the fields about the buyer for an enquiry. `n` selects one of the `BUYERS`. */
+/** Returns the fields of an enquiry that describe its buyer. `n` selects one of the `BUYERS`. */
 export function buyerFieldsOf(n: number): Pick<NewEnquiry, 'uid' | 'ip' | 'id_division' | 'type_buyer'> {
   const index = n % BUYERS.length
   const [, , ip, id_division = '', type_buyer] = BUYERS[index]!
   return { uid: FIRST_ID + index, ip, id_division, type_buyer: Number(type_buyer) }
 }
 
-/** Sends an enquiry about a listing to its store, as if a buyer had just found the listing. */
+/** Sends a store an enquiry about one of its listings, as if a simulated buyer had just found the listing. */
 export function enquireAbout(world: World, { id, id_company, ...listing }: Goods): void {
   const details = [
     {

@@ -5,9 +5,9 @@ import type { World } from './world'
 
 /** Payment data of an order. */
 export interface Purchase {
-  /** Digits only. In the statement of received money, the app takes an entry with such a number for a sale. */
+  /** Digits only: in the statement of received money, this tells the app that an entry is a sale and not a penalty. */
   id_order: number | string
-  /** `holderOf(buyer)`. */
+  /** Id of the buyer's company, or his user id if he has none. */
   payer: number
   /** Company id of the seller. */
   payee: number
@@ -17,7 +17,7 @@ export interface Purchase {
   serv_fee: number
 }
 
-/** A payment for an order, or from a seller's deposit to the buyer. The statements of both companies show `entry`. */
+/** A payment for an order, or a penalty that a seller pays to the buyer. The statements of both companies show `entry`. */
 export interface Payment {
   payer: number
   payee: number
@@ -35,8 +35,8 @@ export const paymentOf = (world: World, id_order: number | string): Payment | un
 
 /**
  * Pays an order from the buyer's balance (`paymentWay` "00") or card ("10"). A card payment first waits for the SMS code, which
- * the app sends to `/zjpay/pay/sms`. The money goes to the seller's `frozenAmount`, and `paid` is called.
- * If the payment can't start, the function returns the reason as text.
+ * the app sends to `/zjpay/pay/sms`. The money then goes to the seller's `frozenAmount`, and `paid` is called. If the
+ * payment can't start, the function returns an error text.
  */
 export function payOrder(
   world: World,
@@ -53,7 +53,8 @@ export function payOrder(
   if (isByCard && !card) return '请选择已绑定的银行卡'
   if (!isByCard && (paymentWay !== '00' || !purse.account)) return '不支持该支付方式'
   if (!isByCard && purse.account!.balance < amount) return '账户余额不足'
-  if (previous?.status === '21') previous.status = '50' // closed, so that its SMS code can't be used any more
+  // Closes an earlier attempt that still waits for its SMS code, so that the order can't be paid twice.
+  if (previous?.status === '21') previous.status = '50'
 
   const entry = { ...entryOf(world, purchase), paymentWay, bindingTxSN: isByCard ? bindingTxSN : undefined }
   world.data(payments).unshift({ payer, payee, entry })
@@ -79,7 +80,7 @@ const entryOf = (world: World, { id_order, amount, serv_fee }: Purchase): Moveme
   orderNo: String(id_order),
 })
 
-/** Books a completed payment without changing the buyer's balance: one from before the start, or from a simulated buyer. */
+/** Books a completed payment without charging the buyer's balance. Used for initial orders and for simulated buyers. */
 export function addPastPayment(world: World, purchase: Purchase, paymentWay: string, createTime: number): Payment {
   const { payer, payee, amount } = purchase
   const payment = { payer, payee, entry: { ...entryOf(world, purchase), paymentWay, createTime, status: '30' } }
@@ -106,8 +107,8 @@ export function payOutSeller(world: World, id_order: number | string): boolean {
 const isPaid = ({ status }: Movement) => ['30', '60', '70'].includes(String(status))
 
 /**
- * Refunds an order, fully or partly, to the balance or card from which it was paid. For five seconds, the statements show the
- * status 60 (refund on its way), then 70 (refunded). Returns false if no refund is possible; an order has at most one.
+ * Refunds an order, fully or partly, to the balance or card from which it was paid. The payment's status is 60 (refund in progress)
+ * for five seconds, then 70 (refunded). Returns false if no refund is possible, for example because the order already had one.
  */
 export function refundOrder(world: World, id_order: number | string, amount?: number): boolean {
   const payment = paymentOf(world, id_order)
@@ -132,8 +133,8 @@ export function refundOrder(world: World, id_order: number | string, amount?: nu
 }
 
 /**
- * Pays the penalty for a broken order from the seller's deposit to the buyer's balance. Returns false if the deposit is too
- * small. The statements of both companies then show a failed payment.
+ * Pays a penalty for an order from the seller's deposit to the buyer's balance. If the deposit is too small, returns false, and the
+ * statements of both companies show a failed payment.
  */
 export function forfeitDeposit(world: World, { id_order, payer, payee, amount }: Omit<Purchase, 'serv_fee'>): boolean {
   const done = moveMoney(world, amount, [accountOf(world, payee), 'deposit'], [accountOf(world, payer), 'balance'])
@@ -145,7 +146,7 @@ export function forfeitDeposit(world: World, { id_order, payer, payee, amount }:
     orderNo: `dct${id_order}`,
     ...(done ? {} : { failedMsg: '保证金余额不足' }),
   }
-  // In this payment the seller is the payer.
+  // `payer` and `payee` are swapped here, because the seller pays the penalty.
   world.data(payments).unshift({ payer: payee, payee: payer, entry })
   return done
 }

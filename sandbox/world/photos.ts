@@ -4,12 +4,12 @@ import { enquiries } from './enquiries'
 import type { Trade } from './orders'
 import type { World } from './world'
 
-/** Subjects of the photos that prove a shipment, in the order of the picture groups: waybill, packaging, label, chip. */
+/** Subjects of the photos that prove a shipment, in the order of their picture groups: waybill, packaging, label, chip. */
 export const PHOTO_SUBJECTS = ['bill', 'pack', 'label', 'chip']
 
 /**
- * Returns drawn photos of an order's goods, one for each of the picture groups in `groups`. The sandbox uses them when it acts
- * for one side. Labels and chips show the ordered part number and batch, or with `old` a batch that is too old.
+ * Returns generated photos of an order's goods, one for each of the picture groups in `groups`, for orders where nobody uploads
+ * real ones. Labels and chips show the ordered part number and batch, or with `old` a batch that is too old.
  */
 export function photosOf(
   world: World,

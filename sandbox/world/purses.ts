@@ -20,7 +20,7 @@ export interface Card extends BankCard {
   closed?: boolean
 }
 
-/** Accounts, coins and cards of a company, or of a user without one. `payments.ts` handles payments for orders. */
+/** E-account, coins and bank cards of a company, or of a user without a company. Payments for orders are in `payments.ts`. */
 export interface Purse {
   account?: Account
   coins: Coins
@@ -32,7 +32,7 @@ export interface Purse {
 
 const purses = () => new Map<number, Purse>()
 
-/** Returns the id under which a user trades: his company's, or his own if he has none. Company and user ids never overlap. */
+/** Returns the id under which a user trades: his company's id, or his user id if he has no company. The two never overlap. */
 export const holderOf = ({ company, user }: Person): number => company?.company_id ?? user.id
 
 export function purseOf(world: World, holder: number): Purse {
@@ -52,12 +52,12 @@ export function accountOf(world: World, company: number): Account {
   return account
 }
 
-/** Money outside the e-accounts, in fen. It can be negative: together with all e-accounts, it always adds up to 0. */
+/** Money outside the e-accounts, in fen. `cards` can be negative: this money and all e-accounts always add up to 0. */
 export const moneyOutsideAccounts = () => ({ cards: 0, platform: 0 })
 
 type Place<Pocket extends string> = [Record<Pocket, number>, Pocket]
 
-/** Moves money between two accounts. Returns false if there isn't enough. Nothing else may change the amounts of accounts. */
+/** Moves money between two accounts. Returns false if there isn't enough. Every change of an e-account must use this function. */
 export function moveMoney<From extends string, To extends string>(
   world: World,
   fen: number,
@@ -75,7 +75,7 @@ export function moveMoney<From extends string, To extends string>(
 /** Least deposit with which a store may send quotations, in fen. */
 export const LEAST_DEPOSIT = 500_000
 
-/** Tops up an e-account from outside, as enterprises do on the PC website. */
+/** Tops up an e-account as if the company had done so on the PC website, and adds the top-up to its statement. */
 export function payIn(world: World, holder: number, pocket: 'balance' | 'deposit', amount: number): void {
   const { topUps, cards } = purseOf(world, holder)
   moveMoney(world, amount, [world.data(moneyOutsideAccounts), 'cards'], [accountOf(world, holder), pocket])

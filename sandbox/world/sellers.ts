@@ -1,8 +1,8 @@
 import type { Company } from './world'
 
 /**
- * Three levels of categories on the marketplace, with their part numbers: number, brand, package, unit price in yuan for large
- * orders. A star after the number means that most stores have it in stock.
+ * Three levels of categories on the marketplace, and their part numbers. Columns: part number, brand, package, unit price in yuan
+ * for large orders. A star after a part number means that most stores have it in stock.
  */
 export const CATALOGUE = `
 集成电路
@@ -157,7 +157,7 @@ export const CATALOGUE = `
       X322525MOB4SI | 扬兴 | SMD-3225 | 0.34
 `
 
-/** Splits a table that is written as text into rows of cells. A "|" separates the cells. */
+/** Parses a text table into rows of cells. Each line is a row, and "|" separates its cells. */
 export const parseTable = (table: string): string[][] =>
   table
     .trim()
@@ -243,7 +243,7 @@ export const AUCTION_CATALOGUE = `
 整厂转让
 `
 
-/** Initial purchase requests: part number, brand, package, batch, quantity, days until the request expires, description. */
+/** Initial purchase requests. Columns: part number, brand, package, batch, quantity, days until the request expires, description. */
 export const PURCHASE_REQUESTS = `
 STM32F407VGT6 | ST | LQFP-100 | 2300+ | 5000 | 7 | 只要原装，需提供原厂标签照片
 TPS5430DDAR | TI | HSOP-8 | 不限年份 | 12000 | 15 | 可分两批交货
@@ -263,7 +263,10 @@ RC0603FR-0710KL | 国巨 | 0603 | 不限年份 | 1000000 | 30 |
 TJA1050T/CM | NXP | SOIC-8 | 2023+ | 4000 | 7 | 需要车规证明
 `
 
-/** Listings with fixed data, by company id. The mall's home screen shows some of them. `top`: searches show it at the top. */
+/**
+ * Listings with fixed data, keyed by company id, so that the mall's home screen can show them. All other listings are random.
+ * `top`: searches show the listing at the top.
+ */
 export const FIRST_GOODS: Record<number, [code: string, stock: number, batch_no: string, top?: boolean]> = {
   2102: ['STM32F103C8T6', 48_000, '2338+', true],
   2111: ['TPS5430DDAR', 15_000, '2412+'],

@@ -31,7 +31,10 @@ export interface Person {
   roles: number[]
 }
 
-/** A verification code that was sent to a phone or mailbox, or the amount of a test transfer to a bank account. */
+/**
+ * A verification code that was sent to a phone or mailbox, or the amount of a test transfer: by typing this amount, the user proves
+ * that a bank account belongs to his company.
+ */
 export interface SentCode {
   to: string
   type: string
@@ -68,14 +71,13 @@ function seedPeople(): Person[] {
     uphone: string,
     rest: Omit<Person, 'user' | 'password' | 'pay_password'>,
   ): Person => ({
-    // The real servers use 2 or 5 for a certified company. The test users have both, so that both get tested.
     user: {
       id,
       uid: `K${id}`,
       uname,
       uphone,
       uemail: `${rest.as ?? `u${id}`}@kalvo.test`,
-      is_identify: id % 2 ? 2 : 5,
+      is_identify: id % 2 ? 2 : 5, // the real servers use both numbers for certified companies
     },
     password: 'kalvo2026',
     pay_password: '246810',
@@ -163,13 +165,13 @@ interface Job {
   run: () => void
 }
 
-/** Longest delay that `setTimeout` accepts, in ms. With a longer one it would run at once. */
+/** Longest delay that `setTimeout` accepts, in ms. With a longer delay, the timer would fire at once. */
 const MAX_DELAY = 2 ** 31 - 1
 
 /** All data of the sandbox's servers, and their clock. Each start and each reset creates a new world. */
 export class World {
   readonly people = seedPeople()
-  /** All companies by their id: those of the test users, and those of simulated sellers. */
+  /** The companies of the test users and of the simulated sellers, keyed by company id. */
   readonly companies = new Map(
     [
       ...SELLERS.map(({ company_id, company_name, org_type }) => company(company_id, company_name, { org_type })),
@@ -179,21 +181,21 @@ export class World {
   readonly sessions = new Map<string, Person>()
   readonly codes: SentCode[] = []
   private readonly records = new Map<unknown, unknown>()
-  /** Time of the last request of each company, or of each user without a company, by their id. */
+  /** Time of the last request from each company, or from each user without a company, keyed by the id of either. */
   private readonly seen = new Map<number, number>()
   private readonly jobs = new Set<Job>()
   /** Sends a push message to a user, by his id. `startSandbox` replaces this function if it sends push messages. */
   push: (to: number, message: PushMessage) => void = () => {}
   /** Called with each code that is sent. `npm start` prints it, because nobody has the test users' phones. */
   showCode: (code: SentCode) => void = () => {}
-  /** Open WebSockets, by their path. */
+  /** Open WebSockets, keyed by path. */
   readonly sockets = new Map<string, Set<Socket>>()
-  /** Time from the payment of an order until the order's state changes, in ms. Until then, only the bank knows of it. */
+  /** Delay between the payment of an order and the change of its state, in ms. Until then, only the bank knows of the payment. */
   bankLead = 3_000
   private skew = 0
   private count = 0
 
-  /** Returns the data that `make` creates, such as `world.data(market)`. Only the first call creates it. */
+  /** Returns the data that `make` creates, for example `world.data(market)`. `make` runs only on the first call. */
   data<T>(make: (world: World) => T): T {
     if (!this.records.has(make)) this.records.set(make, make(this))
     return this.records.get(make) as T
@@ -207,7 +209,7 @@ export class World {
   setClock(now: number): void {
     this.skew = now - Date.now()
     this.runDueJobs()
-    // The timers of the other jobs still count by the old clock. Those due within an hour get new timers.
+    // Running timers don't follow the new clock, so jobs due within an hour get new ones. Each timer also runs all other due jobs.
     for (const job of this.jobs) if (job.at - now < 3_600_000) this.startTimer(job)
   }
 
@@ -284,16 +286,16 @@ export class World {
   }
 
   /**
-   * Returns whether a company, or a user without one, has sent a request in the last five minutes. If one side of a trade is
-   * inactive, the sandbox acts for it.
+   * Returns whether a company, or a user without a company, has sent a request in the last five minutes. If the buyer or seller of
+   * an order is inactive, the sandbox acts on his behalf.
    */
   isActive(holder: number): boolean {
     return Date.now() - (this.seen.get(holder) ?? 0) < 5 * 60_000
   }
 
   /**
-   * Acts for one side of a trade (`holder`) while that side is inactive and the other side is active. Checks this every `ms`
-   * milliseconds, until it has acted or `open` returns false. If both sides are away, nothing changes until one returns.
+   * Calls `act` on behalf of one side of a trade (`holder`) once this side is inactive and the other side is active. Checks this
+   * every `ms` milliseconds, until `act` has run or `open` returns false. If both sides are inactive, nothing happens.
    */
   actWhenInactive(holder: number, other: number, ms: number, open: () => boolean, act: () => unknown): void {
     this.after(ms, () => {
@@ -308,7 +310,7 @@ export class World {
     this.sessions.delete(sessionOf(c.req.raw.headers))
   }
 
-  /** Sends a verification code, by default a new one. For the type "amount", `secret` is the sum of a test transfer in yuan. */
+  /** Sends a verification code, by default a generated one. For the type "amount", `secret` is the amount of a test transfer. */
   sendCode(
     to: string,
     type: string,
@@ -330,7 +332,7 @@ export class World {
 export const cookieLine = (headers: Headers): string => headers.get('x-session-cookie') ?? headers.get('cookie') ?? ''
 const sessionOf = (headers: Headers): string => /zolmek_zolmek=([^;]*)/.exec(cookieLine(headers))?.[1] ?? ''
 
-/** Returns a response that reports success. `beside`: fields that the app expects next to `data`, not inside it. */
+/** Returns a response that reports success. `beside`: fields that the app expects next to `data` instead of inside it. */
 export const ok = <T>(c: Context, data?: T, beside: object = {}): Response =>
   c.json({ res: 's', msg: '', data, ...beside } satisfies ApiResponse<T>)
 export const refuseWith = (c: Context, msg: string): Response => c.json({ res: 'f', msg } satisfies ApiResponse)
