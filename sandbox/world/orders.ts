@@ -38,7 +38,10 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
   return holder === order.id_saler ? 'seller' : undefined
 }
 
-/** Returns whether a trade is still running. Until it ends, both sides must keep their accounts, and the seller his deposit. */
+/**
+ * Returns whether a trade is still running; an arbitration doesn't count. During a running trade, neither side can close its
+ * account, and the seller can't withdraw his deposit.
+ */
 export const isOpen = ({ order }: Trade): boolean =>
   checkState(order.state_order) && !isInState('finished', 'done', 'returned')(order)
 
