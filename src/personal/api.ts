@@ -3,8 +3,8 @@ import { type ApiResponse, server, uri } from '../shell/server'
 import type { Order } from '../trade/order/record'
 import type { Notice } from './notices/notice'
 
-// Requests for the user's notices, to-dos, followed listings and feedback. Functions named `ask…` only read; all others
-// change something.
+// Requests for the user's notices, to-dos, followed listings and feedback. Functions named `ask…` only load data; all
+// others change data on the server.
 
 const loadCount = async (path: string): Promise<ApiResponse<number> | undefined> => {
   const response = await server.get<number | string>(path)
@@ -53,7 +53,7 @@ export type GuardedList = keyof typeof LISTS
 
 // ---- Followed listings, and feedback ----
 
-/** Loads a page of the listings that the user follows. They are sent as ids only. */
+/** Loads one page of the listings that the user follows. The response has only their ids. */
 export const askFollowedListings = (pageIndex: number, pageSize: number) =>
   server.get<{ list?: { id_goods: number }[]; totalPage?: number }>('/ic/store/list', { pageIndex, pageSize })
 

@@ -11,9 +11,9 @@ import type { PricePoint, SearchCount } from './price_index/index_figures'
 import type { PriceRecord } from './price_index/records'
 
 // Requests about prospects (companies that may need the user's parts), mails to them, and the price index. Functions
-// named `ask…` only read; all others change something.
+// named `ask…` only load data; all others change data on the server.
 
-/** One page of a list. The totals are those of the whole list. */
+/** One page of a list. `totalCount` is the number of rows on all pages together. */
 interface Page<Row> {
   list?: Row[]
   totalCount?: number
@@ -114,8 +114,8 @@ const askLastMails = () =>
   )
 
 /**
- * Sends a mail, which costs money for each address. If the response is lost, the mail counts as sent if it is among the
- * last ten mails.
+ * Sends a paid mail. `how`: "1" to companies, "2" to contacts of one company, "random" to random companies. After a
+ * lost response, the mail counts as sent if the server has it among the user's last ten mails.
  */
 function send(
   how: '1' | '2' | 'random',
@@ -138,7 +138,7 @@ function send(
     { confirmResend },
   )
 }
-/** A mail that costs money. `confirmResend` asks before sending it again if the first try may have worked. */
+/** A mail that costs money. If the first try may have worked, `confirmResend` asks the user before a second one. */
 export interface PaidMail {
   letter: Letter
   confirmResend: () => Promise<boolean>
@@ -168,12 +168,12 @@ export const sendToRandomCompanies = (
   )
 }
 
-/** Mail counts: `list` has those of each member, for administrators; `selfList` those of the user, for others. */
+/** Numbers of sent mails. Administrators get `list`, with an array for each member; other users get `selfList`. */
 export interface CountsByMember<Count> {
   list?: Count[][]
   selfList?: Count[]
 }
-/** Loads the mail counts per day between two timestamps. `own`: only those of the user, even for administrators. */
+/** Loads the numbers of sent mails per day. `own`: only the user's own mails, even if the user is an administrator. */
 export const askMailCountsByDay = (own: boolean, from: number, to: number) =>
   server.get<CountsByMember<DayCount>>(
     own ? uri`/epcmail/count/day/user/${from}/${to}` : uri`/epcmail/count/day/${from}/${to}`,
@@ -183,7 +183,7 @@ export const askMailCountsByIndustry = (own: boolean) =>
 
 // ---- Plans ----
 
-/** Checks whether a member, or by default the user, may use prospecting. If not, the response is a refusal. */
+/** Checks whether the user, or the member with this `uid`, may use prospecting. If not, the request is refused. */
 export const askProspectingAccess = (uid?: Id) =>
   server.get(uid === undefined ? '/epcorder/identity' : uri`/epcorder/identity/${uid}`)
 

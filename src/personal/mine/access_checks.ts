@@ -9,7 +9,7 @@ import { askStore } from '../../shop/api'
 import { ALREADY_PAID, deliverPendingPurchases } from '../../trade/payment/payment_delivery'
 import { storeState } from '../../trade/store/state'
 
-/** Data for the access checks, from the last load of the "mine" tab. Whatever is missing is loaded at the tap. */
+/** Data for the access checks, loaded by the "mine" tab. Missing data are loaded when the user taps an entry. */
 export interface AccessInfo {
   is_company?: boolean
   roles?: Role[]
@@ -72,7 +72,7 @@ export function useAccessChecks(info: AccessInfo) {
 
   async function isCompany(question = '请先完成实名认证或实名认证升级'): Promise<boolean> {
     let certified: OrNotKnown<boolean> | undefined = info.is_company
-    // If the answer was "no", it is checked again: the user may have been certified since.
+    // "Not certified" may be out of date, because the company can be certified at any time. So the app checks again.
     if (!certified) {
       const user = await resultFor(askSignedInUser())
       certified = user === NOT_KNOWN ? NOT_KNOWN : certificationKind(user) === 'company'
@@ -116,7 +116,7 @@ export function useAccessChecks(info: AccessInfo) {
     await checkAuthority(key)
   }
 
-  /** Opens a screen that requires an open store. */
+  /** Opens a screen if the user has an open store. Otherwise, offers the missing step, such as opening a store. */
   async function getStoreJurisdiction(target: PathWithoutQuery): Promise<void> {
     const signedIn = await isSignedIn()
     if (signedIn === NOT_KNOWN) return

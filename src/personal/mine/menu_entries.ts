@@ -28,7 +28,7 @@ import { type AccessInfo, useAccessChecks } from './access_checks'
 export interface MenuEntry {
   label: string
   icon: LucideIcon
-  /** Key of the remote switch that can disable the entry. */
+  /** Key of the switch in the remote configuration that can disable the entry. */
   key?: string
   go: () => unknown
   /** The kind of unread records that mark the entry as "new". */
@@ -126,7 +126,7 @@ export function useMenuEntries(info: AccessInfo) {
     buyer,
     seller,
     tools,
-    /** The same tools for the seller's view, where the remote switches don't apply to them. */
+    /** The tools in the seller's view, where the remote configuration can't disable them. */
     sellerTools: tools.map((entry) => ({ ...entry, key: undefined })),
   }
 }

@@ -14,6 +14,6 @@ test.each([
 test.each([
   [123, '您购买的编号为：123的平台服务已经完成'],
   [1234, '您购买的编号为：1234的平台服务已经完 ...'],
-])('the text about service %i has at most twenty characters', (id_ref, body) =>
+])('the text about service %i is cut off after twenty characters', (id_ref, body) =>
   expect(noticeBody({ type_msg: 23, id_ref, text: '<b>unused</b>' })).toBe(body),
 )

@@ -4,7 +4,7 @@ import type { PathWithoutQuery } from '../../shell/routes'
 /** A message from the marketplace to the user, for example about an order. */
 export interface Notice {
   id: number
-  /** The subject, which also decides what the notice opens: see `noticeKind`. */
+  /** Code for the subject. It also decides which screen the notice opens: see `noticeKind`. */
   type_msg: number
   /** The `id_order` of an order, or the number of a bought service. */
   id_ref: number | string
@@ -19,8 +19,8 @@ export interface Notice {
 interface Kind {
   subject: 'order' | 'bargain' | 'enquiry' | 'quotation' | 'certification' | 'service' | 'news' | 'other'
   /**
-   * What "查看详情" opens: a screen or, for "order", the one for the order's current state. Without it, the tap only marks
-   * the notice as read.
+   * Target of the button "查看详情": a screen or, for "order", the screen for the order's current state. Without a target,
+   * the button only marks the notice as read.
    */
   way?: PathWithoutQuery | 'order'
 }
@@ -52,7 +52,7 @@ export function noticeKind({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undef
 export const noticeTitle = ({ type_msg, content_msg }: Notice): string =>
   type_msg === 23 ? '平台服务完成!' : content_msg && `${content_msg}!`
 
-/** Returns the text of a notice as HTML. The app writes the text about services itself. */
+/** Returns the text of a notice as HTML. For services (type 23), the app writes its own text. */
 export function noticeBody({ type_msg, id_ref, text }: Pick<Notice, 'type_msg' | 'id_ref' | 'text'>): string {
   if (type_msg !== 23) return text ?? ''
   const sentence = `您购买的编号为：${id_ref}的平台服务已经完成`

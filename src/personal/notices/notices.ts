@@ -25,14 +25,14 @@ export function useNotices(read: Notice['state_msg']) {
     return { rows: all.filter(noticeKind).map((notice) => shallowReactive(notice)), last: true }
   }
 
-  /** Marks a notice about a rejected lot as read once no reasons for the rejection are left. The notice isn't shown. */
+  /** Marks a hidden notice about a rejected lot as read, unless the lot still has reasons for rejection. */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
     const rejected = await askRejectionReasons(id_ref)
     const response = rejected?.res === 's' && !rejected.data?.length ? await markRead(id) : rejected
     if (response && response.res !== 's') void screen.showLoadError(errorTextOf(response))
   }
 
-  // A list can also arrive later than expected: after a lost response, it is requested again automatically.
+  // Adds cards whenever `rows` change, not only after `reload`: an automatic retry can also load the rows.
   watch(rows, () => {
     stop()
     shown.value = FIRST

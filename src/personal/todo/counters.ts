@@ -30,7 +30,7 @@ export interface TodoCounter {
   words: [before: string, after: string]
   link: string
   count: () => Promise<ApiResponse<number> | undefined>
-  /** The list whose access is checked before its screen opens. */
+  /** The screen `way` opens only if the server lets the user load this list. */
   guardedList: GuardedList
   way: PathWithoutQuery
   /** Shown only to members of certified companies. */

@@ -16,17 +16,17 @@ const MAX_WAIT = 2_500
 
 export interface CertificationState {
   certified: boolean
-  /** State of the application, as in `identify_state` (certification by bank transfer). Undefined: no application. */
+  /** State of the application, with the codes of `TransferApplication.identify_state`. Undefined: no application. */
   applicationState?: number
   /** The screen where the user can continue the certification. */
   way: PathWithoutQuery
 }
-/** Converts the partner bank's application states to `applicationState`. All others are drafts (-2). */
+/** Maps the partner bank's codes for "in review" and "refused" to `applicationState`. All others become -2 (draft). */
 const STATES: Record<string, number> = { 20: 2, 40: -1 }
 
 /**
- * Loads whether the user's company is certified, or the state of its application: by bank transfer, or through the
- * partner bank.
+ * Loads whether the user's company is certified. If not, loads the state of its application. Companies apply
+ * either for certification by bank transfer or for certification through the partner bank.
  */
 async function askCertification(): Promise<OrNotKnown<CertificationState>> {
   const state = await askCertState()

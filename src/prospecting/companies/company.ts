@@ -14,7 +14,7 @@ export interface Contact {
   email?: string | null
 }
 
-/** A prospect: a company that may need the user's parts. If it also has a store here, that is a separate record. */
+/** A company that may need the user's parts. Its store on the marketplace, if it has one, is a separate record. */
 export interface Prospect {
   id: Id
   name: string

@@ -5,7 +5,7 @@ import type { Id } from './company'
 /** Price of a mail to one address, in 1/1,000 yuan. A company that the server picks at random counts as one address. */
 export const MAIL_PRICE = 50
 
-/** The user can send a mail to one of these numbers of random companies. */
+/** Numbers of random companies that the user can choose from for a group mail. */
 export const RANDOM_COMPANY_COUNTS = [100, 200, 500] as const
 
 /**
@@ -19,11 +19,11 @@ export interface GroupMail extends Partial<Industry>, RegionFilter {
   type?: 'xuanzhong' | 'suiji'
   list: { id: Id; id_mail?: Id }[]
   num?: number
-  /** True: companies that got a mail in the last seven days are left out. `list` no longer contains them. */
+  /** True: companies that got a mail in the last seven days are left out. `list` is already without them. */
   youxian?: boolean
   /** The search text or filter by which the companies were found, for display. */
   str?: string
-  /** "center": the mail centre has removed duplicate companies, and the next screen tells the user so. */
+  /** Set by the mail centre, which removes duplicate companies: the next screen then tells the user about this. */
   url?: 'center'
   where?: 'search'
 }

@@ -3,7 +3,7 @@ import { countMails, type DayCount, lastMonths, mailsByIndustry } from './mail_c
 
 const at = (year: number, month: number, day: number, hour = 0) => +new Date(year, month - 1, day, hour)
 
-test('the list of months ends with today, even on the 31st', () => {
+test('the current month, up to today, and the five months before it are listed, even on the 31st', () => {
   const months = (now: number) => lastMonths(now).map(({ year, month, days }) => [year, month, days])
   expect(months(at(2026, 2, 1, 9))).toEqual([
     [2026, 2, 1],

@@ -4,7 +4,7 @@ import { type ApiResponse, listOf } from '../../shell/server'
 import { askRecipients } from '../api'
 import type { Id } from '../companies/company'
 
-/** A sent mail in the list of the server. For a group mail (one mail to many companies), `id_company_recv` is 0. */
+/** A sent mail, as the server lists it. For a group mail (one mail to many companies), `id_company_recv` is 0. */
 export interface MailRecord {
   id_task: Id
   id_company_recv: Id
@@ -37,7 +37,7 @@ export interface SentMail extends MailRecord {
   coming?: Promise<ApiResponse | undefined>
 }
 
-/** Number of mails sent since the app started, even without a response. When it grows, the mail centre reloads. */
+/** Number of mails sent since the app started, even if the response was lost. Each new one reloads the mail centre. */
 export const sentMailCount = ref(0)
 
 let count = 0

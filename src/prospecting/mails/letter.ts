@@ -6,7 +6,7 @@ import { type Letter, letterOf } from './templates'
 
 /**
  * Form for writing a mail or a mail template. `end` is appended to the error texts for an empty subject or text. `to`
- * is the error text if no recipients are selected; without it, none are needed.
+ * is the error text for missing recipients; forms without `to` need no recipients.
  */
 export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) {
   const screen = useScreen()

@@ -9,7 +9,7 @@ export interface Template extends Letter {
   id: number | string
 }
 
-/** Number of mail templates that a user can save. */
+/** Maximum number of mail templates per user. */
 export const MOST_TEMPLATES = 3
 
 /** Returns the subject and text of a stored mail or template for editing, without HTML tags in the text. */

@@ -22,7 +22,7 @@ export interface DrawnChart {
   end: () => void
 }
 
-/** Draws a chart that never changes. `chart_values.vue` lies on top and shows the values that the user touches. */
+/** Draws a static chart. `chart_values.vue` lies on top of it and shows the values of the day that the user touches. */
 export function drawChart(element: HTMLElement, trend: Trend, shape: ChartShape, average: boolean): DrawnChart {
   const { days, lines } = trend
   const { fontFamily } = getComputedStyle(element)

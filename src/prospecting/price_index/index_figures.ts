@@ -42,7 +42,7 @@ export const searchTrend = (counts: SearchCount[]): Trend => ({
   ],
 })
 
-/** Returns the price line. Days without a price are left out, because the line would drop to zero there. */
+/** Returns the line of the price chart. Leaves out days without a price, where the line would drop to zero. */
 export function priceTrend(points: PricePoint[]): Trend {
   const known = points.filter(({ price }) => Number(price) > 0)
   return {

@@ -24,7 +24,7 @@ const DAY = 86_400_000
 /** Timestamps up to this one, in January 2010, mean that the date is unknown. */
 const UNKNOWN_UNTIL = 1_262_306_692_000
 
-/** Returns the age of a price: "今天", "2天内" or "7天内", then the date. Empty if the date is unknown. */
+/** Returns the age of a price: "今天", "2天内", "7天内" or, if it is older, the date. Empty if the date is unknown. */
 export function offerAge(date_p: number | string | null | undefined, now = s_time()): string {
   const time = Number(date_p)
   if (!(time > UNKNOWN_UNTIL)) return ''

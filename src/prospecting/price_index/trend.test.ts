@@ -68,7 +68,7 @@ test.each([
   [[5, 5], '与均价持平'],
   [[5], undefined],
   [[], undefined],
-])('the last price of %j gets the label %s', (values, words) => {
+])('the label for the prices %j compares the last one with the average: %s', (values, words) => {
   expect(priceVerdict(values)?.words).toBe(words)
 })
 
