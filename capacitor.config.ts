@@ -6,8 +6,8 @@ export default {
   webDir: 'dist',
   backgroundColor: '#ffffff',
   plugins: {
-    // The app sends its session in a header of each request. Cookies from the servers would be sent besides or instead,
-    // even after a sign-out. (iOS also stores cookies of requests elsewhere; `tools/phone_shell.mjs` turns that off.)
+    // Turns off cookies. The app itself sends its session in a header of each request. A stored cookie could add
+    // another session or replace the app's, even after a sign-out. (iOS: see also `tools/phone_shell.mjs`.)
     CapacitorCookies: { disabled: true },
     // The page extends below the phone's status bar and navigation bar; its CSS keeps their space free. `LIGHT` gives
     // the bars dark icons even in dark mode, because the app's background is always light.

@@ -8,8 +8,8 @@ import vue from 'eslint-plugin-vue'
 const LAYERS = ['settings', 'look', 'platform', 'shell', 'common', 'trade']
 
 /**
- * Checks the imports in `src/`. A layer may import only from itself and from lower layers. From another feature folder, a
- * feature may import only `api.ts`. Only `screens.ts` may import screens.
+ * Checks the imports in `src/`. A layer may import only from itself and from lower layers. From another feature folder,
+ * a feature may import only `api.ts`. Only `screens.ts` may import screens.
  */
 const importRule = {
   create({ filename, report }) {
@@ -41,8 +41,8 @@ const importRule = {
 }
 
 /**
- * Finds requests and dialogs that the action of a tap awaits without `ifStillHere`. The action would continue after the
- * user has left the screen. Also finds them inside `latest(…)` and `showLoadingWhile(…)`.
+ * Finds tap actions that await a request or a dialog without `screen.ifStillHere`. They would continue after the user
+ * has left the screen. Also finds such requests and dialogs inside `latest(…)` and `showLoadingWhile(…)`.
  */
 const AWAIT_WITHOUT_IF_STILL_HERE = {
   selector:

@@ -2,7 +2,7 @@
 import 'vue'
 
 declare module 'vue' {
-  /** Attributes that components pass on to their root element. The types of library components lack them. */
+  /** Attributes that templates may set on every component. The types of library components lack them. */
   interface ComponentCustomProps {
     role?: string
     inert?: boolean
@@ -18,7 +18,7 @@ declare global {
   interface Window {
     /** The last tap on a button or field before Vue had started. Stored by `index.html`, repeated by `main.ts`. */
     early?: MouseEvent
-    /** Exists only in the phone apps, which define it before the page's own scripts run. */
+    /** Capacitor's global object. Only the phone apps have it; they define it before the page's own scripts run. */
     Capacitor?: { isNativePlatform(): boolean; getPlatform(): 'ios' | 'android' | 'web' }
   }
 

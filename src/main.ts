@@ -16,7 +16,7 @@ let otherScreens: Promise<void> | undefined
 
 /**
  * Loads and registers all screens except the assistant's, and loads their shared CSS. Called after the first paint, or
- * earlier if a link leads to one of these screens.
+ * earlier if the app opens with one of these screens.
  */
 const loadOtherScreens = (): Promise<void> =>
   (otherScreens ??= retryImport(() => import('./screens')).then(({ registerScreens }) => registerScreens()))
@@ -28,7 +28,7 @@ async function start(): Promise<void> {
   await storage.open()
   restoreSession() // before any screen sends a request
   if (location.hash || document.documentElement.matches('.elsewhere')) {
-    if (store.head.userkey) void renewSession() // requests refused meanwhile are sent again by `retryAfterRenewal`
+    if (store.head.userkey) void renewSession() // not awaited: `retryAfterRenewal` repeats requests refused meanwhile
     await loadOtherScreens()
   }
   startNavigation()
@@ -83,8 +83,8 @@ function hydrateStartScreen(): void {
     field.value = typedText
     for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))
   }
-  // The original event has the tap's position, which the tap guard needs to notice a second tap in the same place.
+  // Repeats the original event, not a copy: `tap_guard.ts` needs its position to notice a second tap in the same place.
   window.early?.target!.dispatchEvent(window.early)
 }
 
-void asUserAction(start()) // the user waits for the first screen, so the tap guard lets it take taps at once
+void asUserAction(start()) // makes `tap_guard.ts` accept taps on the first screen at once

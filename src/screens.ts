@@ -39,7 +39,7 @@ const personalScreens: Record<Exclude<Path, keyof typeof mallScreens | keyof typ
   ...common,
 }
 
-/** What the app does after a payment to deliver the purchase, by kind of sale. */
+/** Functions that deliver a purchase after its payment, keyed by kind of sale. */
 const DELIVERIES: DeliveryHandlers = {
   storePackage: async (_, checkSuccess) => checkSuccess(await flushRole()) && reloadRoles(),
   prospecting: async () => reloadRoles(),
@@ -52,7 +52,7 @@ export function registerScreens(): void {
   setDeliveryHandlers(DELIVERIES)
 }
 
-/** Reloads the user's roles, which the purchase has changed. Doesn't wait for the response, and always returns true. */
+/** Reloads the user's roles, which the purchase has changed. Returns true at once: the purchase counts as delivered. */
 function reloadRoles(): true {
   void askRoles()
   return true

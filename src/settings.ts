@@ -21,13 +21,13 @@ export const settings = {
   /** Path on the file host: a PDF manual that users can download on the mall's start screen. */
   selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
-  /** Service that returns the device's public IP address, which some WeChat payments need. Empty: the web host's own. */
+  /** Service that returns the device's public IP address, needed for some WeChat payments. Empty: the web host. */
   ipAddressService: env.VITE_ADDRESS_SERVICE ?? '',
 
   /** The app's page in the app store. */
   appStorePage: env.VITE_STORE_PAGE ?? '/store',
 
-  /** Text that is shared by the screen on which users can try sharing to WeChat. */
+  /** The text that `personal/share.vue` shares, a test screen for sharing to WeChat. */
   sharedWords: env.VITE_SHARED_WORDS ?? 'Kalvo：电子元器件，询价到收货都在这里',
 
   /** The mini program (an app inside WeChat) that opens a shared store. `page`: the web page for users without it. */
@@ -54,23 +54,29 @@ export const settings = {
   bank: env.VITE_BANK ?? '南湾银行',
   bankPhone: env.VITE_BANK_PHONE ?? '400-000-9000',
 
-  // Auction rules are stored on the servers as numbered parameters, in minutes. These are the ids of the parameters.
+  // The servers store the auction rules as parameters, in minutes. These settings are the ids of the parameters.
 
-  /** Id of the server parameter: how close to an auction's end a bid must be to postpone the end. */
+  /** Id of the server parameter N: a bid in the last N minutes of an auction postpones its end. */
   lateBidsParameter: env.VITE_LATE_BIDS ?? '439474201711742976',
-  /** Id of the server parameter: how long before an auction bidders can no longer pay a deposit. */
+  /** Id of the server parameter N: bidders can pay a deposit until N minutes before the auction. */
   depositStopParameter: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
-  /** Id of the server parameter: how long the platform needs to find a deposit that a bidder has transferred. */
+  /** Id of the server parameter N: the platform confirms a deposit about N minutes after the bank transfer. */
   depositFoundParameter: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
-  /** Id of the server parameter: how long before its start a seller must schedule an auction. */
+  /** Id of the server parameter N: a seller must schedule an auction at least N minutes before its start. */
   shelfLeadParameter: env.VITE_SHELF_LEAD ?? '439474201708072960',
-  /** Id of the server parameter: the durations that a seller can choose for an auction. */
+  /** Id of the group of server parameters with the auction durations, in minutes, that a seller can choose from. */
   shelfDurationsParameter: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
-  /** Id of the server parameter: the delivery time that the app suggests to the seller of a lot. */
+  /** Id of the server parameter with the delivery time, in minutes, that the app suggests to the seller of a lot. */
   deliveryTimeParameter: env.VITE_DELIVERY_TIME ?? '439711268799778816',
-  /** Id of the server parameter: how long before an auction the sale of accompanied viewings of the lot ends. */
+  /**
+   * Id of the server parameter N: until N minutes before an auction, buyers can order a viewing of the lot together
+   * with an employee of the platform.
+   */
   accompaniedStopParameter: env.VITE_ACCOMPANIED_STOP ?? '469505333790629888',
-  /** Id of the server parameter: how long before an auction the sale of viewings by the platform's employees ends. */
+  /**
+   * Id of the server parameter N: until N minutes before an auction, buyers can order a viewing in which an employee of
+   * the platform looks at the lot for them.
+   */
   viewingStopParameter: env.VITE_VIEWING_STOP ?? '469873710207983616',
 
   /**

@@ -29,7 +29,8 @@ export async function build(outDir) {
     html = html.replace(pattern, replacement)
   }
   replace(/<div id="app">/, (div) => div + start)
-  // The browser loads the script at once, but runs it only after the first paint. If that fails, it retries every second.
+  // The browser loads the script at once, but runs it only after the first paint. If loading fails, the
+  // page retries every second.
   replace(
     /<script type="module" crossorigin src="(.*?)"><\/script>/,
     `<link rel="modulepreload" crossorigin href="$1" />
@@ -50,7 +51,7 @@ export async function build(outDir) {
     const path = join(outDir, 'assets', name)
     let text = readFileSync(path, 'utf8')
     // `allFunctionsCalledOnLoad` makes Chrome compile the whole file in the background, not each function at its first
-    // call. That is faster for screens and their shared code. Libraries are left out, because only parts of them are used.
+    // call. That is faster for screens and their shared code, but not for libraries, of which only parts are used.
     if (name.endsWith('.js') && (text.length < MAX_SCREEN_LENGTH || /^(index|pieces)-/.test(name)))
       writeFileSync(path, (text = `//# allFunctionsCalledOnLoad\n${text}`))
     writeFileSync(`${path}.br`, brotliCompressSync(text))

@@ -12,7 +12,7 @@ export function lay(platform, createIcons = () => {}) {
   const exists = existsSync(platform)
   if (exists && !(existsSync(versionFile) && read(versionFile) === majorVersion)) {
     console.error(
-      `The folder ${platform}/ was made with another version of Capacitor. Save your own files from it, delete it, and run this again.`,
+      `The folder ${platform}/ was made with another version of Capacitor. Back up your own changes in it, delete the folder, and run this command again.`,
     )
     process.exit(1)
   }
@@ -21,8 +21,8 @@ export function lay(platform, createIcons = () => {}) {
   writeFileSync(versionFile, majorVersion)
   if (!exists) createIcons()
 
-  // Deletes the compressed files, which only web servers use. With them, Android's build fails: it takes `x.js.gz` for a
-  // second `x.js`.
+  // Deletes the compressed files, which only web servers use. With them, Android's build fails: it takes `x.js.gz` for
+  // a second `x.js`.
   const folder = { android: 'android/app/src/main/assets/public', ios: 'ios/App/App/public' }[platform]
   for (const name of readdirSync(folder, { recursive: true })) if (/\.(br|gz)$/.test(name)) rmSync(`${folder}/${name}`)
 
@@ -37,9 +37,9 @@ function patchAndroid(version, buildNumber) {
   patch(gradle, /versionCode \d+/, `versionCode ${buildNumber}`)
   patch(gradle, /versionName ".*"/, `versionName "${version}"`)
 
-  // Keeps the user's session out of cloud backups and out of transfers to a new phone. For transfers, Android 12 and later
-  // need a rule for each storage area. `requestLegacyExternalStorage` and the two permissions below are for Android 10 and
-  // earlier, where the app couldn't save files in the user's folders without them.
+  // Keeps the user's session out of cloud backups and out of transfers to a new phone. For transfers, Android 12 and
+  // later need a rule for each storage area. `requestLegacyExternalStorage` and the two permissions below are for
+  // Android 10 and earlier, where the app couldn't save files in the user's folders without them.
   const manifest = 'android/app/src/main/AndroidManifest.xml'
   patch(
     manifest,
@@ -96,8 +96,8 @@ function patchIos(version, buildNumber) {
   patch(project, /CURRENT_PROJECT_VERSION = .*;/g, `CURRENT_PROJECT_VERSION = ${buildNumber};`)
   patch(project, /MARKETING_VERSION = .*;/g, `MARKETING_VERSION = ${version};`)
 
-  // iOS ends an app that opens the camera or the photos without a text that explains why. The settings about documents and
-  // file sharing let the user see the files that the app has saved. `Light` turns off the dark mode.
+  // iOS ends an app that opens the camera or the photos without a text that explains why. The settings about documents
+  // and file sharing let the user see the files that the app has saved. `Light` turns off the dark mode.
   patch(
     'ios/App/App/Info.plist',
     '</dict>\n</plist>',
@@ -158,13 +158,13 @@ ${reason('FileTimestamp', 'C617.1')}
 </plist>
 `,
   )
-  // Adds that file to the Xcode project: copies each line that mentions `config.xml`, with the new name and a new id.
+  // Adds `PrivacyInfo.xcprivacy` to the Xcode project: copies each line about `config.xml`, with a new name and id.
   const addCopy = (line) =>
     line + line.replaceAll('config.xml', 'PrivacyInfo.xcprivacy').replaceAll('2FAD976', '2FAD977')
   if (!read(project).includes('PrivacyInfo')) patch(project, /^.* config\.xml .*\n/gm, addCopy)
 }
 
-/** Returns the declaration of one kind of system function. `code`: Apple's code for the reason why the app uses it. */
+/** Returns an entry of `PrivacyInfo.xcprivacy`: a kind of system function, and Apple's code for why the app uses it. */
 function reason(kind, code) {
   return `		<dict>
 			<key>NSPrivacyAccessedAPIType</key>

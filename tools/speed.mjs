@@ -1,6 +1,6 @@
-// Measures the app's speed on a processor as slow as a phone's, and prints the results with their limits. This is no test,
-// because the results depend on the machine, which should be idle. `npm run speed -- start` measures only the start; the
-// other parts are `screens`, `scrolling` and `bidding`.
+// Measures the app's speed on a processor as slow as a phone's, and prints the results with their limits. This is no
+// test, because the results depend on the machine, which should be idle. `npm run speed -- start` measures only the
+// start; the other parts are `screens`, `scrolling` and `bidding`.
 import { installPackages } from './setup.mjs'
 
 installPackages()

@@ -1,5 +1,5 @@
-// `npm test` runs the type check, the linter and all tests. `npm test -- mall` runs only the test files whose names contain
-// "mall", without the other checks.
+// `npm test` runs the type check, the linter and all tests. `npm test -- mall` runs only the test files whose names
+// contain "mall", without the other checks.
 import { spawn } from 'node:child_process'
 import { installPackages } from './setup.mjs'
 
@@ -14,7 +14,7 @@ const run = (name, args, stdio) =>
     for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => (output += text))
     child.on('close', (status) => done({ output, succeeded: status === 0 }))
   })
-// The checks run beside the tests. Their output is printed at the end, so that it doesn't mix with the tests' output.
+// The type check and the linter run at the same time as the tests. Their output is printed after that of the tests.
 const check = (name, ...args) => (filters.length ? [] : [run(name, args, 'pipe')])
 const checks = [...check('vue-tsc', '--noEmit'), ...check('eslint', '.', '--max-warnings=0')]
 const tests = await run('vitest', ['run', ...filters], 'inherit')

@@ -23,7 +23,7 @@ function showBid(bid) {
   return new Promise((done) => {
     const check = () =>
       requestAnimationFrame(() => {
-        // This message arrives after the frame has been painted.
+        // Checks in a message event, because these run after the frame has been painted.
         const { port1, port2 } = new MessageChannel()
         port1.onmessage = () => (document.body.textContent.includes(price) ? done(performance.now() - start) : check())
         port2.postMessage(0)
@@ -58,13 +58,13 @@ export async function measureBidding() {
   await hidden.evaluate((style) => style.remove())
   const countdown = (await measureLoad(page, client)) - loadWithoutCountdown
   console.log(`auction countdown: ${(countdown * 100).toFixed(1)} % of the processor (limit 2)`)
-  const places = {
-    'at the top': () => {},
-    'over the list': () => page.getByText('竞买号', { exact: true }).last().scrollIntoViewIfNeeded(),
-    'with the offer box open': () => page.getByRole('button', { name: '点击报价' }).last().click(),
+  const states = {
+    'page at the top': () => {},
+    'page at the list of bids': () => page.getByText('竞买号', { exact: true }).last().scrollIntoViewIfNeeded(),
+    'bid sheet open': () => page.getByRole('button', { name: '点击报价' }).last().click(),
   }
   let price = Number(last.price_bid)
-  for (const [place, prepare] of Object.entries(places)) {
+  for (const [state, prepare] of Object.entries(states)) {
     await prepare()
     await page.waitForTimeout(1_500)
     const times = []
@@ -73,7 +73,7 @@ export async function measureBidding() {
       times.push(await page.evaluate(showBid, { ...last, price_bid: price, ltm_bid: Date.now() }))
       await page.waitForTimeout(700)
     }
-    console.log(`a new bid ${place}: shown after ${share(times, 0.5).toFixed(0)} ms (limit 50)`)
+    console.log(`new bid, ${state}: shown after ${share(times, 0.5).toFixed(0)} ms (limit 50)`)
   }
   await end()
 }

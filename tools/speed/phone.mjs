@@ -13,7 +13,7 @@ import { findBrowser } from '../setup.mjs'
 
 const dir = mkdtempSync(join(tmpdir(), 'kalvo-speed-'))
 
-// The empty page is inside the project, so that it uses the same version of Vue.
+// Creates the empty page inside the project, so that it uses the same version of Vue as the app.
 const empty = join('node_modules', '.empty-page')
 mkdirSync(empty, { recursive: true })
 writeFileSync(

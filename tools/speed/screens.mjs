@@ -41,8 +41,8 @@ async function openEach(addresses) {
 }
 
 /**
- * Measures how fast all screens except the tabs and the sign-in screen open, for the first and for the second time. Then
- * opens them once more, to find out whether closed screens leave elements or event listeners in memory.
+ * Measures how fast all screens except the tabs and the sign-in screen open, for the first and for the second time.
+ * Then opens them once more, to find out whether closed screens leave elements or event listeners in memory.
  */
 export async function measureScreens() {
   const paths = [...readFileSync('src/shell/routes.ts', 'utf8').matchAll(/^ {2}'(.+?)':/gm)]

@@ -5,8 +5,8 @@ const SPEEDS = [1_000, 3_000] // pixels per second: slow scrolling while reading
 const SECONDS = 3
 
 /**
- * The lists to measure: the test user, the screen, a part of the URL from which it loads the rows, and the field with a
- * row's id if all ids must differ.
+ * The lists to measure. For each: the test user, the screen's route, a part of the URL that the rows are loaded from,
+ * and the field with the rows' ids, unless rows may have the same id.
  */
 const LISTS = {
   sellers: ['buyer', '/moduleIC/pages/list/ic_search?code=STM32F103C8T6', '/anon/ic/query/pc'],
@@ -27,8 +27,8 @@ function lengthen(response, key) {
 }
 
 /**
- * Scrolls the page. Returns how many frames per second were shown (`rate`) and how many frames had blank parts (`torn`).
- * Reads this from the browser's trace: the browser scrolls in a thread of its own, so the page can't measure it.
+ * Scrolls the page. Returns how many frames per second were shown (`rate`) and how many frames had blank parts
+ * (`torn`). Reads both from the browser's trace: the page itself can't measure them, because another thread scrolls.
  */
 async function scroll(page, client, speed) {
   const browser = page.context().browser()
@@ -69,7 +69,7 @@ export async function measureScrolling() {
     for (const speed of SPEEDS) {
       const { rate, torn } = await scroll(page, client, speed)
       console.log(
-        `list of ${ROWS} ${name}, scrolled at ${speed} pixels a second: ${rate.toFixed(1)} frames a second (aim 60), ${torn} with a blank part (aim 0)`,
+        `list of ${ROWS} ${name}, scrolled at ${speed} pixels a second: ${rate.toFixed(1)} frames a second (aim 60), ${torn} frames with blank parts (aim 0)`,
       )
     }
     await end()

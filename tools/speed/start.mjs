@@ -3,8 +3,8 @@ import { app, emptyPage, phone, share } from './phone.mjs'
 const ROUNDS = 25
 
 /**
- * Opens a page. Returns the times in ms until it shows the text (`shownAt`) and until it reacts to taps (`readyAt`), and
- * the size in KiB of the scripts that were loaded before it showed the text (`script`).
+ * Opens a page. Returns the times in ms until it shows the text (`shownAt`) and until it reacts to taps (`readyAt`),
+ * and the size in KiB of the scripts that were loaded before it showed the text (`script`).
  */
 async function measurePage(address, text) {
   const { page, end } = await phone()
@@ -39,8 +39,8 @@ async function measurePage(address, text) {
 }
 
 /**
- * Compares the app's start with that of an empty Vue page. Measures the two alternately, because the speed of the machine
- * changes over time.
+ * Compares the app's start with that of an empty Vue page. Measures the two alternately, because the speed of the
+ * machine changes over time.
  */
 export async function measureStart() {
   const rounds = []
@@ -54,7 +54,11 @@ export async function measureStart() {
       rounds.map((round) => round[key]),
       0.5,
     )
-  console.log(`start screen: shown after ${median('stands').toFixed(2)} times the time of an empty page (limit 1.25)`)
-  console.log(`  responds to taps after ${median('lives').toFixed(2)} times that time (limit 1.75)`)
-  console.log(`  ${median('script').toFixed(0)} KiB of script loaded before it is shown (limit 60)`)
+  console.log(
+    `start screen: takes ${median('stands').toFixed(2)} times as long to appear as an empty page (limit 1.25)`,
+  )
+  console.log(
+    `  responds to taps after ${median('lives').toFixed(2)} times the time that the empty page takes to appear (limit 1.75)`,
+  )
+  console.log(`  ${median('script').toFixed(0)} KiB of scripts loaded before it appears (limit 60)`)
 }
