@@ -3,7 +3,7 @@ import type { Address } from '../../src/trade/order/address'
 import { addressesOf } from '../world/addresses'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** The address book that a company's members share. */
+/** The address book, which all members of a company share. */
 export function addressRoutes(app: Hono, world: World): void {
   const idOf = (c: Context) => Number(c.req.param('id'))
   const known = (person: Person, id: number) => addressesOf(world, person).find((one) => one.id === id)
@@ -16,7 +16,7 @@ export function addressRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Takes over what was written. A new default takes the place of the old one. */
+  /** Copies the sent fields into an address. If it becomes the default, the former default loses its mark. */
   function save(person: Person, address: Address, sent: Record<string, unknown>): Address {
     const text = (name: 'uname' | 'phone' | 'address' | 'id_division' | 'address_text') =>
       String(sent[name] ?? address[name])
@@ -41,7 +41,7 @@ export function addressRoutes(app: Hono, world: World): void {
     return withSignedIn(c, world, (person) => {
       if (missing(sent)) return refuseWith(c, missing(sent))
       const own = addressesOf(world, person)
-      // The only one is the default, or the address book would send who has just written it away without any.
+      // The first address becomes the default. The address book preselects it, so the user can confirm it at once.
       const address = save(person, { id: world.newId() } as Address, own.length ? sent : { ...sent, is_default: 1 })
       own.push(address)
       return ok(c, address)

@@ -27,7 +27,6 @@ export function cartRoutes(app: Hono, world: World): void {
       return ok(c)
     })
   })
-  /** What kind of company a seller is. */
   app.get('/company/get/info/:id', (c) =>
     withSignedIn(c, world, () => {
       const company = world.companies.get(Number(c.req.param('id')))

@@ -10,7 +10,7 @@ import { heldQuantityOf, trades } from '../world/orders'
 import { accountOf, holderOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** How an order comes into being, and what a buyer asks before he makes one. */
+/** Creates orders, and answers the requests with which the app checks a new order. */
 export function orderCreationRoutes(app: Hono, world: World): void {
   app.get('/icorder/orders/quotation/:id', (c) =>
     withSignedIn(c, world, (person) => {
@@ -22,13 +22,13 @@ export function orderCreationRoutes(app: Hono, world: World): void {
       )
     }),
   )
-  /** A bare number: what paid orders already hold of a quotation. One that waits is counted by who asks. */
+  /** Returns how much of a quotation the paid orders contain. The app adds the unpaid order that it shows. */
   app.get('/icorder/total/quantity/quotation/:id', (c) => ok(c, heldQuantityOf(world, Number(c.req.param('id')))))
-  /** Another one: 0 when the seller's deposit would not cover an order of so many fen. */
+  /** Returns 1 if the seller's deposit covers an order of this amount (in fen), else 0. */
   app.get('/icorder/is/deposit/enough/:seller/:fen', (c) =>
     ok(c, covers(Number(c.req.param('seller')), Number(c.req.param('fen'))) ? 1 : 0),
   )
-  // A seller pays 3 % at most for breaking a contract.
+  // The highest penalty for a seller who breaks a contract is 3 % of the amount.
   const covers = (seller: number, fen: number) =>
     world.companies.has(seller) && accountOf(world, seller).deposit >= fen * 0.03
 
@@ -41,7 +41,7 @@ export function orderCreationRoutes(app: Hono, world: World): void {
       if (!quotation) return refuseWith(c, '报价单不存在')
       if (!to) return refuseWith(c, '请选择收货地址')
       const quantity = Number(line!.quantity)
-      // Only who bargains names a price.
+      // Only a counter-offer has a price of its own. Other orders get the price of the matching tier.
       const price = Number(sent.bargain) ? Number(line!.price) : (orderableTier(quotation, quantity)?.price ?? 0)
       if (!Number(sent.flag_force) && !covers(quotation.id_company, (price * quantity) / 100))
         return refuseWith(c, '店铺押金不足')

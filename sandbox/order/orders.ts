@@ -7,7 +7,7 @@ import { outsideBuyers } from '../world/outside_buyers'
 import { holderOf } from '../world/purses'
 import { ok, refuseWith, withSignedIn, type World } from '../world/world'
 
-/** Goes on with an order, when who asks has to do with it. */
+/** Calls `run` with an order if the signed-in user is its buyer or seller. */
 export const withTrade = (
   c: Context,
   world: World,
@@ -20,7 +20,7 @@ export const withTrade = (
     return side ? run(trade!, side) : refuseWith(c, '订单不存在')
   })
 
-/** Orders as both sides read them. */
+/** Lists and details of orders for both sides. Also deletes an order from one side's list, and marks orders as read. */
 export function orderRoutes(app: Hono, world: World): void {
   seedOrders(world)
 
@@ -28,7 +28,7 @@ export function orderRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, (person) => {
       const side = c.req.param('side') === 'buyer' ? 'buyer' : 'seller'
       const { state, state_main, bargain, page = 1, size = 6 } = c.req.query()
-      /** States that a side calls by one name are one to it: a price agreed on waits to be paid like any other. */
+      /** Returns a state's name as this side sees it. Lists are filtered by name, because states can share one. */
       const nameOf = (code: number) => orderState(side, code)
       const list = world
         .data(trades)
@@ -53,7 +53,7 @@ export function orderRoutes(app: Hono, world: World): void {
       ok(c, log.findLast(({ state_order }) => state_order === Number(c.req.param('state'))) ?? null),
     ),
   )
-  /** A list of which the first one counts. */
+  /** The response is a list, but an order has one counter-offer at most. */
   app.get('/icorder/bargains/:id', (c) => withTrade(c, world, ({ bargain }) => ok(c, bargain ? [bargain] : [])))
   app.get('/icorder/task/times', (c) => ok(c, STEP_TIME_LIMITS))
 
@@ -61,7 +61,8 @@ export function orderRoutes(app: Hono, world: World): void {
     withTrade(c, world, (trade, side) => {
       if (!mayDelete(side, trade.order.state_order)) return refuseWith(c, '该状态不能删除')
       if (isPaying(world, trade)) return refuseWith(c, '银行正在处理付款，请稍后再试')
-      if (isUnpaid(trade.order)) changeState(world, trade, 'cancelledByBuyer') // what is in no list of its buyer's can't be paid either
+      // An unpaid order is cancelled too, because its buyer could no longer find it to pay.
+      if (isUnpaid(trade.order)) changeState(world, trade, 'cancelledByBuyer')
       trade.deleted.push(side)
       return ok(c)
     }),
@@ -85,7 +86,7 @@ export function orderRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Where money goes that was transferred to the platform. */
+  /** Returns the company's bank account, to which the platform sends the money of orders that were paid by transfer. */
   app.get('/company/account', (c) =>
     withSignedIn(c, world, ({ company }) =>
       ok(
@@ -98,7 +99,7 @@ export function orderRoutes(app: Hono, world: World): void {
       ),
     ),
   )
-  /** The other side of a trade: a company, or somebody who has none. */
+  /** Returns the name and phone of the other side of a trade: a company, or a user without one. */
   app.get('/icbuyersaler/info/:id', (c) =>
     withSignedIn(c, world, () => {
       const id = Number(c.req.param('id'))

@@ -8,9 +8,9 @@ import { paymentOf, payOrder } from '../world/payments'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { withTrade } from './orders'
 
-/** How an order is paid. Its code comes to POST `/zjpay/pay/sms`, where those of top-ups come too. */
+/** Payment of orders. The SMS code for a card goes to `/zjpay/pay/sms`, which `wallet/account.ts` handles. */
 export function orderPaymentRoutes(app: Hono, world: World): void {
-  /** Goes on with an order that can be paid, and that the bank isn't at work on. */
+  /** Calls `run` with the buyer's order if it can be paid and the bank isn't processing a payment. */
   const withUnpaid = (c: Context, run: (trade: Trade) => Response, id?: unknown) =>
     withTrade(
       c,
@@ -32,12 +32,13 @@ export function orderPaymentRoutes(app: Hono, world: World): void {
         const started = payOrder(world, purchaseOf(trade), way, () => confirmPayment(world, trade))
         if (typeof started !== 'string') return ok(c, resultOf(started))
         const { id_buyer, money_order } = trade.order
-        world.after(3_000, () => ensureBalance(world, id_buyer, 'balance', money_order)) // once he has read what is wrong
+        // If the balance was too low, the sandbox tops it up after the user has read the error.
+        world.after(3_000, () => ensureBalance(world, id_buyer, 'balance', money_order))
         return refuseWith(c, started)
       }),
     )
   })
-  /** Under which number an order is paid once a payment of it has failed: here it keeps its own. */
+  /** Makes an order payable again after a failed payment. Unlike here, the real servers may change its number. */
   app.get('/icorder/repay/:id', (c) => withUnpaid(c, ({ order: { id_order } }) => ok(c, { id_order })))
   app.get('/icorder/paystate/:id', (c) =>
     withTrade(c, world, ({ order }) => {

@@ -12,7 +12,7 @@ import { photosOf } from '../world/photos'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { withTrade } from './orders'
 
-/** A step that one side may take in some states. What `run` answers says why not. */
+/** Makes a function that runs a step of an order if `who` may take it now. `run` may return an error message. */
 export const stepRunner =
   (world: World) =>
   (c: Context, who: Side, from: ReturnType<typeof isInState>, run: (trade: Trade) => string | void, id?: unknown) =>
@@ -27,11 +27,11 @@ export const stepRunner =
       id,
     )
 
-/** What buyer and seller do with a paid order until its goods have been received, and with one that is not paid yet. */
+/** Steps of an order until its goods are received: cancel, ship, receive, request a return or the money. */
 export function orderStepRoutes(app: Hono, world: World): void {
   const step = stepRunner(world)
 
-  // ---- The buyer ----
+  // ---- Steps of the buyer ----
 
   app.post('/icorder/apply/cacel/:id', (c) =>
     step(c, 'buyer', isInState('unpaid', 'agreed', 'paid'), (trade) => {
@@ -78,7 +78,7 @@ export function orderStepRoutes(app: Hono, world: World): void {
     )
   })
 
-  // ---- The seller ----
+  // ---- Steps of the seller ----
 
   app.post('/icorder/cancel/:id', (c) =>
     step(c, 'seller', isInState('paid', 'cancelling'), (trade) => {
@@ -104,15 +104,15 @@ export function orderStepRoutes(app: Hono, world: World): void {
     world.after(4_000, () => trade.log.at(-1) === here && changeState(world, trade, 'finished'))
   }
 
-  const plays = world.data(automaticActions)
-  plays.set('paid', ['seller', shipAnyhow])
-  plays.set('cancelling', ['seller', (_, trade) => changeState(world, trade, 'cancelledByBuyer')])
-  plays.set('shipped', ['buyer', receiveOrReturn])
-  // Other money comes by itself.
-  plays.set('received', ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
+  const actions = world.data(automaticActions)
+  actions.set('paid', ['seller', shipWithPhotos])
+  actions.set('cancelling', ['seller', (_, trade) => changeState(world, trade, 'cancelledByBuyer')])
+  actions.set('shipped', ['buyer', receiveOrReturn])
+  // Only if an order was paid by bank transfer, the seller must request his money.
+  actions.set('received', ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
 }
 
-/** Every second delivery is not what the absent buyer had ordered. */
+/** Lets an inactive buyer accept every second delivery, and return the others because of a wrong batch. */
 function receiveOrReturn(world: World, trade: Trade): void {
   const received = world.data(deliveries)
   if (++received.count % 2) return changeState(world, trade, 'received')
@@ -123,8 +123,8 @@ function receiveOrReturn(world: World, trade: Trade): void {
 const deliveries = () => ({ count: 0 })
 
 /**
- * The photos are the proof: of the waybill, which is the first of six groups, and of two more things at least. Says what
- * is missing.
+ * Returns an error if photos of a shipment are missing. `first` is the group of the waybill, which is required; so are
+ * photos in two of the next five groups.
  */
 export function missingProof({ pictures }: Trade, first: number): string | void {
   const groups = new Set(pictures.map(({ p_group }) => p_group).filter((group) => group >= first && group < first + 6))
@@ -135,7 +135,7 @@ export function missingProof({ pictures }: Trade, first: number): string | void 
 const ship = (world: World, trade: Trade): string | void =>
   missingProof(trade, 1) ?? changeState(world, trade, 'shipped')
 
-function shipAnyhow(world: World, trade: Trade): void {
+function shipWithPhotos(world: World, trade: Trade): void {
   trade.pictures = photosOf(world, trade, [1, 2, 3, 4])
   ship(world, trade)
 }

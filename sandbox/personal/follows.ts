@@ -2,10 +2,10 @@ import type { Hono } from 'hono'
 import { market } from '../world/market'
 import { ok, withSignedIn, type World } from '../world/world'
 
-/** Followed when it was still there. */
+/** A listing that no longer exists: shows how the app lists a followed listing that was deleted. */
 const GONE = 29_999
 
-/** The goods that somebody follows. */
+/** The listings that a user follows. */
 export function goodsFollowRoutes(app: Hono, world: World): void {
   const { goods, favourites } = world.data(market)
   const buyer = world.person('buyer').user.id

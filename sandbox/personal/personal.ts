@@ -6,10 +6,10 @@ import { seedNotices } from './first_notices'
 import { goodsFollowRoutes } from './follows'
 import { todoRoutes } from './todo'
 
-/** What people have written to the platform, with the name of the picture. */
+/** Feedback from users. `imgs` is the file name of the attached picture. */
 export const complaints = (): Record<string, unknown>[] => []
 
-/** The personal centre. The orders must be there before. */
+/** Notices, followed listings, to-do counts and feedback. Uses the first orders, so it must run after `orderRoutes`. */
 export function personalRoutes(app: Hono, world: World): void {
   seedNotices(world)
   goodsFollowRoutes(app, world)
@@ -31,11 +31,14 @@ export function personalRoutes(app: Hono, world: World): void {
     notice.state_msg = 2
     return ok(c)
   })
-  /** Without those that no client shows: they could never be read. */
+  /** Notices that the app can't show aren't counted, because users could never mark them as read. */
   app.get('/biz/msg/count', (c) =>
     ok(c, noticesOf(c).filter((notice) => notice.state_msg === 1 && noticeKind(notice)).length),
   )
-  /** Why an auction item was rejected; it has been put right since. */
+  /**
+   * Reasons for refusing the lot in the demo buyer's notice: none, as it was corrected since. For other lots, see
+   * `auction/publishing.ts`.
+   */
   app.get('/goods/rejectdetail/:id', (c) => ok(c, []))
   app.get('/purchase/reply/unread/list', (c) => ok(c, []))
 

@@ -3,7 +3,7 @@ import { isTransferPending } from '../../src/trade/order/state'
 import { sideOf, trades } from '../world/orders'
 import { ok, type World } from '../world/world'
 
-/** What waits for a seller at his orders, counted; and whether he may see them. */
+/** Number of orders that wait for the seller, and the check whether the user may open the list of his listings. */
 export function todoRoutes(app: Hono, world: World): void {
   app.get('/icorder/count/matched', (c) => {
     const person = world.personOf(c)

@@ -5,7 +5,7 @@ import type { World } from '../world/world'
 
 export interface KeptTopUp extends Refundable {
   money: number
-  /** It has been asked back. */
+  /** A refund was requested. */
   asked?: true
 }
 
@@ -14,7 +14,7 @@ interface Deposit {
   cuts: Deduction[]
 }
 
-/** What stores keep with the platform, by the company's id. */
+/** Deposits that stores have paid to the platform, in 1/1,000 yuan, keyed by company id. */
 const deposits = () => new Map<number, Deposit>()
 
 export function depositOf(world: World, id_company: number): Deposit {
@@ -23,7 +23,7 @@ export function depositOf(world: World, id_company: number): Deposit {
   return all.get(id_company)!
 }
 
-/** A store's record, which tells in fen what its ledger holds. Stores that nobody plays have none. */
+/** Returns the record of a store. If the store has paid deposits, `deposit` is what is left of them, in fen. */
 export function storeRecordOf(world: World, id_company: number): Store | null {
   const store = world.data(market).stores.get(id_company)
   const { topUps } = depositOf(world, id_company)
@@ -43,7 +43,7 @@ export function addTopUp(
   return topUp
 }
 
-/** Takes from the oldest top-ups first. */
+/** Deducts money from a store's deposit, from the oldest top-ups first. */
 export function deductDeposit(world: World, id_company: number, money: number, why: Partial<Deduction>): void {
   const { topUps, cuts } = depositOf(world, id_company)
   let left = money
@@ -56,7 +56,7 @@ export function deductDeposit(world: World, id_company: number, money: number, w
   cuts.push({ id: world.newId(), money, ltm_create: world.now(), ...why })
 }
 
-/** Asks top-ups back; after a while the money is on its way. */
+/** Requests the refund of some top-ups. They are paid back after `ms`. */
 export function refund(world: World, id_company: number, wanted: KeptTopUp[], ms: number): void {
   for (const topUp of wanted) topUp.asked = true
   world.after(ms, () => {

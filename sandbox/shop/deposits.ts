@@ -3,9 +3,9 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { depositOf, type KeptTopUp, refund } from './deposit_data'
 import { asOwner } from './stores'
 
-/** The deposit of a store: what there is, what moved it, and asking it back. */
+/** The deposit of a store: its balance, its movements, and refunds. */
 export function storeDepositRoutes(app: Hono, world: World): void {
-  const oldEnough = (topUp: KeptTopUp) => {
+  const isRefundable = (topUp: KeptTopUp) => {
     const day = new Date(topUp.ltm_create)
     return day.setMonth(day.getMonth() + 6) <= world.now() && topUp.balance > 0 && !topUp.asked
   }
@@ -27,12 +27,14 @@ export function storeDepositRoutes(app: Hono, world: World): void {
       ),
     ),
   )
-  app.get('/icshop/can/refund', (c) => asOwner(c, world, (id) => ok(c, depositOf(world, id).topUps.filter(oldEnough))))
+  app.get('/icshop/can/refund', (c) =>
+    asOwner(c, world, (id) => ok(c, depositOf(world, id).topUps.filter(isRefundable))),
+  )
   app.post('/icshop/apply/refund', async (c) => {
     const ids: unknown = await requestFieldsOf(c)
     return asOwner(c, world, (id) => {
       if (!Array.isArray(ids) || !ids.length) return refuseWith(c, '请选择退款')
-      const wanted = depositOf(world, id).topUps.filter((topUp) => ids.includes(topUp.id) && oldEnough(topUp))
+      const wanted = depositOf(world, id).topUps.filter((topUp) => ids.includes(topUp.id) && isRefundable(topUp))
       if (wanted.length !== ids.length) return refuseWith(c, '所选保证金已申请退回，请勿重复申请')
       refund(world, id, wanted, 60_000)
       return ok(c)

@@ -20,26 +20,26 @@ const DEPOSITS: StoreFee[] = [3_000_000, 5_000_000, 10_000_000].map((price, n) =
   price,
 }))
 
-/** Which store a package opens: only from 30 on can it sell online. */
+/** Level of the store for each package, keyed by `id_use`. Only stores from level 30 can sell online. */
 const LEVELS: Record<number, number> = { 1: 1, 2: 30, 40: 40 }
 
 /**
- * Opens a store, or lets it run on. Its time is added to what is left of the former one, and a lesser package counts only
- * when that has ended.
+ * Opens a store or extends its time, and returns the new end. If the package is a smaller one, the store keeps its
+ * level until the time that was paid before is over.
  */
 function openStore(world: World, id_company: number, id_use: number, months: number): number {
   const store = world.data(market).stores.get(id_company)!
   const level = LEVELS[id_use]!
-  const count = () => void Object.assign(store, { level, num_star: { 1: 3, 40: 5 }[level] ?? 4 })
-  if (isStoreOpen(store, world) && level < store.level) world.after(store.ltm_expire - world.now(), count)
-  else count()
+  const applyLevel = () => void Object.assign(store, { level, num_star: { 1: 3, 40: 5 }[level] ?? 4 })
+  if (isStoreOpen(store, world) && level < store.level) world.after(store.ltm_expire - world.now(), applyLevel)
+  else applyLevel()
   const end = new Date(Math.max(store.ltm_expire, world.now()))
   end.setMonth(end.getMonth() + months)
   Object.assign(store, { state: 2, ltm_expire: end.getTime() })
   return store.ltm_expire
 }
 
-/** What a store pays the platform, and what it may do then. */
+/** Fees of a store: memberships and deposits. Also updates the roles of the users after a store was opened. */
 export function storeFeeRoutes(app: Hono, world: World): void {
   const storeOf = (id_company: number) => world.data(market).stores.get(id_company)
 
@@ -74,7 +74,7 @@ export function storeFeeRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Only what still matters: a payment that is open, or one whose receipt nobody has read. */
+  /** Returns the last payment for the company's store, paid ones first. Omits payments whose receipt was opened. */
   app.get('/anon/icshop/last/panyment/:id', (c) => {
     const who = world.personOf(c)
     const own = [...world.data(wechatPayments).values()].filter(

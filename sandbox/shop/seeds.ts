@@ -6,7 +6,7 @@ import { coupons } from './coupons'
 import { addTopUp, deductDeposit, depositOf, refund } from './deposit_data'
 import { newStore } from './stores'
 
-/** Somebody for each place on the way to a store: what his company has of one, and for how many days it is open. */
+/** Users for each state of a store: the owner, his company, the state (empty: no store), and days until it expires. */
 const OWNERS = parseTable(`
 opener  | 程一诺 | 深圳市栗芽电子有限公司 |   |     | 企业已实名，还没有店铺，有会员券
 starter | 陆听松 | 杭州木棉电子有限公司   | 1 |     | 店铺资料已建立，还没有付费
@@ -14,7 +14,7 @@ fresh   | 韩子墨 | 成都青梧微电子有限公司 | 2 | 360 | 店铺刚付
 lapsed  | 宋以恒 | 福州白鹭洲电子有限公司 | 2 | -12 | 店铺已过期，等待续费
 `)
 
-/** Whose, kind, state, and how many days ago it was given out; each can be used for half a year. */
+/** Coupons at the start: owner, kind, state, and age in days. Each is valid for half a year. */
 const COUPONS = parseTable(`
 opener | 601 | 2 | 20
 opener | 602 | 2 | 5
@@ -26,7 +26,7 @@ lapsed | 602 | 3 | 500
 lapsed | 602 | 2 | 40
 `)
 
-/** A company's people are told about under these names in the sandbox's list. */
+/** Adds users with stores in different states, coupons and deposits. The page `/sandbox` lists these users. */
 export function seedShops(world: World): void {
   const { stores } = world.data(market)
   for (const [n, [as = '', uname = '', company_name = '', state, days, good]] of OWNERS.entries()) {
@@ -81,7 +81,7 @@ function join(
   return person
 }
 
-/** One with everything that can have moved it, and one with a refund under way. */
+/** Adds deposits: the demo seller's with every kind of movement, and the shopkeeper's with a refund in progress. */
 function seedDeposits(world: World): void {
   const ago = (days: number) => world.now() - days * DAY
   const [seller, shopkeeper] = [2102, 2114]
@@ -91,7 +91,7 @@ function seedDeposits(world: World): void {
   addTopUp(world, seller, 3_000_000, ago(265))
   addTopUp(world, seller, 5_000_000, ago(215))
   for (const { order, log } of broken) {
-    const money = order.forfeit * 10 // counted in fen there
+    const money = order.forfeit * 10 // from fen to 1/1,000 yuan
     deductDeposit(world, seller, money, {
       memo: '订单违约，扣除押金',
       id_ref: order.id_order,
@@ -103,6 +103,6 @@ function seedDeposits(world: World): void {
 
   addTopUp(world, shopkeeper, 3_000_000, ago(400))
   addTopUp(world, shopkeeper, 3_000_000, ago(60))
-  // Long enough to be seen. The clock can end it.
+  // The refund takes six hours, so that it can be seen in progress. Moving the clock ends it.
   refund(world, shopkeeper, depositOf(world, shopkeeper).topUps.slice(0, 1), 6 * 3_600_000)
 }

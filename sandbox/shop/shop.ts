@@ -6,7 +6,7 @@ import { storeFeeRoutes } from './fees'
 import { seedShops } from './seeds'
 import { storeRoutes } from './stores'
 
-/** Opening a store, and looking after it. The orders must be there before. */
+/** Opening and managing a store. Uses the first orders, so it must run after `orderRoutes`. */
 export function shopRoutes(app: Hono, world: World): void {
   seedShops(world)
   for (const part of [storeRoutes, storeFeeRoutes, couponRoutes, storeDepositRoutes]) part(app, world)

@@ -5,9 +5,9 @@ import { market } from '../world/market'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { storeRecordOf } from './deposit_data'
 
-/** What an owner may write of his store, with the most characters. */
+/** The texts that an owner can edit in his store's record, with their maximum lengths. */
 const TEXTS = {
-  name: 50, // a company's own name can be longer than one that is chosen
+  name: 50, // the app lets users type 20 characters, but the name is at first the company's, which can be longer
   tel: 44,
   qq: 44,
   wechat: 20,
@@ -43,7 +43,7 @@ export const isStoreOpen = (store: Store | undefined, world: World): boolean =>
 
 const uncertified = (c: Context) => c.json({ response_status: 'NO_ROLE', message: '请先完成实名认证' })
 
-/** Goes on for who may look after his company's store. */
+/** Calls `run` if the signed-in user may manage his company's store (role 1 or 2). */
 export function asOwner(c: Context, world: World, run: (id_company: number, person: Person) => Response): Response {
   return withSignedIn(c, world, (person) => {
     if (!person.company) return uncertified(c)
@@ -52,11 +52,11 @@ export function asOwner(c: Context, world: World, run: (id_company: number, pers
   })
 }
 
-/** The record of a store and its pictures, as their owner writes them. */
+/** The record of a store and its pictures, edited by the owner. */
 export function storeRoutes(app: Hono, world: World): void {
   const { stores, pictures } = world.data(market)
 
-  /** Takes the texts that are there. Why not, where one is wrong. */
+  /** Copies the texts in `fields` into the store's record. Returns an error if a text is invalid. */
   function write(store: Store, fields: Record<string, unknown>): string | undefined {
     for (const [name, most] of Object.entries(TEXTS)) {
       const text = fields[name] ?? ''
@@ -93,21 +93,21 @@ export function storeRoutes(app: Hono, world: World): void {
   app.post('/icshop/pic/:slot', async (c) => {
     const { shop_img } = await c.req.parseBody()
     const slot = Number(c.req.param('slot'))
-    // This answer is text that holds the envelope.
-    const answer = await asOwner(c, world, (id) => {
-      // A drawing in SVG could hold scripts.
+    // The real servers also send this JSON as plain text, not as application/json.
+    const body = await asOwner(c, world, (id) => {
+      // SVG files are refused, because they can contain scripts.
       if (!isPicture(shop_img) || !/\/(png|jpeg|webp|gif)$/.test(shop_img.type)) return refuseWith(c, '请上传图片')
       if (shop_img.size > MOST_BYTES) return refuseWith(c, '图片大小不能超过2M')
       if (!(slot >= 1 && slot <= 10)) return refuseWith(c, '图片位置有误')
       const all = [...without(id, slot), { index_pic: slot, url_pic: keepFile(world, shop_img) }]
-      // The first one is taken for the logo, whichever has arrived first.
+      // Sorted, because lists of stores show the first picture as the logo.
       pictures.set(
         id,
         all.sort((a, b) => a.index_pic - b.index_pic),
       )
       return ok(c)
     }).text()
-    return c.text(answer)
+    return c.text(body)
   })
   app.post('/icshop/delpic/:slot', (c) =>
     asOwner(c, world, (id) => {

@@ -14,7 +14,7 @@ import {
 } from '../world/purses'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** In fen, by the company's `org_type`. */
+/** Fee for a withdrawal in fen, indexed by the company's `org_type`. */
 const WITHDRAWAL_FEES = [0, 200, 25]
 
 interface Holder {
@@ -23,7 +23,7 @@ interface Holder {
   account: Account
 }
 
-/** Goes on with who has an e-account. */
+/** Calls `run` if the signed-in user has an e-account. */
 const withAccount = (c: Context, world: World, run: (holder: Holder) => Response): Response =>
   withSignedIn(c, world, (person) => {
     const purse = purseOf(world, holderOf(person))
@@ -31,12 +31,12 @@ const withAccount = (c: Context, world: World, run: (holder: Holder) => Response
     return account ? run({ person, purse, account }) : refuseWith(c, '尚未开通电子账户')
   })
 
-const boundCard = ({ cards }: Purse, bindingTxSN: unknown): Card | undefined =>
+const findBoundCard = ({ cards }: Purse, bindingTxSN: unknown): Card | undefined =>
   cards.find((card) => card.bindingTxSN === bindingTxSN && card.status === '30')
 
 const isAmount = (fen: unknown): fen is number => Number.isSafeInteger(fen) && Number(fen) > 0
 
-/** The e-account: what is in it, and how money gets in and out. */
+/** The e-account: balance, top-ups by card, withdrawals, and moving the deposit back to the balance. */
 export function eAccountRoutes(app: Hono, world: World): void {
   app.get('/zjpay/eaccount', (c) => {
     const person = world.personOf(c)
@@ -65,7 +65,7 @@ export function eAccountRoutes(app: Hono, world: World): void {
       return ok(c, transaction ? resultOf(transaction) : { code: '-1' })
     }),
   )
-  /** The codes of top-ups, and those of orders that are paid by card. */
+  /** Checks the SMS code for a top-up, or for an order that is paid by card. */
   app.on('POST', ['/zjpay/deposit/sms', '/zjpay/pay/sms'], async (c) => {
     const { txSN, id, smsCode } = await requestFieldsOf(c)
     return withSignedIn(c, world, () => {
@@ -87,14 +87,14 @@ export function eAccountRoutes(app: Hono, world: World): void {
   })
 }
 
-/** What is credited is asked for, and the fee comes on top of it: the statement holds both. */
+/** Tops up the e-account from a card. The fee comes on top of `amount`, and the statement shows the sum. */
 function topUp(
   world: World,
   { person, purse, account }: Holder,
   fields: Record<string, unknown>,
 ): Transaction | string {
   const { type, amount, servFee, bindingTxSN, paymentWay } = fields
-  const card = boundCard(purse, bindingTxSN)
+  const card = findBoundCard(purse, bindingTxSN)
   if (person.company?.org_type !== 2) return '公账卡实名用户充值需前往PC版进行！'
   if (!card || paymentWay !== '10') return '请选择已绑定的银行卡'
   if (!isAmount(amount) || servFee !== feeOf(amount, '10')) return '充值金额或手续费有误'
@@ -123,14 +123,14 @@ function topUp(
   return startTransaction(world, { entry, card, slow: true, settle })
 }
 
-/** The fee is in what is asked for. The money leaves at once, and comes back when the card's bank doesn't take it. */
+/** Withdraws money to a card. `amount` includes the fee. If the card's bank refuses it, the money comes back. */
 function withdraw(
   world: World,
   { person, purse, account }: Holder,
   fields: Record<string, unknown>,
 ): Movement | string {
   const { amount, bindingTxSN } = fields
-  const card = boundCard(purse, bindingTxSN)
+  const card = findBoundCard(purse, bindingTxSN)
   const servFee = WITHDRAWAL_FEES[person.company!.org_type]!
   if (!card) return '请选择已绑定的银行卡'
   if (!isAmount(amount) || amount <= servFee) return '提现金额有误'

@@ -20,7 +20,7 @@ const COMPANIES = {
 
 const cities = cityData.flatMap(({ children }) => children).filter(({ value }) => value < '710000')
 
-/** Each of the large banks has a branch in every city. */
+/** One branch of each bank in every city. */
 const branches: Branch[] = Object.entries(COMPANIES).flatMap(([bank_code, bank]) =>
   cities.map(({ value, label }) => ({
     name: `${bank}股份有限公司${label.endsWith('市') ? `${label.slice(0, -1)}分行` : `${label}支行`}`,
@@ -29,7 +29,7 @@ const branches: Branch[] = Object.entries(COMPANIES).flatMap(([bank_code, bank])
   })),
 )
 
-/** The register of bank branches, and the banks' pictures on the file host. */
+/** Search for bank branches, and the logos of the banks. */
 export function bankRoutes(app: Hono, world: World): void {
   app.get('/identify/query/bankCode', (c) => {
     const name = c.req.query('name') ?? ''
@@ -39,12 +39,12 @@ export function bankRoutes(app: Hono, world: World): void {
   app.get('/app/static/bank_logo/:file', (c, next) => {
     const names = Object.entries(logos)
     const place = names.findIndex(([, logo]) => c.req.param('file') === `${logo}.png`)
-    return place < 0 ? next() : c.body(mark(names[place]![0], place), 200, { 'content-type': 'image/svg+xml' })
+    return place < 0 ? next() : c.body(drawLogo(names[place]![0], place), 200, { 'content-type': 'image/svg+xml' })
   })
 }
 
-/** The character that tells a bank from the others, on a quiet colour of its own. */
-function mark(name: string, place: number): string {
+/** Draws a bank's logo: the first distinctive character of its name, on a colour of its own. */
+function drawLogo(name: string, place: number): string {
   const [character] = name.replace(/^(中国|台湾|中)(?!国?银行)/, '')
   const hue = (place * 137) % 360
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 72 72"><circle cx="36" cy="36" r="36" fill="hsl(${hue} 42% 92%)"/>

@@ -2,7 +2,7 @@ import type { Hono } from 'hono'
 import type { BeanEntry, BeanInvoice, BeanPlan } from '../../src/assistant/beans/beans'
 import { ok, type Person, refuseWith, requestFieldsOf, type World } from '../world/world'
 
-/** What the AI service keeps for somebody: beans, where they came from and went, and invoices. */
+/** A user's account at the AI service: beans (its currency), the log of their changes, and invoices. */
 interface Purse {
   balance: number
   freeTimes: number
@@ -15,11 +15,11 @@ type Plan = Required<BeanPlan>
 interface Payment {
   person: Person
   plan: Plan
-  /** 3: paid. */
+  /** 1: unpaid, 3: paid. */
   state: 1 | 3
 }
 
-/** Free questions of somebody new. */
+/** Number of free questions for a new user. */
 export const FREE_QUESTIONS = 3
 
 const PLANS: Plan[] = [
@@ -40,7 +40,7 @@ export function purse(world: World, person: Person): Purse {
 
 const empty = (): Purse => ({ balance: 0, freeTimes: FREE_QUESTIONS, logs: [], invoices: [] })
 
-/** The purse of somebody who has bought beans twice and asked twenty questions. */
+/** Returns the account of a user who has bought beans twice and asked 20 questions. */
 function used(world: World): Purse {
   const full = { ...empty(), freeTimes: 0 }
   const daysAgo = (days: number) => world.now() - days * 86_400_000
@@ -60,7 +60,7 @@ function topUp(world: World, to: Purse, { balance, money }: Plan, at = world.now
   to.logs[0]!.money = money
 }
 
-/** Takes a free question, or else its price in beans. Whether there was enough. */
+/** Charges a question: uses up a free one, or takes `cost` beans. Returns false if there aren't enough beans. */
 export function charge(world: World, person: Person, cost: number): boolean {
   const from = purse(world, person)
   if (from.freeTimes > 0) from.freeTimes--
@@ -69,7 +69,7 @@ export function charge(world: World, person: Person, cost: number): boolean {
   return true
 }
 
-/** WeChat has taken the money, if it was for beans. */
+/** Adds the beans after WeChat has taken the money. Ignores payments for anything else. */
 export function addBoughtBeans(world: World, id: string): void {
   const payment = world.data(payments).get(id)
   if (payment?.state !== 1) return
@@ -77,7 +77,7 @@ export function addBoughtBeans(world: World, id: string): void {
   topUp(world, purse(world, payment.person), payment.plan)
 }
 
-/** Plans, payments, the log and invoices, on the AI service's base. */
+/** Plans, payments, the log and invoices of beans. `ai` has the base path of the AI service. */
 export function beanRoutes(ai: Hono, world: World): void {
   ai.get('/balance/get', (c) => {
     const person = world.personOf(c)

@@ -7,7 +7,7 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 const CODE_VALID = 5 * 60_000
 const TRIES = 3
 
-/** What proves that a card is its owner's: a code by SMS, or the amount that the bank has sent there. */
+/** What the user must enter to prove that a card is his: an SMS code, or the amount of a test transfer in fen. */
 interface Proof {
   code: string
   at: number
@@ -18,11 +18,11 @@ const proofs = () => new Map<Card, Proof>()
 const cardOf = (world: World, person: Person, bindingTxSN: unknown) =>
   purseOf(world, holderOf(person)).cards.find((card) => card.bindingTxSN === bindingTxSN)
 
-/** Cards are bound by a code or an amount, and unbound again. */
+/** Binds cards after an SMS code or a test transfer, and unbinds them. */
 export function cardRoutes(app: Hono, world: World): void {
   app.get('/zj/bind/bank/curuser', (c) => {
     const person = world.personOf(c)
-    // What only the bank knows of a card stays with it.
+    // `limit` and `closed` are known only to the card's bank.
     const known = person ? purseOf(world, holderOf(person)).cards : []
     return ok(
       c,
@@ -54,7 +54,7 @@ function unbind(world: World, person: Person, bindingTxSN: string): BankResult {
   const card = bound.find((known) => known.bindingTxSN === bindingTxSN)
   if (!card) return { code: '4001', message: '该银行卡未绑定' }
   if (bound.length === 1) return { code: '4002', message: '请至少保留一张银行卡' }
-  card.status = UNBOUND // statements still name it
+  card.status = UNBOUND // not deleted, because statements show its name
   return { code: '2000', status: '30' }
 }
 
@@ -85,7 +85,7 @@ function bind(world: World, person: Person, fields: BankCard): BankResult {
     bindingWay: corporate ? 20 : 10,
     status: corporate ? '18' : '15',
   }
-  // What was not brought to its end gives way. The newest stands first: that is the one to go on with.
+  // A new binding replaces unfinished and refused ones, and comes first in the list.
   const open = known.filter(({ status }) => !['30', UNBOUND].includes(String(status)))
   for (const old of open) known.splice(known.indexOf(old), 1)
   known.unshift(card)
@@ -94,7 +94,7 @@ function bind(world: World, person: Person, fields: BankCard): BankResult {
   return { code: '2000', status, bindingTxSN, bankAccountType, message: '' }
 }
 
-/** Sends the code, or the amount. Either can be read at `/sandbox/codes`. */
+/** Sends the SMS code or the test transfer for a card. Both can be read at `/sandbox/codes`. */
 export function sendCardVerification(world: World, card: Card): void {
   const at = world.now()
   if (card.bindingWay === 10) {

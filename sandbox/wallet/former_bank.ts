@@ -3,15 +3,15 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 
 interface Application {
   id: number
-  /** 2 in review, -1 refused, 4 bound. */
+  /** 2: in review, -1: refused, 4: card bound. */
   acct_status: number
   failure_msg?: string
 }
 
-/** By person and kind of owner: "5101 1". */
+/** Applications, keyed by user id and `owner_type`: "5101 1". */
 const applications = () => new Map<string, Application>()
 
-/** Accounts and cards at the former bank: a card is bound by an application that somebody reviews. */
+/** Requests of the former bank, where a card is bound by an application and its review. */
 export function formerBankRoutes(app: Hono, world: World): void {
   const all = () => world.data(applications)
   const key = ({ user }: Person, owner_type: unknown) => `${user.id} ${owner_type}`

@@ -9,7 +9,7 @@ import { parseTable, SELLERS } from '../world/sellers'
 import type { World } from '../world/world'
 import { sendCardVerification } from './cards'
 
-/** Holder, kind, bank, number, whose, telephone known there, branch, status, and what only the bank knows. */
+/** Cards at the start: owner id, type, bank, number, account name, phone, branch, status, trait known to the bank. */
 const CARDS = `
 2101 | 12 | 102 | 4000023809200188766 | 深圳市海图智能设备有限公司 | 13700003356 | 深圳科技园支行 | 30 |
 2101 | 12 | 308 | 755918273610802      | 深圳市海图智能设备有限公司 | 13700003356 | 深圳南山支行   | 30 | closed
@@ -24,7 +24,7 @@ const CARDS = `
 5113 | 11 | 103 | 6228480402564890018  | 夏时雨                     | 15300003394 | 杭州滨江支行   | 40 |
 `
 
-/** In fen: balance and deposit. The other stores have a deposit alone. */
+/** Balance and deposit of the e-accounts at the start, in fen, keyed by company id. Other stores get a deposit. */
 const MONEY: Record<number, [balance: number, deposit: number]> = {
   2101: [12_864_050, 0],
   2102: [8_527_430, 500_000],
@@ -33,7 +33,7 @@ const MONEY: Record<number, [balance: number, deposit: number]> = {
   2114: [963_520, 200_000],
 }
 
-/** Cards, a year of movements of every kind and state, and coins, as they stand when the sandbox begins. */
+/** Adds the cards, balances, coins and a year of movements that exist at the start. */
 export function seedWallets(world: World): void {
   for (const row of parseTable(CARDS)) {
     const [holder, type, bankID, number, name, phone, branch, status, secret] = row as string[]
@@ -66,16 +66,16 @@ export function seedWallets(world: World): void {
   }
 
   const booked = world.data(payments)
-  booked.push(...world.data(trades).flatMap((trade) => pastOf(world, trade)))
+  booked.push(...world.data(trades).flatMap((trade) => pastPaymentsOf(world, trade)))
   booked.sort((a, b) => b.entry.createTime - a.entry.createTime)
-  transfers(world, 2101, 3)
-  transfers(world, 2102, 5)
-  yearOf(world, 2112)
+  addMonthlyTransfers(world, 2101, 3)
+  addMonthlyTransfers(world, 2102, 5)
+  addYearOfMovements(world, 2112)
   seedCoins(world)
 }
 
-/** How an order's payment ended. Others have been paid, and are live. */
-const ENDED: Partial<Record<StateName, string>> = {
+/** Payment status of cancelled and failed orders, keyed by order state. All other orders have been paid. */
+const PAYMENT_STATUS: Partial<Record<StateName, string>> = {
   unpayable: '40',
   lapsed: '50',
   cancelledByPlatform: '80',
@@ -85,10 +85,10 @@ const ENDED: Partial<Record<StateName, string>> = {
   cancelledBySeller: '60',
 }
 
-/** What the statements tell of orders whose money has long gone on. */
-function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
+/** Returns the movements of an old order for the statements. They change no balance. */
+function pastPaymentsOf(world: World, { order, log, ruling }: Trade): Payment[] {
   const { id_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
-  const status = ruling?.refund_to === 1 ? '70' : (ENDED[stateNameOf(order)!] ?? '30')
+  const status = ruling?.refund_to === 1 ? '70' : (PAYMENT_STATUS[stateNameOf(order)!] ?? '30')
   const paidAt = log.find(isTransferPending)?.ltm_create ?? log.at(-1)!.ltm_create
   const endedAt = log.at(-1)!.ltm_create
   const entry = (fen: number, more: Partial<Movement>): Movement => ({
@@ -113,7 +113,7 @@ function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
     })
   }
   if (forfeit) {
-    const short = isRuled(order) // this one the deposit did not cover
+    const short = isRuled(order) // this time, the deposit was too low
     const failed = short ? { status: '40', failedMsg: '保证金余额不足' } : { status: '30' }
     const taken = entry(forfeit, {
       type: 4,
@@ -127,8 +127,8 @@ function pastOf(world: World, { order, log, ruling }: Trade): Payment[] {
   return past
 }
 
-/** An enterprise fills its account by bank transfer, and takes out what it has earned, month by month. */
-function transfers(world: World, holder: number, day: number): void {
+/** Adds a year of movements for an enterprise: a bank transfer into its account and a withdrawal every month. */
+function addMonthlyTransfers(world: World, holder: number, day: number): void {
   const purse = purseOf(world, holder)
   const bindingTxSN = purse.cards.at(-1)!.bindingTxSN
   for (let month = 0; month < 12; month++) {
@@ -155,10 +155,10 @@ function transfers(world: World, holder: number, day: number): void {
 }
 
 /**
- * Two hundred and fifty withdrawals and twice as many top-ups of a shop that buys every day, from now on backwards: what
- * succeeded adds up to today's balance.
+ * Adds a year of movements, newest first: about 250 withdrawals and twice as many top-ups. The successful ones add up
+ * to today's balance.
  */
-function yearOf(world: World, holder: number): void {
+function addYearOfMovements(world: World, holder: number): void {
   const { account, cards, topUps, withdrawals } = purseOf(world, holder)
   const { bindingTxSN } = cards[0]!
   let { balance, deposit } = account!
@@ -194,8 +194,8 @@ function yearOf(world: World, holder: number): void {
   }
 }
 
-/** Kind, what for, and how many in 1/1,000 yuan. */
-const SPENT = parseTable(`
+/** Changes that fill the log of coins: kind, description, and amount in 1/1,000 yuan. */
+const COIN_CHANGES = parseTable(`
 5  | 商品刷新 12 条             | -6000
 31 | 推广邮件发送 320 封        | -16000
 9  | 型号置顶 STM32F103C8T6     | -45500
@@ -214,7 +214,7 @@ const SPENT = parseTable(`
 function seedCoins(world: World): void {
   const fill = (holder: number, money: number, rows: number) => {
     const { coins } = purseOf(world, holder)
-    const changes = Array.from({ length: rows }, (_, n) => SPENT[n % SPENT.length]!)
+    const changes = Array.from({ length: rows }, (_, n) => COIN_CHANGES[n % COIN_CHANGES.length]!)
     const before = money - changes.reduce((sum, [, , change]) => sum + Number(change), 0)
     const at = (n: number) => world.now() - (rows - n + 0.3) * 2.6 * DAY
     const rowsOfAll = [['6', '微信充值', before] as const, ...changes]

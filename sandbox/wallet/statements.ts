@@ -4,7 +4,7 @@ import { payments } from '../world/payments'
 import { holderOf, purseOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** What has moved in somebody's e-account, by kind and time. */
+/** Statements of the e-account: payments, income, top-ups and withdrawals in a period. */
 export function statementRoutes(app: Hono, world: World): void {
   const list = (path: string, read: (holder: number, type: unknown) => Movement[]) =>
     app.post(path, async (c: Context) => {
@@ -34,7 +34,7 @@ export function statementRoutes(app: Hono, world: World): void {
   list('/zjpay/deposit/list', (holder) => purseOf(world, holder).topUps)
   list('/zjpay/withdraw/list', (holder) => purseOf(world, holder).withdrawals)
 
-  /** Only asks: what has been given back of a payment. */
+  /** Returns the refund of a payment. Despite its path, this request refunds nothing. */
   app.post('/zjpay/refund/:id', (c) =>
     withSignedIn(c, world, (person) => {
       const payment = world.data(payments).find(({ entry }) => String(entry.id) === c.req.param('id'))

@@ -3,7 +3,7 @@ import { addPayment, settlePayment, wechatPayments } from '../world/bills'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { addBoughtBeans } from './beans'
 
-/** What the platform sells is paid here, whatever it is. */
+/** WeChat payments for everything that the platform sells, such as fees, plans and coins. */
 export function wechatPayRoutes(app: Hono, world: World): void {
   const paymentOf = (id: unknown) => world.data(wechatPayments).get(String(id))
 
@@ -40,7 +40,7 @@ export function wechatPayRoutes(app: Hono, world: World): void {
   app.get('/wechat/pay/query/:kind{.+}', (c) =>
     withSignedIn(c, world, () => {
       const payment = paymentOf(c.req.query('out_trade_no'))?.payment
-      return ok(c, payment?.state_pay === 2 ? payment : undefined) // what isn't paid can be begun anew
+      return ok(c, payment?.state_pay === 2 ? payment : undefined) // no `data` while the payment is unpaid
     }),
   )
   app.get('/payment/get/:id', (c) =>
@@ -51,6 +51,6 @@ export function wechatPayRoutes(app: Hono, world: World): void {
       return ok(c, known.payment)
     }),
   )
-  /** The look-up service for public addresses. */
+  /** Stands in for the web service that returns the caller's public IP address. */
   app.get('/public/address', (c) => c.json({ query: '203.0.113.7' }))
 }
