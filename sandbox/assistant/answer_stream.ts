@@ -1,19 +1,19 @@
 import type { AnswerEvent, ServerRun } from '../../src/assistant/chat/records'
 import type { Step } from './scripted_answers'
 
-/** A part of an answer on its way: `at` so many milliseconds after its start. Pieces of one step belong together. */
+/** A piece of a streamed answer, sent `at` milliseconds after the start. `step`: index of its step in the script. */
 interface Piece {
   at: number
   step: number
   event: AnswerEvent
 }
 
-/** An answer that is being given. */
+/** An answer that is being streamed. */
 export interface AnswerStream {
   pieces: Piece[]
-  /** On the servers' clock. Without it the answer stands still until somebody follows it. */
+  /** Start time on the servers' clock. Without it, the stream waits until the app reconnects to the answer. */
   start?: number
-  /** How many pieces have been fetched, and how many were told by the conversation's record before that. */
+  /** Numbers of pieces that the app has got: `sent` by polling, `told` with the record of the conversation. */
   sent: number
   told: number
 }
@@ -21,7 +21,7 @@ export interface AnswerStream {
 const WORDS_AT_ONCE = 9
 const PAUSE = 45
 
-/** Cuts an answer into pieces and gives each its time. */
+/** Splits a scripted answer into pieces, each with the time at which it is sent. */
 export function scheduleSteps(steps: Step[], run_id: string, from: number): Piece[] {
   const pieces: Piece[] = []
   let at = 300
@@ -79,7 +79,7 @@ export function scheduleSteps(steps: Step[], run_id: string, from: number): Piec
 
 const words = (text: string) => text.match(new RegExp(`[^]{1,${WORDS_AT_ONCE}}`, 'gu')) ?? []
 
-/** Joins pieces to whole events, as they are kept. */
+/** Merges the pieces into complete events, as the conversation's record contains them. */
 export function mergePieces(pieces: Piece[]): AnswerEvent[] {
   const events = new Map<string, AnswerEvent>()
   for (const { event } of pieces) {
@@ -101,24 +101,24 @@ export function mergePieces(pieces: Piece[]): AnswerEvent[] {
 }
 
 export const elapsed = ({ start }: AnswerStream, now: number): number => (start === undefined ? 0 : now - start)
-export const isOver = (play: AnswerStream, now: number): boolean => elapsed(play, now) > play.pieces.at(-1)!.at
-export const duePieces = (play: AnswerStream, now: number): Piece[] =>
-  play.pieces.slice(play.sent).filter(({ at }) => at <= elapsed(play, now))
+export const isOver = (stream: AnswerStream, now: number): boolean => elapsed(stream, now) > stream.pieces.at(-1)!.at
+export const duePieces = (stream: AnswerStream, now: number): Piece[] =>
+  stream.pieces.slice(stream.sent).filter(({ at }) => at <= elapsed(stream, now))
 
-/** What the record of a running answer tells: the steps that are complete. The rest comes to whoever follows it. */
-export function completedEvents(play: AnswerStream, now: number): AnswerEvent[] {
-  const current = play.pieces.find(({ at }) => at > elapsed(play, now))?.step ?? Infinity
-  play.told = Math.max(play.told, play.pieces.filter(({ step }) => step < current).length)
-  return mergePieces(play.pieces.slice(0, play.told))
+/** Returns the events of the completed steps, for the record of an unfinished answer. The app polls the rest. */
+export function completedEvents(stream: AnswerStream, now: number): AnswerEvent[] {
+  const current = stream.pieces.find(({ at }) => at > elapsed(stream, now))?.step ?? Infinity
+  stream.told = Math.max(stream.told, stream.pieces.filter(({ step }) => step < current).length)
+  return mergePieces(stream.pieces.slice(0, stream.told))
 }
 
-/** Starts again after what has been told. */
-export function resumeStream(play: AnswerStream, now: number): void {
-  play.sent = play.told
-  play.start = now - (play.pieces[play.told]?.at ?? 0)
+/** Restarts the stream when the app reconnects, after the last piece that the conversation's record has contained. */
+export function resumeStream(stream: AnswerStream, now: number): void {
+  stream.sent = stream.told
+  stream.start = now - (stream.pieces[stream.told]?.at ?? 0)
 }
 
-/** The answer's own words, without its working steps. */
+/** Returns the text of an answer, without reasoning and tool calls. */
 export const textOf = ({ events = [] }: ServerRun): string =>
   events
     .filter(({ event_type, tool_calls }) => event_type === 'text_message_content' && !tool_calls?.length)

@@ -26,23 +26,24 @@ import {
   type Step,
 } from './scripted_answers'
 
-/** A question with its answer: finished, or being given. */
-interface Kept {
+/** A question with its answer, which is complete or still being streamed. */
+interface KeptRun {
   run: ServerRun
+  /** The scripted answer. */
   tale: Reply
-  play?: AnswerStream
-  /** How the run ends when the play is over. */
+  stream?: AnswerStream
+  /** Status that the run gets when the stream has ended. */
   end: RunStatus
 }
 
-interface Talk {
+interface Conversation {
   id: string
   title: string
   owner: Person
-  runs: Kept[]
+  runs: KeptRun[]
 }
 
-/** The AI service. */
+/** The AI service: questions, conversations, shared answers, uploaded pictures, notes on documents, and beans. */
 export function assistantRoutes(app: Hono, world: World): void {
   const ai = new Hono()
   const { talks, shares, files, notes } = world.data(talksOf)
@@ -54,7 +55,7 @@ export function assistantRoutes(app: Hono, world: World): void {
     const person = world.personOf(c)
     return c.json(person ? { user: person.user } : {})
   })
-  // The service's own base ends in "/api" already; some callers add it once more.
+  // The base URL of this service ends in "/api", and some requests of the app add "/api" again.
   for (const base of ['', '/api']) {
     ai.get(`${base}/agent/list`, (c) => inner(c, agents))
     ai.get(`${base}/get/all`, (c) => c.json(agents))
@@ -67,7 +68,8 @@ export function assistantRoutes(app: Hono, world: World): void {
       const agent = agents.find(({ id }) => id === model)
       const question = String(messages)
       const known = talkOf(c, session_id)
-      for (const kept of known?.runs ?? []) settle(kept, world.now()) // nobody may have asked since it ended
+      // A run gets its final status only when it is read, so the last one may have ended already.
+      for (const kept of known?.runs ?? []) settle(kept, world.now())
       if (!agent || !question.trim() || question.length > 3_000) return refuseWith(c, '提问内容不正确')
       if (known?.runs.some(({ run }) => run.status === 'running')) return refuseWith(c, '上一个问题还在回答中')
       if (!charge(world, person, agent.cost!)) return refuseWith(c, 'Kalvo豆不足，请先充值')
@@ -82,9 +84,9 @@ export function assistantRoutes(app: Hono, world: World): void {
       const quotes = talks.filter(({ id }) => (reference_thread_ids as string[]).includes(id))
       const before = talk.runs.at(-1)?.run.codes ?? []
       const reply = attachments.some(({ id }) => files.has(id))
-        ? unseen
+        ? uploadAnswer
         : attachments.length
-          ? pictured
+          ? pictureAnswer
           : replyTo(question, before, world.data(market))
       const kept = ask(world, talk, question, reply, agent.agent_id)
       kept.run.kwargs = {
@@ -94,22 +96,22 @@ export function assistantRoutes(app: Hono, world: World): void {
       return ok(c)
     })
   })
-  const toTop = (talk: Talk) => {
+  const toTop = (talk: Conversation) => {
     talks.splice(talks.indexOf(talk) >>> 0, 1)
     talks.unshift(talk)
   }
 
-  /** What is new of the answer. It waits a moment, so that several pieces come at once. */
+  /** Returns the new pieces of an answer. Waits 250 ms to send several at once, and up to 1 s if there are none. */
   ai.get('/agent/app/:id', async (c) => {
     const talk = talkOf(c, c.req.param('id'))
     const kept = talk?.runs.at(-1)
-    if (!kept?.play) return ok(c, undefined, { msg: 'NODATA' })
+    if (!kept?.stream) return ok(c, undefined, { msg: 'NODATA' })
     for (let n = 0; n < 4; n++) {
       await new Promise((done) => setTimeout(done, 250))
-      const { play } = kept
-      const pieces = play ? duePieces(play, world.now()) : []
-      if (play && pieces.length) {
-        play.sent += pieces.length
+      const { stream } = kept
+      const pieces = stream ? duePieces(stream, world.now()) : []
+      if (stream && pieces.length) {
+        stream.sent += pieces.length
         return ok(
           c,
           pieces.map(({ event }) => JSON.stringify(event)),
@@ -118,20 +120,20 @@ export function assistantRoutes(app: Hono, world: World): void {
       }
       settle(kept, world.now())
       if (kept.run.status === 'running') continue
-      kept.play = undefined
+      kept.stream = undefined
       return ok(c, undefined, { msg: 'FINISH' })
     }
     return ok(c, undefined, { msg: 'WAIT' })
   })
   ai.post('/agent/cache/app/:id/:run', (c) => {
-    const play = talkOf(c, c.req.param('id'))?.runs.at(-1)?.play
-    if (play) resumeStream(play, world.now())
+    const stream = talkOf(c, c.req.param('id'))?.runs.at(-1)?.stream
+    if (stream) resumeStream(stream, world.now())
     return ok(c)
   })
   ai.post('/agent/cancel/:id/:run', (c) => {
     const kept = talkOf(c, c.req.param('id'))?.runs.find(({ run }) => run.run_id === c.req.param('run'))
-    if (!kept?.play) return refuseWith(c, '对话已经结束')
-    kept.play.pieces.length = kept.play.sent + duePieces(kept.play, world.now()).length
+    if (!kept?.stream) return refuseWith(c, '对话已经结束')
+    kept.stream.pieces.length = kept.stream.sent + duePieces(kept.stream, world.now()).length
     kept.end = 'interrupted'
     return ok(c, kept.run.run_id)
   })
@@ -142,7 +144,7 @@ export function assistantRoutes(app: Hono, world: World): void {
     const call = kept.run.events?.findLast(({ tool_calls }) => tool_calls?.[0]?.name === 'ask_clarification')
     const questions = kept.run.metadata?.clarification?.interrupts?.at(-1)?.questions
     Object.assign(call!.tool_calls![0]!, { answer, questions })
-    begin(world, kept, kept.tale.then!(String(answer)))
+    startStream(world, kept, kept.tale.then!(String(answer)))
     return ok(c)
   })
 
@@ -159,20 +161,20 @@ export function assistantRoutes(app: Hono, world: World): void {
     })
     return inner(c, { records, total: mine.length })
   })
-  const told = (talk: Talk, kept: Kept): ServerRun => {
+  const recordOf = (talk: Conversation, kept: KeptRun): ServerRun => {
     settle(kept, world.now())
-    const { run, play } = kept
-    const running = play && run.status === 'running'
+    const { run, stream } = kept
+    const running = stream && run.status === 'running'
     const { goods } = world.data(market)
     return {
       ...run,
       title: talk.title,
-      events: [...run.events!, ...(running ? completedEvents(play, world.now()) : [])],
+      events: [...run.events!, ...(running ? completedEvents(stream, world.now()) : [])],
       products: run.products?.map((one) => ({ ...one, quantity_available: stockOf(goods, one.product_number) })),
     }
   }
-  const runsOf = (c: Context, talk: Talk) => {
-    const runs = talk.runs.map((kept) => told(talk, kept))
+  const runsOf = (c: Context, talk: Conversation) => {
+    const runs = talk.runs.map((kept) => recordOf(talk, kept))
     return inner(c, absolute(c, runs))
   }
   ai.post('/agent/chat/session', async (c) => {
@@ -183,7 +185,7 @@ export function assistantRoutes(app: Hono, world: World): void {
     const { session_id, chat_run_id } = await requestFieldsOf(c)
     const talk = talkOf(c, session_id)
     const kept = talk?.runs.find(({ run }) => run.run_id === chat_run_id)
-    return kept ? inner(c, absolute(c, told(talk!, kept))) : refused(c)
+    return kept ? inner(c, absolute(c, recordOf(talk!, kept))) : refused(c)
   })
   ai.post('/agent/chat/update', async (c) => {
     const { session_id, title } = await requestFieldsOf(c)
@@ -311,11 +313,11 @@ const agents: Agent[] = [
 ]
 
 const newId = (world: World) => createHash('md5').update(`talk ${world.newId()}`).digest('hex')
-const pictured = SCRIPTED_ANSWERS.find(({ picture }) => picture)!
-/** Nobody looks at a picture that has been uploaded here, and the answer says so. */
-const unseen: Reply = {
-  ...pictured,
-  steps: [{ say: '演示环境不能识别上传的图片，下面以一颗 **LM358DR** 为例。' }, ...pictured.steps],
+const pictureAnswer = SCRIPTED_ANSWERS.find(({ picture }) => picture)!
+/** The answer to an uploaded picture: says that the sandbox can't recognise it, and takes an LM358DR as example. */
+const uploadAnswer: Reply = {
+  ...pictureAnswer,
+  steps: [{ say: '演示环境不能识别上传的图片，下面以一颗 **LM358DR** 为例。' }, ...pictureAnswer.steps],
 }
 
 function replyTo(question: string, before: string[], trade: Market): Reply {
@@ -326,8 +328,14 @@ function replyTo(question: string, before: string[], trade: Market): Reply {
   return say ? { steps: [{ say }] } : (aboutPart(question, before, trade) ?? FALLBACK_REPLY)
 }
 
-/** Adds a question to a conversation and starts its answer. */
-function ask(world: World, talk: Talk, question: string, tale: Kept['tale'], agent_id = agents[0]!.agent_id): Kept {
+/** Adds a question to a conversation, and starts to stream its answer. */
+function ask(
+  world: World,
+  talk: Conversation,
+  question: string,
+  tale: KeptRun['tale'],
+  agent_id = agents[0]!.agent_id,
+): KeptRun {
   const run: ServerRun = {
     run_id: `r${world.newId()}`,
     status: 'running',
@@ -336,25 +344,25 @@ function ask(world: World, talk: Talk, question: string, tale: Kept['tale'], age
     vote_status: -1,
     events: [],
   }
-  const kept: Kept = { run, tale, end: 'success' }
+  const kept: KeptRun = { run, tale, end: 'success' }
   talk.runs.push(kept)
-  begin(world, kept, tale.steps)
+  startStream(world, kept, tale.steps)
   return kept
 }
 
-function begin(world: World, kept: Kept, steps: Step[]): void {
+function startStream(world: World, kept: KeptRun, steps: Step[]): void {
   const { run, tale } = kept
   const pieces = scheduleSteps(steps, run.run_id, run.events!.length)
-  kept.play = { pieces, start: world.now(), sent: 0, told: 0 }
+  kept.stream = { pieces, start: world.now(), sent: 0, told: 0 }
   kept.end = tale.error ? 'error' : steps.some((step) => 'ask' in step) ? 'waiting_for_input' : 'success'
   run.status = 'running'
 }
 
-/** Writes down an answer that has come to its end. */
-function settle({ run, tale, play, end }: Kept, now: number): void {
-  if (run.status !== 'running' || !play || !isOver(play, now)) return
+/** Completes a run if its stream has ended: adds the final status, events and details. */
+function settle({ run, tale, stream, end }: KeptRun, now: number): void {
+  if (run.status !== 'running' || !stream || !isOver(stream, now)) return
   run.status = end
-  run.events!.push(...mergePieces(play.pieces))
+  run.events!.push(...mergePieces(stream.pieces))
   if (end === 'error') run.error = tale.error
   if (end === 'waiting_for_input') {
     const questions = tale.steps.flatMap((step) => ('ask' in step ? step.ask : []))
@@ -373,7 +381,7 @@ function settle({ run, tale, play, end }: Kept, now: number): void {
   })
 }
 
-/** Datasheets lie on the file host, and are named with it. */
+/** Turns the links to datasheets into full URLs. */
 const absolute = <T>(c: Context, record: T): T =>
   JSON.parse(JSON.stringify(record), (key, value) => (key === 'datasheet_url' ? new URL(value, c.req.url).href : value))
 
@@ -388,10 +396,10 @@ interface Note {
   create_time: number
 }
 
-/** The buyer has been here before. */
+/** Returns the data at the start: the demo buyer has a conversation for almost every scripted answer. */
 function talksOf(world: World) {
   const owner = world.person('buyer')
-  const shares = new Map<string, Talk>()
+  const shares = new Map<string, Conversation>()
   const files = new Map<string, { id: string; url: string; type: string; data: string }>()
   const notes: Note[] = []
   const older = SHORT_ANSWERS.map(([title, fits, say]): ScriptedAnswer => ({
@@ -402,7 +410,7 @@ function talksOf(world: World) {
   }))
 
   const talks = [...SCRIPTED_ANSWERS, ...older].map((tale) => {
-    const talk: Talk = {
+    const talk: Conversation = {
       id: newId(world).replace(/(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-'),
       title: tale.title,
       owner,
@@ -410,14 +418,14 @@ function talksOf(world: World) {
     }
     const kept = ask(world, talk, tale.question, tale)
     if (tale.picture) kept.run.kwargs = { attachments: [{ id: 'photo', url: tale.picture }] }
-    // One answer is still being given; it goes on when somebody looks.
+    // This answer is unfinished at the start. It continues when the app reconnects to it.
     if (tale.title.startsWith('ESP32')) {
-      kept.play!.start = undefined
-      kept.play!.told = kept.play!.pieces.filter(({ step }) => step === 0).length
+      kept.stream!.start = undefined
+      kept.stream!.told = kept.stream!.pieces.filter(({ step }) => step === 0).length
       return talk
     }
     settle(kept, Infinity)
-    kept.play = undefined
+    kept.stream = undefined
     return talk
   })
   return { talks, shares, files, notes }

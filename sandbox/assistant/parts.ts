@@ -5,8 +5,8 @@ import type { Reply } from './scripted_answers'
 type Part = Market['parts'][number]
 
 /**
- * What the assistant knows of the parts that are asked for most: how their numbers begin, what they are, and who else in
- * the country makes them (number, maker, what to look out for; "*" is the rest of the number asked for).
+ * Facts about common parts: start of the part number, description, and Chinese replacements (part number, brand,
+ * advice). "*" stands for the rest of the part number in the question.
  */
 const KNOWN = parseTable(`
 LM358 | 双路通用运放，3 – 32V 单电源，增益带宽 0.7 MHz | LM358M/TR,华冠半导体,参数相同，直接换 ; SGM358YS8G,圣邦微,供电最高 5.5V
@@ -55,25 +55,25 @@ SS34 | 肖特基二极管，40V、3A |
 
 const AT_HOME = /创新|宏晶|微盟|拓微|圣邦|沁恒|晶导微|长电|君耀|顺络|乐鑫|安信可|长江|松乐|扬兴/
 
-/** A part number, or its beginning: letters and digits in one word. */
-const NUMBER = /(?=[\w.+/-]*\d)(?=[\w.+/-]*[a-z])[a-z\d][\w.+/-]{2,}/gi
+/** Matches a part number or the start of one: a word with letters and digits. */
+const PART_NUMBER = /(?=[\w.+/-]*\d)(?=[\w.+/-]*[a-z])[a-z\d][\w.+/-]{2,}/gi
 
-/** How many pieces of a part all stores have on sale. */
+/** Returns how many pieces of a part all stores together have on sale. */
 export const stockOf = (goods: Goods[], code: string): number =>
   goods.reduce((sum, one) => sum + (one.code_goods === code && one.state_goods === 4 ? one.stock : 0), 0)
 
-/** A question without a part number means the last one only when it speaks of nothing else. */
-const MEANT =
+/** Matches questions like 现在多少钱？, which name no subject and so refer to the part of the previous answer. */
+const REFERS_TO_LAST_PART =
   /^((它|这颗|这款|这个|现在|目前|最近|哪家|哪里|有没有|有货|有|没有|现货|库存|多少钱|什么价|价格|价钱|报价|行情|最?便宜|国产|替代料?|兼容|换成|参数|封装|引脚|数据?手册|型号|是什么|什么|怎么样|怎么|能|可以|买|卖|给我|看看|呢|吗|的|一下|多少|片|个|\d+)|[\s，。？！,.?!])+$/
 
 const yuan = (price: number) => `¥${Number((price / 10_000).toFixed(4))}`
 
 /**
- * Answers a question about a part that is traded on the marketplace, with its real offers there. The question may mean
- * a part of the answer before.
+ * Answers a question about a part on the marketplace, with its real offers. `before`: the parts of the previous answer,
+ * which count if the question names none. Returns undefined for other questions.
  */
 export function aboutPart(question: string, before: string[], { parts, goods, stores }: Market): Reply | undefined {
-  const named = question.match(NUMBER) ?? (MEANT.test(question) ? before : [])
+  const named = question.match(PART_NUMBER) ?? (REFERS_TO_LAST_PART.test(question) ? before : [])
   const part = named.map((word) => parts.find(({ code }) => code.startsWith(word.toUpperCase()))).find(Boolean)
   if (!part) return undefined
   const offers = goods

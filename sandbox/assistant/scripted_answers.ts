@@ -1,35 +1,35 @@
 import type { ClarifyingQuestion, Product, Reference } from '../../src/assistant/chat/records'
 
-/** What the assistant does on the way to an answer, one after the other. */
+/** A step of an answer. The steps are streamed one after the other. */
 export type Step =
   | { think: string; cost: number }
   | { say: string }
-  /** Tools that are used at once, with a word before them where there is one. */
+  /** Tools that are called together, after an optional text. */
   | { tools: [name: string, args: Record<string, unknown>][]; say?: string }
-  /** A colleague searches for the assistant: his reasoning, words and tools stand in a box of their own. */
+  /** A search by another agent. Its reasoning, text and tool calls are shown in a box of their own. */
   | { research: string; say: string; tools: [name: string, args: Record<string, unknown>][] }
-  /** Asks back. What follows comes from `then`. */
+  /** Clarifying questions for the user. The steps after them come from `then`. */
   | { ask: ClarifyingQuestion[] }
 
-/** A question with its answer. Free questions get the one that fits. */
+/** A question with its answer. All questions that match `fits` get this answer. */
 export interface ScriptedAnswer {
   title: string
   question: string
   fits: RegExp
   steps: Step[]
-  /** Goes on with the answers to what was asked back: "reject", or their JSON text. */
+  /** Returns the steps after the clarifying questions. `answer`: the user's answers as JSON, or "reject". */
   then?: (answer: string) => Step[]
   codes?: string[]
   suggestions?: string[]
   documents?: string[]
   products?: Product[]
-  /** A picture in the question, under its address in the file store. */
+  /** File name of a picture in the question. */
   picture?: string
-  /** The run fails with this. */
+  /** The run fails with this error message. */
   error?: string
 }
 
-/** What there is to say to a question. */
+/** An answer without a certain question. */
 export type Reply = Omit<ScriptedAnswer, 'title' | 'question' | 'fits'>
 
 const raw = String.raw
@@ -408,7 +408,7 @@ SOT-223 在普通铺铜下热阻约 60 ℃/W，温升会到 **156 ℃**，芯片
   },
 ]
 
-/** Short answers: the question, how else it may be put, and what there is to say. The first ones have been asked before. */
+/** Short answers: question, pattern for similar questions, and text. The demo buyer has a conversation for each. */
 export const SHORT_ANSWERS: [question: string, fits: RegExp, answer: string][] = [
   [
     'X5R 和 X7R 电容的区别',
@@ -465,7 +465,7 @@ export const SHORT_ANSWERS: [question: string, fits: RegExp, answer: string][] =
   ['4.7 kΩ 上拉适合多快的 I2C', /上拉/, 'I²C 总线电容 100 pF 左右时，4.7 kΩ 适合 **100 kHz**；400 kHz 建议用 2.2 kΩ。'],
 ]
 
-/** The same for what may be asked next, or first of all. */
+/** Short answers for which there is no conversation at the start, mostly to questions that other answers suggest. */
 export const FOLLOW_UP_ANSWERS: typeof SHORT_ANSWERS = [
   [
     '从 STM32 换到 GD32，代码要改哪些地方？',
@@ -566,7 +566,7 @@ export const FOLLOW_UP_ANSWERS: typeof SHORT_ANSWERS = [
   ],
 ]
 
-/** Nothing fits. Then the assistant says so. */
+/** The answer if nothing else fits: it says so, and suggests other questions. */
 export const FALLBACK_REPLY: Reply = {
   steps: [
     { tools: [['knowledge_search', { query: '元器件 常见问题' }]] },
@@ -590,7 +590,7 @@ const document = (name: string, summary: string, text: string, attachments?: Ref
   attachments,
 })
 
-/** The documents that answers draw on, under their names in the file store. */
+/** Documents that answers cite, keyed by their file name without ".md". */
 export const DOCUMENTS: Record<string, ReturnType<typeof document>> = {
   gd32: document(
     'GD32F103xx 数据手册',
