@@ -17,7 +17,7 @@ async function codeFor(page: Page, to: string): Promise<string> {
   return sent!.code
 }
 
-/** Waits for a success message, and skips the pause that follows it. */
+/** Waits for a success message, and skips the pause after which the app opens the next screen. */
 async function skipSuccessPause(page: Page, text: string): Promise<void> {
   await waitForBanner(page, text)
   await page.clock.fastForward(3_000)
@@ -33,7 +33,7 @@ async function describeLastRequests(...paths: string[]): Promise<string[]> {
   })
 }
 
-test('a user can sign in with a password, and after a failure only with a captcha too', async () => {
+test('a user can sign in with a password, but after a failed attempt he must also solve a captcha', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
   await fillByPlaceholder(page, { 请输入您的手机号或邮箱: '13800007704', 请输入您的密码: '123456' })
   await press(page, '登录')
@@ -53,7 +53,7 @@ test('a user can sign in with a password, and after a failure only with a captch
   await fillByPlaceholder(page, { 请输入您的密码: 'kalvo2026', 请输入验证码: read })
   await press(page, '登录')
 
-  // The sign-in screen was the first one, so the app now shows its tab. The user key is stored for the next start.
+  // No other screen was open, so the app now shows a tab. The user key is stored for the next start of the app.
   await page.locator('.screen.root:not(.under)').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('userkey'))).toBe('key-5101')
   expect(await page.evaluate(() => Number(localStorage.getItem('CookieTime')))).toBeGreaterThan(0)
@@ -70,7 +70,7 @@ test('the sign-in button stays in its place when errors appear', async () => {
   expect(await button.boundingBox()).toEqual(place)
 })
 
-test('after signing in, the user returns to the screen before the sign-in and registration forms', async () => {
+test('after signing in, the user returns to the screen where he was before, even if he opened the registration form too', async () => {
   const page = await phone.open('', '/subPages/views/personal/install')
   await page.evaluate(() => (location.hash = '/pages/personal/login'))
   await press(page, '免费注册')
@@ -83,7 +83,7 @@ test('after signing in, the user returns to the screen before the sign-in and re
   await waitForScreen(page, '设置')
 })
 
-test('a user can sign in with a code, whose countdown goes on while he looks at the password form', async () => {
+test('a user can sign in with an SMS code, and its countdown continues while he looks at the password form', async () => {
   // Failed sign-ins are counted per device, so the captcha appears even for a user who is still signed in.
   await phone.mockResponse('/user/get/error/times', { body: { res: 's', data: 1 } })
   const page = await phone.open('buyer', '/pages/personal/login')
@@ -109,7 +109,7 @@ test('a user can sign in with a code, whose countdown goes on while he looks at 
   await press(page, '登录')
   await waitForBanner(page, '验证码错误')
   await fillByPlaceholder(page, { 请输入验证码: code })
-  // The code is used up, so the sign-in must succeed although this request fails.
+  // The code can't be used twice, so the sign-in must succeed even if loading the user's data fails.
   await page.route('**/get/user', (route) => route.abort(), { times: 1 })
   await press(page, '登录')
   await page.locator('.screen.root:not(.under)').waitFor()
@@ -122,7 +122,7 @@ test('a user can sign in with a code, whose countdown goes on while he looks at 
   ])
 })
 
-test('a user who leaves while his phone number is being checked gets no code', async () => {
+test('a user who leaves the sign-in screen while his phone number is being checked gets no code', async () => {
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '手机号登录')
   await fillByPlaceholder(page, { 请输入您的手机号: '13900002218' })
@@ -151,7 +151,7 @@ test('a user can sign in with WeChat, and sees the reason if that fails', async 
   expect(await describeLastRequests('/get/biztime', '/user/wechat/app/login')).toEqual(['GET', 'POST json'])
 })
 
-test("a new user can register, and is then signed in on the assistant's tab, even after a failed sign-in", async () => {
+test('after registering, a new user is signed in and sees the assistant, even if he had tried to sign in before', async () => {
   await phone.ask('/user/login', { account: '16600001234', password: 'Fresh2026' })
   const page = await phone.open('', '/pages/personal/login')
   await press(page, '免费注册')
@@ -173,7 +173,7 @@ test("a new user can register, and is then signed in on the assistant's tab, eve
   await press(page, '免费注册')
   await page.getByRole('alert').getByText('请同意用户协议').waitFor()
   await page.locator('.screen:not(.under)').getByText('请先阅读并同意').click()
-  await page.route('**/user/register', loseResponse) // a second registration would be refused
+  await page.route('**/user/register', loseResponse) // registers the user; a second request would be refused
   await press(page, '免费注册')
 
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
@@ -185,7 +185,7 @@ test("a new user can register, and is then signed in on the assistant's tab, eve
   expect(phone.world().people.at(-1)).toMatchObject({ user: { uphone: '16600001234' }, password: 'Fresh2026' })
 })
 
-test('a forgotten password can be replaced with a code sent to the phone', async () => {
+test('a user who forgot his password can set a new one with a code sent to his phone', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd')
   await page.clock.install()
   const number = page.getByPlaceholder('请输入您的手机号码')
@@ -225,7 +225,7 @@ test("a phone number that the user types isn't overwritten by his own number, wh
   expect(await page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13900000000')
 })
 
-test('a forgotten password can be replaced with a code sent by mail, but only once per code', async () => {
+test('a user who forgot his password can set a new one with a code sent by mail, and each code works only once', async () => {
   const page = await phone.open('', '/subPages/views/personal/email_pwd')
   await page.clock.install()
   await fillByPlaceholder(page, { 请输入您的邮箱号: 'nobody@kalvo.test' })
@@ -249,7 +249,7 @@ test('a forgotten password can be replaced with a code sent by mail, but only on
   expect(await phone.ask('/user/reset/psw', body)).toMatchObject({ res: 'f' })
 })
 
-test('the payment password must still match its repetition when it is sent, and is sent once', async () => {
+test('a new payment password is refused if it no longer matches its repetition, and is otherwise sent only once', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/forget_pwd_zf')
   await page.clock.install()
   await expect.poll(() => page.getByPlaceholder('请输入您的手机号码').inputValue()).toBe('13800007704')
@@ -269,7 +269,7 @@ test('the payment password must still match its repetition when it is sent, and 
   expect(await describeLastRequests('/user/send/reset/sms')).toEqual(['POST Cookie form'])
 })
 
-test('the phone number can be changed after the old one has been verified', async () => {
+test('a user can change his phone number once he has verified the old one', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/test_old_phone?udata=13800007704&type=1')
   await page.clock.install()
   await fillByPlaceholder(page, { 请输入验证码: await codeFor(page, '13800007704') })
@@ -302,7 +302,7 @@ test('a new member name appears in the profile even if the response was lost', a
   await page.getByRole('button', { name: '会员名 晴野小陈' }).waitFor()
 })
 
-test('an account without a phone number can be merged into the account that has this number', async () => {
+test('a user whose account has no phone number can merge it into the account that already has his number', async () => {
   const page = await phone.open('wechat', '/subPages/views/personal/change_phone')
   await page.clock.install()
   await fillByPlaceholder(page, { 请输入手机号码: '17600006638' })
@@ -323,7 +323,7 @@ test('an account without a phone number can be merged into the account that has 
   expect(phone.world().people.filter(({ unionid }) => unionid)).toMatchObject([{ as: 'newcomer' }])
 })
 
-test("after a mail address was bound, the screen closes even if the user can't be loaded again", async () => {
+test("after a user has added his mail address, the screen closes even if his data can't be loaded again", async () => {
   const page = await phone.open('newcomer', '/subPages/views/personal/change_email')
   await fillByPlaceholder(page, { 请输入邮箱: 'new@kalvo.test' })
   const code = await codeFor(page, 'new@kalvo.test')
@@ -336,7 +336,7 @@ test("after a mail address was bound, the screen closes even if the user can't b
   expect(phone.world().person('newcomer').user.uemail).toBe('new@kalvo.test')
 })
 
-test('a user who must first bind a phone number can leave the screen only by signing out', async () => {
+test('a user who must add a phone number is signed out if he leaves without doing so', async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/change_phone?want=wandp')
   await fillByPlaceholder(page, { 请输入手机号码: '17600006638' })
   await press(page, '获取验证码')

@@ -59,10 +59,10 @@ async function addPhoto(page: Page, place: number): Promise<void> {
 const places = ({ pictures }: Trade, group: number) =>
   pictures.flatMap(({ p_group, p_index }) => (p_group === group ? p_index : []))
 
-test('a return: the seller agrees, the buyer sends the goods back with photos, and gets all his money back', async () => {
+test('a buyer can return goods: the seller agrees, the buyer sends them back with photos, and gets all his money back', async () => {
   const trade = tradeIn(32)
   const before = purses()
-  // The seller decides by the photos. If they can't be loaded, he must see an error, not an empty place.
+  // The seller needs the buyer's photos for his decision, so he must see an error if they can't be loaded.
   await phone.mockResponse('/icorder/pics/*', { drop: true, times: 1 })
   const seller = await opened('seller', 'wait_agree', trade)
   await press(seller, '重新加载')
@@ -89,7 +89,7 @@ test('a return: the seller agrees, the buyer sends the goods back with photos, a
   await press(buyer, '下一步')
   await waitForText(buyer, '等待卖家收货')
 
-  // A push message opens the next screen of the order for the seller.
+  // After the push message, the seller's app shows the next step of the order.
   await pushOrderChange()
   await press(seller, '确定收货')
   await agree(seller, '确认收货')
@@ -102,11 +102,11 @@ test('a return: the seller agrees, the buyer sends the goods back with photos, a
   await expect.poll(() => topScreen(buyer).locator('.shots img').count()).toBe(4)
 })
 
-test('the platform refunds a bank transfer by hand, and both sides see that until the money has arrived', async () => {
+test('if an order was paid by bank transfer, both sides see that the refund is pending until the money has arrived', async () => {
   const trade = tradeIn(34, ({ order }) => order.state_payment)
   const buyer = await opened('buyer', 'wait_return_receipt', trade)
   await waitForText(buyer, '货款将在1-3工作日内原路退回，请查收。')
-  // A colleague confirms the receipt while the seller's dialog is open.
+  // A colleague confirms the receipt while this seller's dialog is open. The dialog must close by itself.
   trade.order.state_payment = 0
   const seller = await opened('seller', 'wait_return_receipt', trade)
   await press(seller, '确定收货')
@@ -121,7 +121,7 @@ test('the platform refunds a bank transfer by hand, and both sides see that unti
   await waitForText(await opened('buyer', 'return_price', trade), '退货结束')
 })
 
-test("a buyer who wins the arbitration gets his money back, and a penalty from the seller's deposit", async () => {
+test("a buyer who wins the arbitration gets his money back, and also a penalty paid from the seller's deposit", async () => {
   const trade = tradeIn(4)
   const before = purses()
   const buyer = await phone.open(
@@ -140,7 +140,7 @@ test("a buyer who wins the arbitration gets his money back, and a penalty from t
 
   await phone.ask('/sandbox/clock', { advance: 20_500 })
   expect(trade.order.state_order).toBe(-5)
-  // The buyer returns to the app, which was in the background.
+  // When the buyer returns from another app, the order is loaded again.
   await buyer.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForText(buyer, '双方协商未果，转入仲裁。')
   const waiting = await opened('seller', 'arbitrate_result', trade)
@@ -158,7 +158,7 @@ test("a buyer who wins the arbitration gets his money back, and a penalty from t
   expect(await topScreen(seller).getByRole('button', { name: '发票' }).count()).toBe(0)
 })
 
-test("an unfounded dispute is closed: the order goes on, and the dispute can't be withdrawn any more", async () => {
+test("after the platform has rejected a dispute, the order continues, and the dispute can't be withdrawn any more", async () => {
   const trade = tradeIn(32)
   const seller = await opened('seller', 'wait_agree', trade)
   await press(seller, '不同意，发起争议')
@@ -175,13 +175,13 @@ test("an unfounded dispute is closed: the order goes on, and the dispute can't b
   expect(await topScreen(seller).getByRole('button', { name: '撤销争议，并同意退货' }).count()).toBe(0)
 })
 
-test('both sides see a complaint that was made before the goods arrived', async () => {
+test('both sides see a dispute that the buyer opened before he confirmed the receipt', async () => {
   const trade = tradeIn(41)
   for (const side of ['buyer', 'seller'] as const)
     await waitForText(await opened(side, 'wait_receipt', trade), '到货数量与订单不符')
 })
 
-test('each side can end its dispute itself, but only once', async () => {
+test('the buyer and the seller can each end a dispute by giving in, but only once', async () => {
   const [mine, his] = [tradeIn(31), tradeIn(36)]
   const buyer = await opened('buyer', 'dispute_result', mine)
   await press(buyer, '撤销争议，确认收货')
@@ -217,7 +217,7 @@ test('each side can end its dispute itself, but only once', async () => {
   await waitForText(waits, '等待平台退回货款')
 })
 
-test('a photo whose response got lost appears nevertheless', async () => {
+test('an uploaded photo appears even if the response to the upload was lost', async () => {
   const trade = tradeIn(33)
   const page = await opened('buyer', 'wait_goods', trade)
   await page.route('**/icorder/picfile/**', loseResponse)
@@ -307,7 +307,7 @@ test('the buyer can request an invoice, and the seller can deliver it as a link 
   await expect.poll(() => topScreen(buyer).getByRole('button', { name: '填写开票资料' }).count()).toBe(0)
 })
 
-test('a seller can request an invoice for his fees, but no fee is invoiced twice', async () => {
+test("a seller can request an invoice for the platform's fees, but no fee is invoiced twice", async () => {
   const page = await phone.open('seller', `${INVOICES}request_invoice_seller?id=${tradeIn(6).order.id_order}`)
   await waitForText(page, '1265.50')
   await fillByPlaceholder(page, {

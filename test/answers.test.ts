@@ -45,7 +45,7 @@ test('a formula that could freeze the phone is shown as its source text', async 
     `\\newcommand{\\a}{${much}}${'\\a '.repeat(90)}`,
     `\\tag{${much}}${'\\df@tag '.repeat(90)}`,
     `${'\\hat{'.repeat(250)}x${'}'.repeat(250)}`,
-    `\\begin{aligned}${'\\dfrac{a}{b} &\\ne \\text{if } \\sin x \\\\'.repeat(40)}\\end{aligned}`, // long, and harmless
+    `\\begin{aligned}${'\\dfrac{a}{b} &\\ne \\text{if } \\sin x \\\\'.repeat(40)}\\end{aligned}`, // harmless, so it is drawn
   ]
   const content = sources.map((source) => `$$${source}$$`).join('\n\n')
   const run = { run_id: 'r', status: 'success', events: [{ id: 'a', event_type: 'text_message_content', content }] }
@@ -58,7 +58,7 @@ test('a formula that could freeze the phone is shown as its source text', async 
   expect(await formulas.locator('.katex').count()).toBe(1)
 })
 
-test('an answer can be rated once, and a refused rating is undone', async () => {
+test("an answer of the assistant can be rated only once, but a rating that the server refused doesn't count", async () => {
   const page = await phone.open('buyer')
   await openTalk(page, 'CH340G 和 CH340C')
   const [like, dislike] = [page.getByLabel('赞'), page.getByLabel('踩')]
@@ -84,7 +84,7 @@ test('an answer can be rated once, and a refused rating is undone', async () => 
   ])
 })
 
-test('a reference opens at its attachment, and the user can send a correction of it', async () => {
+test('a source of an answer opens at the chosen attachment, and the user can send a correction of its text', async () => {
   const page = await phone.open('buyer', '', clipboard)
   await openTalk(page, 'STM32F103C8T6 国产替代')
   await page.getByRole('button', { name: '篇参考资料' }).click()
@@ -115,7 +115,7 @@ test('a reference opens at its attachment, and the user can send a correction of
   await sheet.getByText('暂无数据').waitFor()
 })
 
-test('the suppliers of the part numbers in an answer lead to their goods', async () => {
+test('the user can see suppliers of the part numbers in an answer, and a tap on a supplier opens his goods', async () => {
   const page = await phone.open('buyer')
   const list = [[], [{ id: 7, company_name: '甲公司' }], [1, 2].map((id) => ({ id, company_name: `乙公司${id}` }))]
   await phone.mockResponse('/api/goods/ai', { body: { res: 's', data: { list } } })
@@ -128,7 +128,7 @@ test('the suppliers of the part numbers in an answer lead to their goods', async
   await expect.poll(async () => (await phone.requestsTo('/anon/ic/')).length).toBeGreaterThan(0)
 })
 
-test('beans are paid for once, and an invoice for them is requested once', async () => {
+test("the assistant's beans are paid for only once, and the invoice for them is requested only once", async () => {
   await phone.mockResponse('/api/balance/get', { drop: true }) // the app retries this
   const page = await phone.open('buyer', '/subPages/views/aiQA/tradeDetail')
   await page.getByText('1,280').waitFor()
@@ -176,7 +176,7 @@ test('beans are paid for once, and an invoice for them is requested once', async
 
   await page.goBack()
   await detail.waitFor({ state: 'hidden' })
-  await page.goBack() // back to the list, which has replaced the form
+  await page.goBack() // leaves the invoice list, which has replaced the form
   await page.getByText('开票中').waitFor()
   await page.getByText('KalvoAI提问').last().scrollIntoViewIfNeeded()
   expect((await page.getByRole('heading', { name: '我的Kalvo豆', level: 1 }).boundingBox())!.y).toBeGreaterThan(0)
@@ -185,7 +185,7 @@ test('beans are paid for once, and an invoice for them is requested once', async
   expect(await page.getByRole('button', { name: '申请开票' }).count()).toBe(2)
 })
 
-test('the button for the first top-up is disabled until its plan is loaded', async () => {
+test('the button that buys beans for the first time is disabled until the price is loaded', async () => {
   const page = await phone.open('buyer')
   await wechat('ok')
   await page.getByText('IC选型').waitFor()

@@ -19,7 +19,7 @@ async function tapTwice(page: Page, control: Locator): Promise<void> {
     await page.waitForTimeout(wait)
   }
 }
-/** Waits until an answer has begun. On a busy machine, its first thoughts may already have ended by then. */
+/** Waits until an answer has begun. On a busy machine, the assistant may already have finished thinking by then. */
 const waitForThinking = (page: Page) =>
   page
     .getByText(/正在思考|已完成思考/)
@@ -34,7 +34,7 @@ async function openTalk(page: Page, title: string): Promise<void> {
   await page.getByRole('dialog', { name: '历史记录' }).waitFor({ state: 'hidden' })
 }
 
-test('a question can have a picture and a quote, and its answer suggests the next question', async () => {
+test('a question can contain a picture and quote another conversation, and its answer suggests the next question', async () => {
   const page = await phone.open('buyer')
   await page.getByLabel('添加').click()
   const [chooser] = await Promise.all([
@@ -72,7 +72,7 @@ test('a question can have a picture and a quote, and its answer suggests the nex
   expect(await phone.requestsTo('/api/agent/new/session')).toHaveLength(1)
 })
 
-test('a clarifying question appears only in its conversation, and the reply to it continues the run', async () => {
+test('a clarifying question of the assistant appears only in its own conversation, and the reply continues the answer', async () => {
   const page = await phone.open('buyer')
   const box = page.getByRole('region', { name: '待确认' })
   await ask(page, '12V 降压怎么选')
@@ -118,7 +118,7 @@ test.each([
   [{ balance: 7, freeTimes: 0 }, 'Kalvo豆不足'],
   [{ balance: 8, freeTimes: 0 }, undefined],
   [{ freeTimes: 1 }, undefined],
-])('with the balance %o, a question opens this dialog: %s', async (beans, popup) => {
+])('with the balance %o, a question opens the dialog %s (undefined: it is answered)', async (beans, popup) => {
   const page = await phone.open('buyer')
   await page.getByText('IC选型').waitFor()
   await phone.mockResponse('/api/balance/get', { body: beans, times: 0 })
@@ -130,7 +130,7 @@ test.each([
 })
 
 test.each(['a tap', 'the return of the network'])(
-  'an answer whose connection was lost continues after %s, and repeats no text',
+  'an answer that was interrupted by a lost connection continues after %s, and repeats no text',
   async (by) => {
     const page = await phone.open('buyer')
     await ask(page, 'AMS1117 发热')
@@ -147,14 +147,14 @@ test.each(['a tap', 'the return of the network'])(
   },
 )
 
-test('a question whose response got lost is answered if it has arrived, and can otherwise be sent again', async () => {
+test('if the response to a question is lost, the answer still appears; if the question never arrived, it can be sent again', async () => {
   const breakOff = await phone.holdResponse('/api/api/agent/list', { drop: true })
   const page = await phone.open('buyer')
   await expect.poll(() => phone.requestsTo('/api/api/agent/list')).toHaveLength(1)
   await expect.poll(() => phone.requestsTo('/wandoujia/check/version')).toHaveLength(1) // the app has started
   await page.evaluate(() => void dispatchEvent(new Event('online')))
   await page.getByText('IC选型').waitFor()
-  await breakOff() // the list of agents has been loaded meanwhile
+  await breakOff() // the first request for the agents fails only now, after the second one has succeeded
   await page.waitForTimeout(300)
   await page.route('**/agent/app/ask', loseResponse, { times: 1 })
   await ask(page, '丝印 A1SHB 是什么')
@@ -167,7 +167,7 @@ test('a question whose response got lost is answered if it has arrived, and can 
   await ask(page, 'AMS1117 发热')
   await page.getByText('网络出错，请重试').waitFor()
   await page.getByLabel('发送').click()
-  await answerDialog(page, '确定') // the first try may still arrive, and costs beans
+  await answerDialog(page, '确定') // the app warns that the lost question may already have cost beans
   await waitForThinking(page)
 })
 
@@ -194,7 +194,7 @@ test("a double tap on the send button doesn't stop the answer, and a stopped ans
   await page.getByLabel('发送').waitFor()
 })
 
-test('a question that is still being checked is sent unchanged, even if the user has left its conversation', async () => {
+test('a question is sent as it was typed, even if the user opens another conversation while the app checks his balance', async () => {
   const page = await phone.open('buyer')
   await page.getByLabel('添加').click()
   await page.getByText('聊天引用').click()
@@ -212,7 +212,7 @@ test('a question that is still being checked is sent unchanged, even if the user
   expect(await page.getByLabel('提问').inputValue()).toBe('那 CP2102 呢')
 })
 
-test("a refused first question can be read again and deleted, although the service hasn't stored it", async () => {
+test("a conversation whose only question was refused can be opened again and deleted, although the service hasn't stored it", async () => {
   const page = await phone.open('buyer')
   await phone.mockResponse('/api/get/user', { body: { user: { uname: '王工', uphone: null } }, times: 0 })
   await phone.mockResponse('/api/agent/app/ask', { body: { res: 'f', msg: '提问内容不合规范' } })
@@ -229,7 +229,7 @@ test("a refused first question can be read again and deleted, although the servi
   await row.waitFor({ state: 'hidden' })
 })
 
-test("a user who has left the assistant isn't sent to the sign-in when his session turns out to be lost", async () => {
+test("a user who has left the assistant isn't sent to the sign-in screen if the assistant then finds that his session is lost", async () => {
   const page = await phone.open('buyer')
   const pass = await phone.holdResponse('/api/get/user', { body: {}, times: 0 })
   await page.getByLabel('历史记录').first().click()
@@ -240,7 +240,7 @@ test("a user who has left the assistant isn't sent to the sign-in when his sessi
   await waitForScreen(page, 'IC元器件商城')
 })
 
-test("tables and formulas that don't fit show that there is more", async () => {
+test('tables and formulas that are wider than the screen show that there is more to see', async () => {
   const page = await phone.open('buyer')
   const cells = (row: string, count: number) => `| ${Array(count).fill(row).join(' | ')} |\n`
   const table = (count: number) => cells('ABCDE-12', count) + cells('---', count) + cells('¥4.35', count)
@@ -261,7 +261,7 @@ test("tables and formulas that don't fit show that there is more", async () => {
   await expect.poll(cut).toEqual(['whole', true, true, 'whole'])
 })
 
-test('stopping an answer waits for the id of its run', async () => {
+test('an answer that is stopped before the app knows its id is still cancelled on the server', async () => {
   const page = await phone.open('buyer')
   await phone.mockResponse('/api/agent/app/*', { method: 'GET', delay: 1_000 })
   await ask(page, 'TPS5430 外围电路怎么选')
@@ -270,7 +270,7 @@ test('stopping an answer waits for the id of its run', async () => {
   expect((await phone.requestsTo('/api/agent/cancel/'))[0]!.path).toMatch(/\/[\w-]{36}\/r\d+$/)
 })
 
-test('the list scrolls with the answer until the user scrolls up', async () => {
+test('the conversation scrolls along with a growing answer until the user scrolls up', async () => {
   const page = await phone.open('buyer')
   await openTalk(page, 'TPS5430DDAR 外围电路')
   await page.getByText('开启新对话').waitFor()
@@ -312,14 +312,14 @@ test('conversations can be shared, renamed and deleted', async () => {
   const row = page.getByRole('button', { name: 'CH340G 和 CH340C' })
   await row.hover()
   await page.mouse.wheel(0, 5_000)
-  await page.getByRole('button', { name: '4.7 kΩ 上拉适合多快的 I2C' }).waitFor() // of the second page
+  await page.getByRole('button', { name: '4.7 kΩ 上拉适合多快的 I2C' }).waitFor() // from the second page of the history
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '编辑标题' }).click()
   await page.getByLabel('标题', { exact: true }).fill('串口芯片')
   await phone.mockResponse('/api/agent/chat/update', { body: { res: 'f', msg: '标题已被使用' } })
   await page.getByRole('button', { name: '确定' }).click()
   await page.getByText('标题已被使用').waitFor()
-  // The list reloads while the service is still saving the title. It must contain the conversation only once.
+  // The history reloads while the service is still saving the title. It must contain the conversation only once.
   await row.click({ delay: 600 })
   await page.getByRole('menuitem', { name: '编辑标题' }).click()
   await page.getByLabel('标题', { exact: true }).fill('CH340G 和 CH340C 的封装')
@@ -336,7 +336,7 @@ test('conversations can be shared, renamed and deleted', async () => {
   await page.getByText('让我们一起试试AI搜索吧！').waitFor({ state: 'attached' })
 })
 
-test('a visitor must sign in to ask, and the next user sees nothing of his questions', async () => {
+test('a visitor must sign in before he can ask, and the next user sees nothing of his questions', async () => {
   const page = await phone.open('')
   const signIn = async (account: string) => {
     await page.getByLabel('用户名').fill(account)

@@ -23,7 +23,7 @@ const HOUR = 60 * MINUTE
 const entry = (page: Page) => topScreen(page).getByLabel('报价', { exact: true }).and(page.locator('input'))
 const head = (page: Page) => topScreen(page).locator('main .live')
 
-/** Sets the servers' clock to `left` ms before the end of a lot. The app gets the new time when it reconnects. */
+/** Sets the servers' clock to `left` ms before the end of a lot's bidding, and makes the app load the new time. */
 async function setClockBeforeEnd(id: number, left: number): Promise<void> {
   await phone.ask('/sandbox/clock', { now: lotOf(phone.world(), id)!.ltm_auction_end - left })
   breakSockets()
@@ -31,24 +31,24 @@ async function setClockBeforeEnd(id: number, left: number): Promise<void> {
 const breakSockets = () =>
   [...phone.world().sockets.values()].forEach((here) => here.forEach((line) => line.terminate()))
 
-test('a new user can get everything that bidding needs, and then bids', async () => {
+test('a new user can apply as a bidder, pay the deposit for a lot, and then bid', async () => {
   const page = await phone.open('bidder', `${LOT}?id=70002`)
   await page.getByText('请先申请获取竞品买家资格').waitFor()
-  // The user has been in another app. The question must still be open, and count as unanswered.
+  // The user returns from another app. The dialog that offers him to apply as a bidder must stay open.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(async () => (await phone.requestsTo('/buyers/deposit/info')).length).toBe(2)
-  // The system's back button only closes the question.
+  // The system's back button closes this dialog, but not the screen below.
   await page.goBack()
   await page.getByText('请先申请获取竞品买家资格').waitFor({ state: 'detached' })
   await waitForScreen(page, '竞买商品详情')
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
   await answerDialog(page, '确认申请')
   await page.locator('.van-dialog', { hasText: '已申请竞品买家资格，正在审核中...' }).waitFor()
-  await page.goBack() // the back button can't close this one
+  await page.goBack() // the back button can't close this dialog
   await waitForScreen(page, '竞买商品详情')
   await answerDialog(page, '返回首页')
 
-  // If the user is admitted while he waits here, the dialog closes by itself.
+  // If the platform approves the user as a bidder while the dialog is open, the dialog closes by itself.
   await phone.ask('/sandbox/auctions/qualification', { as: 'bidder', id_bank_member: -2 })
   await page.evaluate((hash) => (location.hash = hash), `${LOT}?id=70002`)
   const waiting = page.locator('.van-dialog', { hasText: '正在审核中...' })
@@ -63,7 +63,7 @@ test('a new user can get everything that bidding needs, and then bids', async ()
   await waitForText(page, '3000.31')
   await press(page, '确定')
 
-  // The user returns from his bank's app. His deposit has been found, so the app must not ask for it again.
+  // The user returns from his bank's app. The platform has received his deposit, so the sheet that asks for it closes.
   await phone.ask('/sandbox/auctions/deposit', { as: 'bidder', id: 70002 })
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForText(page, '已缴保证金')
@@ -82,7 +82,7 @@ test('a new user can get everything that bidding needs, and then bids', async ()
   await head(page).getByText('我领先').waitFor()
 })
 
-test('the account for a deposit disappears once it is too late to pay, and a deposit that was paid is found', async () => {
+test('the bank account for a deposit disappears once it is too late to pay, but a deposit that was already paid still counts', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70002`)
   await press(page, '缴纳保证金')
   await press(page, '阅读并同意')
@@ -100,7 +100,7 @@ test('the account for a deposit disappears once it is too late to pay, and a dep
   await waitForText(page, '已缴保证金')
 })
 
-test('a user can bid against others, even in the last minutes, and win', async () => {
+test('a user can bid for a lot against others, even in the last minutes, and win it', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
   await topScreen(page)
@@ -128,7 +128,7 @@ test('a user can bid against others, even in the last minutes, and win', async (
   await head(page).getByText('我领先').waitFor()
   await expect.poll(() => entry(page).inputValue()).toBe('6.1')
 
-  // A bid in the last minutes postpones the end.
+  // A bid in the last minutes postpones the end of the bidding.
   await setClockBeforeEnd(70001, 2 * MINUTE)
   await head(page)
     .getByText(/01\s*分/)
@@ -144,12 +144,12 @@ test('a user can bid against others, even in the last minutes, and win', async (
 
   await setClockBeforeEnd(70001, 1_500)
   await head(page).getByText('恭喜您竞获该商品').waitFor()
-  await page.mouse.click(180, 60) // beside the dialog
+  await page.mouse.click(180, 60) // a tap beside the dialog closes it
   await press(page, '查看订单')
   await waitForScreen(page, '订单详情')
 })
 
-test("a bid that others overtake before its confirmation isn't sent, and messages to other users don't appear", async () => {
+test("a bid isn't sent if others have bid more before the user confirms it, and messages for other users aren't shown", async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
   lot.limit = 0 // the other bidders don't raise the price
@@ -172,7 +172,7 @@ test("a bid that others overtake before its confirmation isn't sent, and message
   await waitForToast(page, '请留意结束时间')
 })
 
-test('a user who confirms his bid only after the end learns that it is too late', async () => {
+test('a user who confirms his bid only after the end of the bidding learns that it is too late', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   lotOf(phone.world(), 70001)!.limit = 0
   await press(page, '点击报价')
@@ -185,7 +185,7 @@ test('a user who confirms his bid only after the end learns that it is too late'
   await entry(page).waitFor({ state: 'hidden' })
 })
 
-test("if the end was postponed and the app doesn't know it yet, it names no winner", async () => {
+test('when a countdown ends, the app names no winner if the bidding was extended meanwhile', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const lot = lotOf(phone.world(), 70001)!
   await head(page).getByText('我出局').waitFor()
@@ -201,7 +201,7 @@ test("if the end was postponed and the app doesn't know it yet, it names no winn
   expect(await head(page).textContent()).not.toContain('竞获该商品')
 })
 
-test('a withdrawn lot has no winner, and whoever is bidding for it sees that', async () => {
+test('a lot that is withdrawn during the bidding has no winner, and a user who is just sending a bid learns this', async () => {
   const lot = lotOf(phone.world(), 70001)!
   bid(phone.world(), lot, 2101, 9_000)
   const page = await phone.open('buyer', `${LOT}?id=70001`)
@@ -215,7 +215,7 @@ test('a withdrawn lot has no winner, and whoever is bidding for it sees that', a
   await waitForText(page, '期待下次参与')
 })
 
-test('a bid that was made while the socket was down appears as soon as the app has reconnected', async () => {
+test('a bid of another user that was made while the connection was down appears as soon as the app has reconnected', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   const line = '/websocket/goodsdetail/70001'
   await expect.poll(() => phone.world().sockets.get(line)?.size).toBe(1)
@@ -224,10 +224,10 @@ test('a bid that was made while the socket was down appears as soon as the app h
   lot.limit = 0 // the other bidders don't raise the price
   breakSockets()
   bid(phone.world(), lot, RIVALS[1]!, 6_100)
-  await head(page).getByText('6.100').waitFor({ timeout: 8_000 }) // the next poll comes only after 15 s
+  await head(page).getByText('6.100').waitFor({ timeout: 8_000 }) // long before the next poll, which comes after 15 s
 })
 
-test('a device whose clock is fast names no winner before the end', async () => {
+test("the app doesn't show the bidding as ended too early if the phone's clock is fast", async () => {
   const lot = lotOf(phone.world(), 70001)!
   await phone.ask('/sandbox/clock', { advance: -HOUR })
   lot.ltm_auction_start -= HOUR
@@ -251,7 +251,7 @@ test('a device whose clock is fast names no winner before the end', async () => 
     .waitFor()
 })
 
-test('after a lost response, the user learns whether his bid has arrived', async () => {
+test('if the response to a bid is lost, the user learns whether the bid has arrived', async () => {
   const page = await phone.open('buyer', `${LOT}?id=70001`)
   await press(page, '点击报价')
   const path = '**/buyers/competitive/70001'
@@ -272,7 +272,7 @@ test('after a lost response, the user learns whether his bid has arrived', async
   expect(await entry(page).inputValue()).toBe('7.05')
 })
 
-test('payments can be filtered by kind and searched by number', async () => {
+test("the user's payments at auctions can be filtered by kind and searched by number", async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/paylist')
   await waitForText(page, '代看货服务')
   await topScreen(page).getByRole('tab', { name: '竞买保证金流水' }).click()
@@ -293,7 +293,7 @@ test('payments can be filtered by kind and searched by number', async () => {
   await waitForText(page, '没有搜索结果换一个关键词试一试？')
 })
 
-test('lots can be searched, followed and unfollowed', async () => {
+test("auction lots can be searched, and followed lots can be removed from the user's list", async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/search')
   await topScreen(page).getByPlaceholder('请输入关键字').fill('lm 2596')
   await press(page, '搜索')

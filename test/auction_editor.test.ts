@@ -52,7 +52,7 @@ async function choosePicture(page: Page, tap: () => Promise<unknown>, shown: str
   await topScreen(page).getByRole('button', { name: shown }).waitFor()
 }
 
-test('a lot can be created, filled in and submitted for review, each step only once', async () => {
+test('an auction lot can be created, filled in and submitted for review, and a double tap submits it only once', async () => {
   const page = await phone.open('seller', EDITOR)
   await type(page, { 商品名称: '余料' })
   await waitForBanner(page, '请输入不少于5个字符的商品名称')
@@ -83,8 +83,8 @@ test('a lot can be created, filled in and submitted for review, each step only o
   expect(await field(page, '加价幅度').inputValue()).toBe('0.005')
   expect(await field(page, '保证金').inputValue()).toBe('346')
 
-  // When the price field loses the focus, the app calculates the price step and the deposit. The user can type his own
-  // deposit. If a tap on "提交审核" causes the calculation, nothing is sent before he has seen the new values.
+  // The app calculates the price step and the deposit when the price field loses the focus. The user can overwrite the
+  // deposit. A tap on "提交审核" right after typing a price only shows the new values; the next tap submits them.
   await field(page, '单价底价').click()
   await field(page, '单价底价').fill('1,000元')
   await field(page, '保证金').click()
@@ -99,7 +99,7 @@ test('a lot can be created, filled in and submitted for review, each step only o
 
   await topScreen(page).getByText('需要', { exact: true }).click()
 
-  // The missing fields are reported one after another.
+  // Each tap on "提交审核" reports one missing field.
   for (const [words, fix] of [
     ['请选择交货方式', () => turn(page, '交货方式', '香港仓自行提货')],
     ['请选择商品数量单位', () => press(page, '单位').then(() => sheet(page, '千个'))],
@@ -138,7 +138,7 @@ test('a lot can be created, filled in and submitted for review, each step only o
   ])
 })
 
-test("a lot is created only once, even if the app couldn't find out whether the first request had arrived", async () => {
+test("a lot is created only once, even if the app couldn't find out at first whether its request had arrived", async () => {
   const page = await phone.open('seller', EDITOR)
   const loseResponseAndCheck = async (route: Route) => {
     await page.route('**/goods/list/query', (look) => look.abort())
@@ -154,7 +154,7 @@ test("a lot is created only once, even if the app couldn't find out whether the 
   expect(lotNamed('STM32G030 备料尾单')).toHaveLength(1)
 })
 
-test('a draft is saved and can be opened again, and data that failed to load is never overwritten', async () => {
+test('the draft of a lot can be saved and opened again, and saving never overwrites data that failed to load', async () => {
   const prices = `/anon/goods/auction/get/pros/${DRAFT}`
   const before = { ...lotOf(phone.world(), DRAFT)! }
   await phone.mockResponse(prices, { drop: true })
@@ -193,7 +193,7 @@ test('a draft is saved and can be opened again, and data that failed to load is 
   await phone.mockResponse('/goods/update', { body: { res: 'f', msg: '名称含有敏感词' } })
   await press(page, '保存')
   await waitForBanner(page, '名称含有敏感词')
-  // A draft is saved at once, even if the same tap changes the price step and the deposit.
+  // Unlike "提交审核", a tap on "保存" right after typing a price saves the draft at once, with the new deposit.
   await field(page, '打包底价').fill('100')
   await press(page, '保存')
   await waitForBanner(page, '成功保存草稿')
@@ -206,7 +206,7 @@ test('a draft is saved and can be opened again, and data that failed to load is 
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({ amount_goods: 0, money_start: 100_000 })
 })
 
-test('if a step on the way to a valuation is refused, the reason appears, and no success is claimed', async () => {
+test('if saving a lot or submitting it for a valuation fails, the user sees the reason and no success message', async () => {
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   for (const path of [`/goods/auction/update/pros/${DRAFT}`, `/goods/evaluate/${DRAFT}`]) {
     await phone.mockResponse(path, { method: 'POST', body: { res: 'f', msg: `${path}不行` } })
@@ -224,7 +224,7 @@ test('if a step on the way to a valuation is refused, the reason appears, and no
   expect(lotOf(phone.world(), DRAFT)).toMatchObject({ state_goods: 1, flag_evaluate: 1 })
 })
 
-test('a lot whose submission got no response is found by the next tap, and not submitted again', async () => {
+test("if the response to a lot's submission is lost, the next tap finds that the lot was submitted, and doesn't send it again", async () => {
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   const draft = `**/goods/getdraft/${DRAFT}`
   const loseResponseAndCheck = async (route: Route) => {
@@ -240,14 +240,14 @@ test('a lot whose submission got no response is found by the next tap, and not s
   expect(await phone.requestsTo('/goods/submission')).toHaveLength(1)
 })
 
-test('pictures and documents can be added, cropped and deleted', async () => {
+test('pictures and documents of a lot can be added, cropped and deleted', async () => {
   const lot = lotOf(phone.world(), DRAFT)!
   Object.assign(lot, { pictures: [], samples: [], papers: [] } satisfies Partial<KeptLot>)
   const page = await phone.open('seller', `${EDITOR}?id=${DRAFT}`)
   const adding = topScreen(page).getByRole('button', { name: '添加图片' })
   await expect.poll(() => adding.count()).toBe(1)
 
-  // If the server refuses the size of a picture, the user crops it, and finds it when he returns.
+  // If the server refuses a picture because of its size, the crop screen opens. The lot then gets the cropped picture.
   await phone.mockResponse(`/goods/pic/${DRAFT}/1`, { body: { res: 'f', error_type: 'invalid_size', msg: '尺寸不符' } })
   await choosePicture(page, () => adding.click(), '点击上传图片')
   await press(page, '点击上传图片')
@@ -256,7 +256,7 @@ test('pictures and documents can be added, cropped and deleted', async () => {
   await choosePicture(page, () => adding.nth(1).click(), '商品图片')
   await expect.poll(() => lot.samples.map(({ index_pic }) => index_pic)).toEqual([13])
 
-  // The main picture can't be deleted while there are others.
+  // The main picture can't be deleted while there are other pictures.
   const choices = page.getByRole('dialog').locator('li')
   await press(page, '竞品预览图')
   expect(await choices.count()).toBe(2)

@@ -30,7 +30,7 @@ const inState = (state: number) =>
     (order) => order.state_flow === state && order.id_company_sales === 2102 && order.id_company_buyer === 2101,
   )!
 
-test('the buyer of a lot confirms it, pays for it and receives it, and the seller confirms the payment', async () => {
+test('the winner of a lot can confirm, pay and receive it, and the seller can confirm the payment', async () => {
   const world = phone.world()
   const lot = lotOf(world, 70001)!
   lot.limit = 0
@@ -57,7 +57,7 @@ test('the buyer of a lot confirms it, pays for it and receives it, and the selle
   await press(page, '已支付并收货')
   await answerDialog(page, '确定')
   await page.waitForTimeout(500)
-  expect(await page.locator('.toast', { hasText: '卖家还没有备好货' }).isVisible()).toBe(true) // long enough to be read
+  expect(await page.locator('.toast', { hasText: '卖家还没有备好货' }).isVisible()).toBe(true) // visible long enough to be read
   await press(page, '已支付并收货')
   await answerDialog(page, '确定')
   await waitForText(page, '待卖家确认收款')
@@ -69,7 +69,7 @@ test('the buyer of a lot confirms it, pays for it and receives it, and the selle
   await waitForText(waiting, '交易完成')
 })
 
-test("a fee isn't paid twice, whether the user cancels, taps again, or leaves before the payment is known", async () => {
+test("the fee for a won lot isn't paid twice if the user taps again, or leaves before the server knows of his payment", async () => {
   const { id_order } = inState(1)
   const address = `${BUYERS}?id=${id_order}`
   const page = await phone.open('buyer', address)
@@ -112,7 +112,7 @@ test("a fee isn't paid twice, whether the user cancels, taps again, or leaves be
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
-test('a fee can be paid even if the server refuses to report an earlier try', async () => {
+test('the fee for a won lot can be paid even if the server refuses to report what became of an earlier attempt', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
   await wechat('cancel')
   await press(page, '确认竞买商品')
@@ -128,7 +128,7 @@ test('a fee can be paid even if the server refuses to report an earlier try', as
   await waitForText(page, '待付款/收货')
 })
 
-test("a fee that was paid before the phone closed the app isn't paid again", async () => {
+test("the fee for a won lot isn't paid again if the phone closed the app right after the payment", async () => {
   const order = inState(1)
   const { id_order } = order
   const page = await phone.open('buyer', `${BUYERS}?id=${id_order}`)
@@ -144,7 +144,7 @@ test("a fee that was paid before the phone closed the app isn't paid again", asy
   expect(await sent('/payment/create/')).toBe(1)
 })
 
-test('a fee that is paid after the deadline will be refunded, and the buyer is told so', async () => {
+test('a buyer who pays the fee for a won lot after the deadline learns that it will be refunded', async () => {
   const order = inState(1)
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   await press(page, '确认竞买商品')
@@ -158,7 +158,7 @@ test('a fee that is paid after the deadline will be refunded, and the buyer is t
   await waitForText(page, '买家超时未确认竞买商品')
 })
 
-test('a buyer whose confirmation is refused after his payment gets his lot later, without another tap', async () => {
+test('if the server refuses to confirm a won lot after its fee was paid, the app repeats this until the buyer has the lot', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(1).id_order}`)
   await wechat('ok')
   await phone.mockResponse('/buyers/order/confirm', { body: { res: 'f', msg: '系统繁忙，请稍后重试' }, times: 0 })
@@ -171,7 +171,7 @@ test('a buyer whose confirmation is refused after his payment gets his lot later
   await waitForText(page, '待付款/收货')
 })
 
-test("a fee that a colleague has paid meanwhile isn't paid again", async () => {
+test("the fee for a won lot isn't paid again if a colleague has paid it meanwhile", async () => {
   const address = `${BUYERS}?id=${inState(1).id_order}`
   const [page, other] = [await phone.open('buyer', address), await phone.open('admin', address)]
   for (const each of [page, other]) {
@@ -186,7 +186,7 @@ test("a fee that a colleague has paid meanwhile isn't paid again", async () => {
   expect([await sent('/wechat/pay/getapp'), await sent('/buyers/order/confirm')]).toEqual([1, 1])
 })
 
-test('an order can be cancelled with a reason or disputed, and the dispute can be withdrawn', async () => {
+test('the winner of a lot can cancel his order with a reason, or dispute it and withdraw the dispute', async () => {
   const [first, second] = [inState(1), inState(2)]
   const page = await phone.open('buyer', `${BUYERS}?id=${first.id_order}`)
   await press(page, '取消订单')
@@ -228,7 +228,7 @@ test('an order can be cancelled with a reason or disputed, and the dispute can b
   await waitForBanner(page, '反馈成功')
 })
 
-test("a dispute that is still being sent appears on its order, and contradicting actions can't run together", async () => {
+test("an auction order can't be cancelled while it is being confirmed, and shows a dispute even if the user leaves early", async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
   const done = await phone.holdResponse('/buyers/order/deal/done', { body: { res: 'f', msg: '卖家还没有备好货' } })
   await press(page, '已支付并收货')
@@ -247,7 +247,7 @@ test("a dispute that is still being sent appears on its order, and contradicting
   await waitForText(page, '数量不足')
 })
 
-test('an order whose deadline passes while the user looks at it is closed at once', async () => {
+test('when the deadline of an open auction order passes, the screen shows at once that the order is closed', async () => {
   const order = inState(1)
   await phone.ask('/sandbox/clock', { now: order.ltm_expired_at - 9_000 })
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
@@ -257,7 +257,7 @@ test('an order whose deadline passes while the user looks at it is closed at onc
   expect(await sent(`/trade/get/order/${order.id_order}`)).toBe(2)
 })
 
-test('the help with a pick-up can be bought only once, unless it was refunded', async () => {
+test('a buyer can order the pick-up service for his lot only once, unless it was refunded', async () => {
   const order = inState(2)
   const page = await phone.open('buyer', `${BUYERS}?id=${order.id_order}`)
   const path = `/serv/order/${order.id_goods_revision}`
@@ -283,7 +283,7 @@ test('the help with a pick-up can be bought only once, unless it was refunded', 
   expect((await phone.requestsTo('/serv/order/add'))[0]!.body).toMatchObject({ id_serv: 4 })
 })
 
-test('a user who leaves before a service is ordered has ordered nothing, and stays on the new screen', async () => {
+test('a user who opens another screen before the app has ordered an auction service orders nothing, and stays on that screen', async () => {
   const page = await phone.open('buyer', `${BUYERS}?id=${inState(2).id_order}`)
   const pass = await phone.holdResponse('/contact/default')
   await press(page, '陪提货')
@@ -297,7 +297,7 @@ test('a user who leaves before a service is ordered has ordered nothing, and sta
 test.each([
   ['buyer', 'my_auction', '存在争议', '罚没保证金'],
   ['seller', 'sold_manage', '竞买结束', '争议判定买家责任，交易终止'],
-])('%s: the list shows each order under its tab', async (as, list, tab, tag) => {
+])('the auction orders of the %s are listed under the tabs of their states', async (as, list, tab, tag) => {
   const { id_order, id_goods_revision } = inState(7)
   const page = await phone.open(as, `/moduleAuction/pages/list/${list}`)
   const cards = topScreen(page).locator('article')
@@ -309,7 +309,7 @@ test.each([
   await card.getByText('数量：5000个').waitFor()
   expect(await cards.filter({ hasText: '待' }).count()).toBe(0)
 
-  // The data of a card is loaded only once, even if the user returns to its tab.
+  // The lot on a card is loaded only once, even if the user returns to the tab.
   await topScreen(page).getByRole('tab', { name: '全部', exact: true }).click()
   await expect.poll(() => cards.count()).toBe(7)
   await topScreen(page).getByRole('tab', { name: tab, exact: true }).click()

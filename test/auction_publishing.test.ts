@@ -16,7 +16,7 @@ const cardOf = (page: Page, id: number) => topScreen(page).locator('article', { 
 const tab = (page: Page, name: string) => topScreen(page).getByRole('tab', { name, exact: true }).click()
 const box = (page: Page) => topScreen(page).getByRole('dialog')
 
-test('a seller finds each lot under its state, with the actions that are possible there', async () => {
+test('a seller finds each of his lots under the tab of its state, with the buttons for what is possible in that state', async () => {
   const page = await phone.open('seller', LIST)
   const cards = topScreen(page).locator('article')
   await expect.poll(() => cards.count()).toBe(7)
@@ -63,7 +63,7 @@ test('a seller finds each lot under its state, with the actions that are possibl
   await waitForBanner(page, '没有更多了')
 })
 
-test('the result of a valuation or a review opens from its card, and from the message about it', async () => {
+test("a seller can open the result of a lot's valuation or review from the lot's card, and from the message about it", async () => {
   const page = await phone.open('seller', `${LIST}?id_ref=70019`)
   await box(page).getByText('$38.640').waitFor()
   await press(page, '确定')
@@ -72,7 +72,7 @@ test('the result of a valuation or a review opens from its card, and from the me
   await box(page).getByText('(1) 商品图片:').waitFor()
 })
 
-test('a lot can be withdrawn and changed, deleted, and published again if nobody has bought it', async () => {
+test('a seller can withdraw a lot from its review to change it, delete a draft, and publish an unsold lot again', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
   await press(page, '撤回修改')
@@ -81,7 +81,7 @@ test('a lot can be withdrawn and changed, deleted, and published again if nobody
   expect(lotOf(phone.world(), 70011)?.state_goods).toBe(1)
   await press(page, '提交审核')
   await waitForScreen(page, '我的发布')
-  expect(await topScreen(page).getByText('已成功撤销!').count()).toBe(0) // because the lot is submitted again
+  expect(await topScreen(page).getByText('已成功撤销!').count()).toBe(0) // outdated, as the lot is in review again
 
   await tab(page, '草稿')
   await cardOf(page, 70010).getByRole('button', { name: '删除' }).click()
@@ -98,7 +98,7 @@ test('a lot can be withdrawn and changed, deleted, and published again if nobody
   await topScreen(page).getByText('排针排母混装尾货，按箱计').waitFor()
 })
 
-test('a refused change has no effect, and a change whose response got lost has happened', async () => {
+test('a seller sees why a change of his lot was refused, and a change whose response got lost counts as done', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核中')
   await phone.mockResponse('/goods/revoke/submission/70011', { body: { res: 'f', msg: '审核员正在处理' } })
@@ -122,7 +122,7 @@ test('a refused change has no effect, and a change whose response got lost has h
     .toBe(lotOf(phone.world(), 70009)!.name_goods)
 })
 
-test('a seller can schedule an approved lot, and the bidding begins at that time', async () => {
+test('a seller can schedule the bidding for an approved lot, and it begins at that time', async () => {
   const page = await phone.open('seller', LIST)
   await tab(page, '审核通过')
   await press(page, '上架')
@@ -130,7 +130,7 @@ test('a seller can schedule an approved lot, and the bidding begins at that time
   await press(page, '确定')
   await waitForBanner(page, '请选择竞买日期')
 
-  // First a Saturday, on which no bidding can begin, and later a working day.
+  // Chooses a Saturday first. No bidding can begin then, so the app refuses it.
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__header-action').last().click()
   await box(page).locator('.off').nth(2).click()
@@ -143,7 +143,7 @@ test('a seller can schedule an approved lot, and the bidding begins at that time
 
   await choose(page, '竞买日期')
   await box(page).locator('.van-calendar__day:not(.off, .van-calendar__day--disabled)').nth(8).click()
-  await page.route('**/goods/puton/**', loseResponse) // the lot is scheduled nevertheless
+  await page.route('**/goods/puton/**', loseResponse) // the lot is scheduled, but the app doesn't learn of it
   await page.route('**/anon/goods/getgoods/**', (route) => route.abort(), { times: 2 })
   await press(page, '确定')
   await answerDialog(page, '确定')
@@ -168,7 +168,7 @@ async function choose(page: Page, label: string): Promise<void> {
   await box(page).waitFor()
 }
 
-test("the app explains why the bidding can't begin so soon", async () => {
+test('if a seller schedules the bidding for a lot too early, the app tells him the earliest time', async () => {
   const lead = `/anon/goods/auction/bizparam/${settings.shelfLeadParameter}`
   await phone.mockResponse(lead, { body: { res: 's', data: { param_value: '1440000' } } })
   const page = await phone.open('seller', `${SHELF}?id=70012`)

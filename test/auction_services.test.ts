@@ -36,10 +36,10 @@ const serviceAt = (lot: number) =>
     .find((one) => one.order_ref === lot)!
 const begun = () => phone.requestsTo('/payment/create/serv/payment')
 
-test('a viewing can be ordered from its lot, paid for, and followed until it is done', async () => {
+test('a user can order a viewing on the screen of a lot, pay for it, and follow its progress until it is done', async () => {
   await wechat('ok')
   const page = await phone.open('buyer', '/moduleAuction/pages/goods/goods?id=70002')
-  // The user cancels while the order is being sent. He stays on the lot, and finds the order when he tries again.
+  // The user cancels while the order is already being sent. He stays on the lot, and his next try finds this order.
   const pass = await phone.holdResponse('/serv/order/add')
   await press(page, '平台服务')
   await press(page, '代看货')
@@ -77,7 +77,7 @@ test('a viewing can be ordered from its lot, paid for, and followed until it is 
   await card(page, id_serv_order).getByText('完结').waitFor()
 })
 
-test('a user who has paid for a service is never asked to pay again', async () => {
+test('a user who has paid for an auction service is never charged again', async () => {
   const { id_serv_order } = serviceAt(70016)
   const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
   await wechat('fail')
@@ -89,9 +89,9 @@ test('a user who has paid for a service is never asked to pay again', async () =
   await wechat('ok')
   const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
   await phone.mockResponse(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
-  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' } }) // for the failed payment
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' } }) // the failed payment is still unpaid
   await phone.mockResponse('/wechat/pay/query/serv', { drop: true })
-  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the app also polls by itself
+  await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' }, times: 0 }) // the new payment isn't known yet
   await topScreen(page).getByRole('button', { name: '微信支付' }).dblclick()
   await waitForDialog(page, '刷新数据失败')
   await answerDialog(page, '确')
@@ -101,7 +101,7 @@ test('a user who has paid for a service is never asked to pay again', async () =
   await go(page, `${BUY}?serv_id=${id_serv_order}`)
   await press(page, '微信支付')
   await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')
-  // A service that he has paid for can't be changed to another kind either.
+  // Until the servers know of the payment, the service can't be changed to another kind.
   await phone.mockResponse('/serv/order/70016', { body: { res: 's', data: [unpaid] } })
   await go(page, '/moduleAuction/pages/goods/goods?id=70016')
   await press(page, '平台服务')
@@ -115,11 +115,11 @@ test('a user who has paid for a service is never asked to pay again', async () =
   expect(await begun()).toHaveLength(1)
 })
 
-test('a service can be changed to another kind, before and after it was paid for', async () => {
+test('an ordered auction service can be changed to another kind, both before and after its payment', async () => {
   await wechat('ok')
   const pass = await phone.holdResponse('/anon/goods/getgoods/70016')
   const page = await phone.open('buyer', `${CHOICE}?id=70016`)
-  // The first tap comes before the lot has loaded. Until then, the app must claim nothing about the lot.
+  // The user taps before the lot has loaded. The app must wait for the lot before it offers or refuses the service.
   void page.waitForTimeout(1_500).then(pass)
   const choose = async (kind: string, question: string) => {
     await press(page, kind)
@@ -142,7 +142,7 @@ test('a service can be changed to another kind, before and after it was paid for
   await choose('代看货', '您已经购买并支付陪看货服务，是否转为代看货？')
   await expect.poll(() => first.state_order).toBe(4)
 
-  // The new service costs only the difference to what was already paid.
+  // The user pays only the difference between the prices of the two services.
   await go(page, LIST)
   await card(page, first.id_serv_order).getByText('已转代看货').waitFor()
   const second = card(page, serviceAt(70016).id_serv_order)
@@ -156,7 +156,7 @@ test('a service can be changed to another kind, before and after it was paid for
   await waitForBanner(page, '不能购买该服务')
 })
 
-test('contacts can be added, changed, made the default and deleted', async () => {
+test('the contacts for auction services can be added, changed, made the default and deleted', async () => {
   const { id_serv_order } = serviceAt(70016)
   const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
   const box = topScreen(page).locator('main')
@@ -176,7 +176,7 @@ test('contacts can be added, changed, made the default and deleted', async () =>
   await adding.getByRole('button', { name: '确定' }).click()
   await adding.waitFor({ state: 'hidden' })
 
-  // The icon beside a contact opens the contact without selecting it, and changes that aren't saved are lost.
+  // The icon beside a contact only opens him for changes, and doesn't select him. Closing the sheet saves nothing.
   await press(page, '修改联系人')
   await press(page, '修改 许诺')
   const changing = sheet(page, '修改联系人')
@@ -212,7 +212,7 @@ test('contacts can be added, changed, made the default and deleted', async () =>
   ])
 })
 
-test("the only contact can't be deleted", async () => {
+test("a company's last contact for auction services can't be deleted", async () => {
   const page = await phone.open('trader', '/moduleAuction/pages/goods/goods?id=70002')
   await press(page, '平台服务')
   await press(page, '代看货')
@@ -222,7 +222,7 @@ test("the only contact can't be deleted", async () => {
   await waitForToast(page, '至少保留一位联系人！')
 })
 
-test('the list shows which services have expired, and keeps one whose deletion is refused', async () => {
+test('the list of auction services shows which have expired, and keeps a service if the server refuses to delete it', async () => {
   const page = await phone.open('buyer', LIST)
   const { id_serv_order } = serviceAt(70007)
   const over = card(page, id_serv_order)

@@ -14,7 +14,7 @@ const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole(
 const lastCode = () => phone.world().codes[0]!.code
 const step = (page: Page, name: string) => topScreen(page).locator('.steps .now', { hasText: name }).waitFor()
 
-/** Ends the review in the sandbox, and moves the page's clock to the next status query of the app. */
+/** Ends the review in the sandbox, and moves the page's clock on, so that the app asks for the result. */
 async function endReview(page: Page): Promise<void> {
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await page.clock.fastForward(31_000)
@@ -23,7 +23,7 @@ async function endReview(page: Page): Promise<void> {
 /** Acts as if the user returned from another app. */
 const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
 
-test('a company can be certified: bank card, test transfer, documents, review, and contract on the PC', async () => {
+test('a company can be certified with a bank card, a test transfer, documents, a review, and a contract signed on the PC', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_new`)
   await page.clock.install()
   await topScreen(page).getByText('完全免费').waitFor()
@@ -45,7 +45,7 @@ test('a company can be certified: bank card, test transfer, documents, review, a
   await press(page, '确认提交')
 
   await step(page, '提交资料')
-  // The error must disappear with its step, not only when its time is over.
+  // The message about the wrong amount must disappear with the step to which it belongs, not only after ten seconds.
   await topScreen(page).getByText('验证金额不正确').waitFor({ state: 'hidden', timeout: 3_000 })
   await press(page, '下一步')
   await waitForBanner(page, '请选择企业规模')
@@ -78,10 +78,10 @@ test('a company can be certified: bank card, test transfer, documents, review, a
   await topScreen(page).getByText('企业实名认证成功').waitFor()
 })
 
-test('an individual business verifies its card with a code, and can continue its saved draft later', async () => {
+test('an individual business can verify its bank card with an SMS code, and continue its saved draft later', async () => {
   const page = await phone.open('binding', RUN)
   await step(page, '绑卡验证')
-  // The response for a new code lacks the serial number, so the earlier code stays valid.
+  // The response to the request for a new code lacks the serial number, so the earlier code stays valid.
   await phone.mockResponse('/zj/bind/bank', { body: { res: 's', data: { status: '15', bankAccountType: '11' } } })
   await press(page, '重新发送')
   await topScreen(page)
@@ -136,7 +136,7 @@ test.each([
   ['15', '12'],
   ['18', '11'],
 ])(
-  "a card with status %s and type %s can't be verified: the user binds it again, with its stored data",
+  "a bank card with status %s and type %s can't be verified, so the user must add it again, with its data filled in",
   async (status, kind) => {
     const card = { status, bankAccountType: kind, bindingTxSN: 'BD7', bankAccountNumber: 62218860001133, bankID: '105' }
     const more = { bankAccountName: '江予白', bankPhoneNumber: '15500002283', branchName: '苏州园区支行' }
@@ -152,7 +152,7 @@ test.each([
   },
 )
 
-test('a link in the reasons for a refusal opens outside the app', async () => {
+test('a link in the reasons for a refused certification opens outside the app', async () => {
   const refuse_details = '<a href="https://kalvo.example/help">重新填写</a>'
   await phone.mockResponse('/cert/state', {
     body: { res: 's', cert: { id: 1, identify_state: -1, refuse_details } },
@@ -178,7 +178,7 @@ test('a refused certification shows the reason, and can be submitted again with 
   await press(page, '下一步')
   await waitForBanner(page, '请上传法人身份证照片国徽面')
   await uploadPictures(page, '法人身份证照片身份证人像面')
-  // Delays the compression of the last picture, so that the user sends the form before it has ended.
+  // Delays the compression of the last picture, so that the user submits the form before the picture is ready.
   await page.evaluate(() => {
     const { toBlob } = HTMLCanvasElement.prototype
     HTMLCanvasElement.prototype.toBlob = function (...given) {
@@ -198,10 +198,10 @@ test('a refused certification shows the reason, and can be submitted again with 
   await phone.ask('/sandbox/clock', { advance: 10_000 })
   await comeBack(page)
   await step(page, '在线签约')
-  expect(await phone.requestsTo('/zj/files')).toHaveLength(4) // loaded, upload lost, uploaded, loaded again
+  expect(await phone.requestsTo('/zj/files')).toHaveLength(4) // loaded, upload lost, uploaded again, loaded again
 })
 
-test('no step of a certification opens before its saved documents are loaded', async () => {
+test('the certification opens no step before the saved documents are loaded', async () => {
   await phone.mockResponse('/zj/unfinish/cert', { drop: true })
   const page = await phone.open('draft', RUN)
   await press(page, '重新加载')
@@ -209,7 +209,7 @@ test('no step of a certification opens before its saved documents are loaded', a
   expect(await topScreen(page).getByPlaceholder('请输入公司简称').inputValue()).toBe('栖川')
 })
 
-test('the older certification leads from its form to the test transfer that verifies the account', async () => {
+test('in the older kind of certification, a company submits a form, and then verifies its account with a test transfer', async () => {
   const page = await phone.open('newcomer', `${CERT}cert_apply_process`)
   await press(page, '下一步')
   await waitForBanner(page, '请输入公司名')
@@ -249,7 +249,7 @@ test('the older certification leads from its form to the test transfer that veri
   expect([path, body]).toEqual(['/cert/apply', expect.objectContaining({ tel: '0755-26000327', type: 1 })])
 })
 
-test('each wrong amount shows an error, and the third one freezes the account', async () => {
+test('each wrong amount for the test transfer shows an error, and the third one freezes the account', async () => {
   const page = await phone.open('transfer', `${CERT}feedback`)
   await topScreen(page)
     .getByText(/请在1天23小时\d\d分\d\d秒内输入打款金额/)

@@ -36,7 +36,7 @@ export async function bindCard(page: Page, company: string, number: string): Pro
   await press(page, '下一步')
 }
 
-/** Fills in the certification form of a company. `given`: further texts, or others than those below, by placeholder. */
+/** Fills in a company's certification form. `given`, keyed by placeholder, adds to the texts below or replaces them. */
 export async function fillCertificationForm(page: Page, given: Record<string, string>): Promise<void> {
   for (const choice of ['小型', '企业单位']) await topScreen(page).getByText(choice, { exact: true }).click()
   await fillByPlaceholder(page, {

@@ -25,14 +25,14 @@ const orderLine = async (page: Page, code: string) => {
   await lot(page, code).getByRole('button', { name: '下单' }).click()
   await waitForScreen(page, '确认下单')
 }
-/** Fills in the open payment sheet and confirms it. `by` is the name of the way to pay. */
+/** Fills in the open payment sheet and confirms it. `by` is the name of the payment method. */
 async function payNow(page: Page, by: RegExp): Promise<void> {
   await page.getByRole('radio', { name: by }).click()
   await page.getByRole('textbox', { name: '6位数字' }).fill('246810')
   await page.getByRole('checkbox', { name: '我已阅读并同意' }).click()
   await press(page, '确定')
 }
-/** Orders a part from the cart and pays by card, up to the code that the bank sends. */
+/** Orders a part from the cart and starts a card payment. The bank then waits for the code that it has sent. */
 async function payByCard(): Promise<Page> {
   const page = await phone.open('trader', CART)
   await orderLine(page, 'TPS5430DDAR')
@@ -42,7 +42,7 @@ async function payByCard(): Promise<Page> {
   return page
 }
 
-test('a line of the cart becomes one order and one payment, even if the buttons are tapped twice', async () => {
+test('a line of the cart becomes only one order and one payment, even if the buttons are tapped twice', async () => {
   const page = await phone.open('buyer', CART)
   const world = phone.world()
   const [buyer, seller] = [accountOf(world, BUYER), accountOf(world, 2102)]
@@ -51,7 +51,7 @@ test('a line of the cart becomes one order and one payment, even if the buttons 
   await lot(page, 'LM358DR').getByLabel('购买数量').fill('3000')
   await lot(page, 'LM358DR').getByRole('button', { name: '下单' }).dblclick()
   await waitForScreen(page, '确认下单')
-  // Another window continues with another line of the cart, and then this page reloads. It must keep its own line.
+  // The user orders another line of the cart in another window. After a reload, this page must still show its own line.
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${CART}`)
   await orderLine(other, 'STM32F103C8T6')
@@ -72,7 +72,7 @@ test('a line of the cart becomes one order and one payment, even if the buttons 
   expect(await sent('/icorder/buyer/')).toBeLessThan(8)
 })
 
-test('a card payment needs a code, and if the bank refuses it, the buyer can pay in another way', async () => {
+test('a card payment needs a code from the bank, and if the bank refuses the payment, the buyer can use another card', async () => {
   const page = await payByCard()
   await page.getByText('订单金额￥9040.00').waitFor()
   await page.getByText('9067.12').waitFor()
@@ -110,7 +110,7 @@ test('a card payment needs a code, and if the bank refuses it, the buyer can pay
   ])
 })
 
-test("a buyer who changes to another card isn't asked for the code of the first one again", async () => {
+test("a buyer who changes to another bank card isn't asked again for the code of the first card", async () => {
   const page = await payByCard()
   const box = page.getByRole('dialog', { name: '请输入短信验证码' })
   const state = '/icorder/paystate/*'
@@ -143,8 +143,8 @@ test("an order or a payment whose response got lost isn't sent again", async () 
   await lot(page, 'NE555DR').getByRole('button', { name: '下单' }).click()
   await page.getByRole('button', { name: '确定' }).click() // accepts that the seller is an individual business
   await waitForScreen(page, '确认下单')
-  // The order is created, but neither its response nor the check after it arrives. The next tap finds the order, even
-  // if the pictures of the notice can't be loaded.
+  // The order is created, but its response and the response to the following check get lost. The next tap finds the
+  // order, even if the pictures of the dialog about unpaid orders can't be loaded.
   await page.route('**/weifu*', (route) => route.abort())
   await page.route('**/icorder/create', async (route) => {
     await phone.mockResponse('/icorder/orders/quotation/*', { drop: true, times: 2 })
@@ -162,7 +162,7 @@ test("an order or a payment whose response got lost isn't sent again", async () 
   await waitForScreen(page, '等待发货')
   expect([await sent('/icorder/create'), await sent('/icorder/pay/')]).toEqual([1, 1])
 
-  // This order never reaches the server. The app must not mistake an earlier order for the same quotation for it.
+  // This order never reaches the server. An earlier order from the same quotation must not count as its success.
   const former = { ...tradeIn(4), details: [{ ...tradeIn(4).details[0], quantity: 5_000 }] }
   await phone.mockResponse('/icorder/orders/quotation/*', { body: { res: 's', data: [former] }, times: 0 })
   await phone.mockResponse('/icorder/is/deposit/enough/*', { body: { res: 's', data: 0 } })
@@ -176,7 +176,7 @@ test("an order or a payment whose response got lost isn't sent again", async () 
   await waitForBanner(other, '网络出错，请重试')
 })
 
-test("a buyer who leaves during a payment and comes back can't pay again", async () => {
+test("a buyer who leaves the checkout during a payment and comes back can't pay again", async () => {
   const { id_order } = tradeIn(1)
   const page = await phone.open('buyer', '/moduleIC/pages/list/buyer_order_list')
   const card = topScreen(page).locator('.drawn', { hasText: id_order }).locator('article')
@@ -195,8 +195,8 @@ test("a buyer who leaves during a payment and comes back can't pay again", async
   expect(await sent('/icorder/pay/')).toBe(1)
 })
 
-test("a buyer who reloads the page during a payment can't pay again, and sees the result", async () => {
-  // The bank reports a former payment until it knows of this one: when the page opens, and after it has reloaded.
+test("a buyer who reloads the page during a payment can't pay again, and sees the result of the payment", async () => {
+  // Until the bank knows of the new payment, it reports an earlier one that failed: now, and after the page reload.
   const failed = { code: '2000', status: '40', id: 1, message: '余额不足' }
   await phone.mockResponse('/icorder/paystate/*', { times: 2, body: { res: 's', data: failed } })
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(1).id_order}`)
@@ -237,7 +237,7 @@ test("a buyer learns why he can't pay: wrong password, too little money, or a co
   await password.fill('246810')
   await press(page, '确定')
   await waitForBanner(page, '账户余额不足')
-  await expect.poll(() => account.balance).toBeGreaterThan(0) // the sandbox tops it up, as the app can't
+  await expect.poll(() => account.balance).toBeGreaterThan(0) // the sandbox tops up the balance, as on the PC site
   changeState(phone.world(), tradeOf(phone.world(), id_order)!, 'paid')
   await password.fill('246810')
   await press(page, '确定')
@@ -248,13 +248,13 @@ test("a buyer learns why he can't pay: wrong password, too little money, or a co
 test.each([
   [3, '等待发货'],
   [-8, '交易结束'],
-])("an order in state %s can't be paid: its own screen opens instead of the checkout", async (state, title) => {
+])("an order in state %s can't be paid, and opens its own screen instead of the checkout", async (state, title) => {
   const page = await phone.open('buyer', `${CHECKOUT}?id=${tradeIn(state).id_order}`)
   await waitForScreen(page, title)
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(0)
 })
 
-test('a quantity must fit the price tiers, and lines can be selected by seller and deleted', async () => {
+test('in the cart, a quantity must fit the stock and the prices, and all lines of one seller can be deleted together', async () => {
   const page = await phone.open('buyer', CART)
   const line = lot(page, 'STM32F103C8T6')
   const entry = line.getByLabel('购买数量')
@@ -269,7 +269,7 @@ test('a quantity must fit the price tiers, and lines can be selected by seller a
   await waitForBanner(page, '报价已更新')
   await expect.poll(() => entry.inputValue()).toBe('3000')
 
-  // Two sellers with this name share one group. One of them is an individual business.
+  // Two sellers with this name, a company and an individual business, share one group.
   const group = topScreen(page).locator('.cart', { hasText: '长沙榆舟电子商行' })
   await expect.poll(() => group.locator('.lot').count()).toBe(2)
   await group.getByRole('checkbox', { name: '选择 SS34' }).click()
@@ -282,7 +282,7 @@ test('a quantity must fit the price tiers, and lines can be selected by seller a
   await line.getByRole('button', { name: '下单' }).click()
   await waitForScreen(page, '确认下单')
 
-  // The cart doesn't show lines that are no longer sold. If it has no others, it counts as empty.
+  // The cart hides lines that are no longer on sale. If all others are deleted, it counts as empty.
   const all = await phone.open('buyer', CART)
   await topScreen(all).getByRole('checkbox', { name: '全选', exact: true }).click()
   await press(all, '删除')
@@ -320,7 +320,7 @@ test('the buyer can send an unpaid order to an address that he has just added', 
   expect(await topScreen(page).getByLabel('收货人电话').inputValue()).toBe('19900001234')
   await page.goBack()
 
-  // This address has a city, but no district. It must stay so if the user doesn't change the region.
+  // This address has a city, but no district. Opening and confirming the region picker must not add one.
   await press(page, `修改 ${city!.uname}`)
   await topScreen(page)
     .getByRole('button', { name: /选择收货地址/ })
@@ -331,7 +331,7 @@ test('the buyer can send an unpaid order to an address that he has just added', 
   await waitForBanner(page, '修改成功~')
   expect(city!.id_division).toBe('440300')
 
-  // The buyer chooses an address before the list has reloaded.
+  // The buyer chooses an address before the list has reloaded. The reload must not undo his choice.
   await waitForScreen(page, '收货地址')
   await topScreen(page).getByRole('button', { name: /^赵/ }).click()
   const read = page.waitForResponse('**/company/address/list')
@@ -356,7 +356,7 @@ test('the buyer can send an unpaid order to an address that he has just added', 
   expect(await sent('/icorder/update')).toBe(2)
 })
 
-test('a new order goes to the address that was chosen for it, even after the user has gone back', async () => {
+test("a new order is sent to the address that the buyer chose for it, unless that address was deleted or isn't allowed", async () => {
   const page = await phone.open('buyer', CART)
   await orderLine(page, 'LM358DR')
   await press(page, '选择或新增收货地址')
@@ -368,7 +368,7 @@ test('a new order goes to the address that was chosen for it, even after the use
   await page.goBack()
   await expect.poll(() => page.locator('.screen[data-title="确认下单"]').count()).toBe(1)
 
-  // An address that has been deleted meanwhile can't be used.
+  // An address that is deleted after the buyer has chosen it can't be used.
   const book = addressesOf(phone.world(), phone.world().person('buyer'))
   const [chosen] = book.splice(
     book.findIndex(({ address }) => address.includes('桦林路')),
@@ -401,7 +401,7 @@ test('a new order goes to the address that was chosen for it, even after the use
   await page.getByRole('textbox', { name: '6位数字' }).waitFor()
   expect(tradeIn(1).addr).toContain('桦林路 66 号')
 
-  // The checkout can't load the order when the user returns. It must not show a wrong address then.
+  // If the order can't be loaded when the user returns, the checkout must still show the right address.
   await topScreen(page).getByText('自动关闭订单').waitFor()
   await phone.mockResponse('/icorder/buyer/*', { drop: true, times: 2 })
   await press(page, '重置密码')

@@ -12,7 +12,7 @@ const got = (page: Page) => page.locator('output p').allInnerTexts()
 const wordsOf = async (box: Locator) => (await box.innerText()).replace(/\s/g, '')
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test('the code sheet closes and returns the code as soon as it has six characters', async () => {
+test('the sheet for a verification code closes and returns the code as soon as six characters are entered', async () => {
   const page = await phone.open('buyer', '/gallery')
   await tap(page, '支付订单')
   const box = page.getByRole('dialog', { name: '请输入短信验证码' })
@@ -73,7 +73,7 @@ test('the region picker returns the region that was chosen on its wheels', async
 
 test('in a desktop window, the mouse can turn the wheels of a picker', async () => {
   const page = await phone.open('buyer', '/gallery', { isMobile: false, hasTouch: false })
-  await expect.poll(() => phone.requestsTo('/wandoujia')).toHaveLength(1) // the start enables mouse dragging
+  await expect.poll(() => phone.requestsTo('/wandoujia')).toHaveLength(1) // the app has started, so the mouse can drag
   await tap(page, '地区')
   const sheet = page.getByRole('dialog')
   await sheet.getByText('天津市').waitFor()
@@ -81,12 +81,12 @@ test('in a desktop window, the mouse can turn the wheels of a picker', async () 
   await sheet.getByText('天津市').hover()
   await page.mouse.down()
   await sheet.getByText('北京市').first().hover()
-  await page.waitForTimeout(350) // longer than a flick, which would turn the wheel on
+  await page.waitForTimeout(350) // a faster drag would count as a flick, and the wheel would go on turning
   await page.mouse.up()
   await sheet.locator('.van-picker-column__item--selected', { hasText: '和平区' }).waitFor()
 })
 
-test("a period of days can't end before it starts", async () => {
+test('the picker for a period refuses an end before the start', async () => {
   const page = await phone.open('buyer', '/gallery')
   const [start_time, end_time] = await page.evaluate(() => [
     new Date().setHours(0, 0, 0, 0),
@@ -115,7 +115,7 @@ test("a period of days can't end before it starts", async () => {
   await expect.poll(async () => (await got(page)).slice(1)).toEqual([JSON.stringify({ start_time, end_time })])
 })
 
-test('a bank is chosen from a fixed list, and a branch from what the server finds', async () => {
+test('a bank can be chosen from a fixed list, and a branch of a bank from the results of a search', async () => {
   const page = await phone.open('buyer', '/gallery')
   const sheet = page.getByRole('dialog', { name: '选择开户行' })
   const text = sheet.getByPlaceholder('请输入开户行关键字,便于帮您匹配开户行')

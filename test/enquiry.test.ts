@@ -59,13 +59,13 @@ test('a buyer can select sellers in a search, send them an enquiry and put a quo
   await press(page, '一键询价 下单')
   await waitForScreen(page, '发起询价')
   await topScreen(page).getByText('4家').waitFor()
-  // Another window starts another enquiry. After a page reload, this window must still show its own one.
+  // Another window starts another enquiry. After a page reload, this window must still show its own enquiry.
   await page.evaluate(() => localStorage.setItem('buyer/qp_linshi_data', '{"store_list":[],"ls_id":"1"}'))
   await page.reload()
   await topScreen(page).getByText('4家').waitFor()
   await fillOtherFields(page)
   await choose(page, /^是否开票/, '需要税票')
-  // Two responses get lost, one of them to the enquiry. The enquiry has arrived, and must not be sent again.
+  // The enquiry arrives, but its response and the response to the following check get lost. It must not be sent again.
   await page.route('**/enquiry/do', loseResponse)
   await phone.mockResponse('/enquiry/list', { drop: true })
   await press(page, '下一步')
@@ -89,7 +89,7 @@ test('a buyer can select sellers in a search, send them an enquiry and put a quo
   const lists = (await phone.requestsTo('/enquiry/list')).length
   await phone.ask('/sandbox/push', news)
   await expect.poll(async () => (await phone.requestsTo('/enquiry/list')).length).toBeGreaterThan(lists)
-  // On a slow machine, the first quotation may already be there, so the response is replaced.
+  // On a slow machine, the first quotation may already have arrived. An empty response makes the list empty at first.
   await phone.mockResponse('/enquiry/get/quotations/*', { body: { res: 's', data: [] } })
   await cards(page).first().click()
   await waitForScreen(page, '报价详情')
@@ -99,8 +99,8 @@ test('a buyer can select sellers in a search, send them an enquiry and put a quo
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await phone.ask('/sandbox/push', news)
   await topScreen(page).getByText('4个已报价').waitFor()
-  // The list of enquiries below now gets its response, and repeats requests that hang. It is covered, so it must not
-  // mark the new quotations as read.
+  // The list of enquiries, which this screen covers, gets its response and loads again. It must not mark the new
+  // quotations as read, because the user doesn't see it.
   await answerList()
   await page.evaluate(() => void dispatchEvent(new Event('online')))
   await page.waitForTimeout(300)
@@ -135,7 +135,7 @@ test('a buyer can select sellers in a search, send them an enquiry and put a quo
   await topScreen(page).getByText('已撤回').waitFor()
 })
 
-test('the enquiry form marks invalid fields, and keeps its texts during a sign-in', async () => {
+test('the enquiry form marks invalid fields, and keeps its texts while the user visits the sign-in screen', async () => {
   const page = await phone.open('', `${FORM}?id=5`)
   await topScreen(page).getByText('0家').waitFor()
   await fillByPlaceholder(page, { 请输入型号: 'X', 请输入采购数量: '012' })
@@ -167,7 +167,7 @@ test('the enquiry form marks invalid fields, and keeps its texts during a sign-i
   expect(await phone.requestsTo('/enquiry/do')).toEqual([])
 })
 
-test('expired quotations can be deleted one by one, and the next page skips none', async () => {
+test('expired quotations can be deleted one by one, and the list then loads all the others', async () => {
   const page = await phone.open('buyer', LIST)
   await topScreen(page).getByRole('tab', { name: '过期报价' }).click()
   await expect.poll(() => cards(page).count()).toBe(10)
@@ -203,12 +203,12 @@ test('several quotations can be deleted together, and those that could not be de
   await waitForBanner(page, '成功删除2条，失败1条')
   await topScreen(page).getByRole('button', { name: '删除 1' }).waitFor()
   expect(await cards(page).count()).toBe(6)
-  // The cart button appears where this button was. The second tap must not hit it.
+  // The cart button appears where "完成" was. The second tap of this double tap must not hit it.
   await topScreen(page).getByRole('button', { name: '完成' }).dblclick({ delay: 60 })
   await press(page, '编辑')
 })
 
-test('a buyer can propose a price once, can change the address meanwhile, and must first pay an earlier order', async () => {
+test('a buyer can send a counter-offer to a chosen address, but must first pay an earlier order from the same quotation', async () => {
   const { id } = sent('AMS1117-3.3')
   const page = await phone.open('buyer', `${BARGAIN}?id=${id}`)
   await fillByPlaceholder(page, { '例如:0.01': '0.25' })
@@ -219,7 +219,7 @@ test('a buyer can propose a price once, can change the address meanwhile, and mu
   await page.evaluate((hash) => (location.hash = hash), `${BARGAIN}?id=${id}&id_address=${other.id}`)
   await topScreen(page).getByText('华强北路').waitFor()
 
-  // Closing the confirmation cancels the order, even if a response is still on its way.
+  // Closing the confirmation sheet cancels the order, even if the response to a check is still on its way.
   await press(page, '下一步')
   const pass = await phone.holdResponse('/icorder/is/deposit/enough/*')
   await page.getByRole('button', { name: '确认创建议价单' }).click()
@@ -243,7 +243,7 @@ test('a buyer can propose a price once, can change the address meanwhile, and mu
   const order = { flag_force: 1, bargain: 1, id_addr_goods: other.id, details }
   expect(await phone.requestsTo('/icorder/create')).toMatchObject([{ body: order }])
 
-  // If the order counts in thousands, the message about the stock does too.
+  // If the quotation counts in thousands of pieces, the message about the stock must do so too.
   phone
     .world()
     .data(enquiries)

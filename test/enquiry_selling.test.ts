@@ -38,7 +38,7 @@ const deliverIn = async (page: Page, days: string, line = 0) => {
 }
 const steps = (page: Page) => topScreen(page).locator('.ladder li .price').allTextContents()
 
-test('a seller can quote, the buyer can propose a price, the seller can change it, and the order is paid', async () => {
+test('a seller can send a quotation, the buyer a counter-offer, the seller can change it, and the buyer can pay', async () => {
   const seller = await phone.open('seller', INBOX)
   const asked = cards(seller).filter({ hasText: 'GRM188R71H104KA93D' }).first()
   await asked.getByText('展开询价').click()
@@ -51,13 +51,13 @@ test('a seller can quote, the buyer can propose a price, the seller can change i
   await bind(seller)
   await waitForBanner(seller, '成功关联库存')
   await expect.poll(() => steps(seller)).toHaveLength(2)
-  // A tap on the label of a row focuses its field, although an explanation stands next to the label.
+  // A tap on the label of a row must focus the field, not press the button that explains the label.
   await topScreen(seller)
     .getByText('最小包装', { exact: true })
     .click({ position: { x: 9, y: 9 } })
   const field = topScreen(seller).getByRole('textbox', { name: /^最小包装/ })
   expect(await field.evaluate((one) => one === document.activeElement)).toBe(true)
-  // The price tier that is being entered is part of the quotation, without a tap on "添加".
+  // The last price tier is sent with the quotation, although the seller doesn't tap "添加" for it.
   await topScreen(seller).getByRole('textbox', { name: '订单量', exact: true }).fill('500000')
   await topScreen(seller).getByRole('textbox', { name: '单价' }).fill('0.022')
   await deliverIn(seller, '7天')
@@ -122,11 +122,11 @@ test('a seller can quote, the buyer can propose a price, the seller can change i
   expect(order.money_order).toBe(600_000)
 })
 
-test("each choice of stock fills in its price tiers once, and two part numbers can't use the same stock", async () => {
+test("choosing stock for a quotation fills in its prices once, and two part numbers can't use the same stock", async () => {
   const page = await phone.open('seller', INBOX)
   await cards(page).filter({ hasText: '1个替换型号' }).first().getByText('去报价').click()
   await press(page, '添加其它型号报价')
-  // Stock whose prices can't be loaded is chosen without them, and can be chosen again.
+  // The chosen stock is saved, but its prices can't be loaded. A second tap on the button loads them.
   await openStockPicker(page)
   await phone.mockResponse('/anon/ic/price/*', { drop: true, times: 2 })
   await topScreen(page).getByRole('radio').first().click()
@@ -143,13 +143,13 @@ test("each choice of stock fills in its price tiers once, and two part numbers c
   const written = await steps(page)
   expect(written[1]).toBe('¥6.1')
 
-  // The user leaves the stock picker without a choice. The former choice must not be applied again.
+  // If the user leaves the stock picker without a choice, the prices of the former stock must not be filled in again.
   await openStockPicker(page)
   await page.goBack()
   await waitForScreen(page, '商品报价')
   expect(await steps(page)).toEqual(written)
 
-  // Other stock replaces the first one, even if the server keeps the id of the draft.
+  // If the user chooses other stock, it replaces the former stock, even if the server returns the same draft id.
   const { drafts } = phone.world().data(enquiries)
   const id = [...drafts.keys()].at(-1)
   const other = String(
@@ -206,7 +206,7 @@ test("each choice of stock fills in its price tiers once, and two part numbers c
   await waitForBanner(page, '请完善红色提示处的内容')
 })
 
-test('a seller with too small a deposit learns it when he sends the quotation, and finds his entries again later', async () => {
+test("a seller whose deposit is too small can't send his quotation; the app leads him to his account and keeps his entries", async () => {
   const page = await phone.open('shopkeeper', INBOX)
   const asked = cards(page).filter({ hasText: 'TPS5430DDAR' })
   await asked.first().waitFor()
@@ -249,7 +249,7 @@ test('a seller with too small a deposit learns it when he sends the quotation, a
   await expect.poll(() => asked.count()).toBe(before - 1)
 })
 
-test('enquiries can be ignored, and quotations can be recalled and their stock changed', async () => {
+test('a seller can ignore an enquiry, recall a quotation, and change the stock of a quotation', async () => {
   const page = await phone.open('seller', INBOX)
   await expect.poll(() => cards(page).count()).toBe(10)
   await cards(page).first().getByText('忽略').click()
@@ -258,7 +258,7 @@ test('enquiries can be ignored, and quotations can be recalled and their stock c
   await expect.poll(() => cards(page).count()).toBe(9)
 
   await topScreen(page).getByRole('tab', { name: '已报价' }).click()
-  // A new enquiry counts as read only when the seller opens its tab again.
+  // A new enquiry counts as read only when the seller returns to the tab with the received enquiries.
   const asked = phone
     .world()
     .data(enquiries)
@@ -283,7 +283,7 @@ test('enquiries can be ignored, and quotations can be recalled and their stock c
   await expect.poll(() => mark.read).toBe(true)
 })
 
-test('a high window is filled with rows in both tabs, even if the first rows came while a screen covered the list', async () => {
+test('the list of enquiries fills a tall window with rows, even if the first rows arrive while another screen covers it', async () => {
   const pass = await phone.holdResponse('/quotation/enquiry/list')
   const page = await phone.open('seller', INBOX, { viewport: { width: 430, height: 2_000 } })
   const asked = async (path: string) => (await phone.requestsTo(path)).length
@@ -291,7 +291,7 @@ test('a high window is filled with rows in both tabs, even if the first rows cam
   await page.evaluate(() => (location.hash = '/moduleIC/pages/goods/a_xy'))
   await waitForScreen(page, '交易协议')
   await pass()
-  await page.waitForTimeout(500) // the first page arrives
+  await page.waitForTimeout(500) // the first rows arrive
   expect(await asked('/quotation/enquiry/list')).toBe(1)
   await page.goBack()
   await expect.poll(() => asked('/quotation/enquiry/list')).toBeGreaterThan(1)
@@ -300,7 +300,7 @@ test('a high window is filled with rows in both tabs, even if the first rows cam
   await expect.poll(() => cards(page).count()).toBeGreaterThan(10)
 })
 
-test('a late response closes no other sheet and changes no other row', async () => {
+test('a late response to a change of stock neither closes the sheet of another row nor changes that row', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/have_stock?id=90061&ls_id=1&code=STM32&index=0')
   const rows = topScreen(page).locator('.shelf li:not(.names)')
   const sheet = page.getByRole('dialog', { name: '修改库存' })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Path } from '../src/shell/routes'
 import type { usePhone } from './phone'
 
-/** The ways in which the servers can behave. Without `bodies`, the sandbox responds as usual. */
+/** How the servers behave in each test. `bodies` replace the sandbox's responses. `silent`: no response arrives. */
 const SERVERS: { servers: string; as: string; bodies?: string[]; silent?: true }[] = [
   { servers: 'work', as: 'buyer' },
   { servers: 'work and the user is signed out', as: '' },
@@ -27,9 +27,9 @@ export function testEveryScreen(
   queries: Queries | (() => Queries) = {},
 ): void {
   test.each(SERVERS)(
-    'every screen opens and finishes loading when the servers $servers',
+    'every screen of the feature opens and finishes loading when the servers $servers',
     async ({ as, bodies, silent }) => {
-      // Starts from the gallery, which no feature contains, so that each of the screens has to open.
+      // Starts on the gallery, which belongs to no feature: `openAll` notices only screens that weren't open before.
       const page = await phone.open(as, '/gallery', { deviceScaleFactor: 1 })
       await page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
       if (bodies) await page.evaluate(answerWith, bodies)
@@ -38,7 +38,7 @@ export function testEveryScreen(
       const queryOf = typeof queries === 'function' ? queries() : queries
       const addresses = (paths as Path[]).map((path) => (queryOf[path] ? `${path}?${queryOf[path]}` : path))
       const failed = await page.evaluate(openAll, addresses)
-      // Requests without a response time out after a minute. Some screens then send others.
+      // Requests without a response time out after a minute. Some screens then send more requests, which time out too.
       for (let minutes = 0; silent && minutes < 10; minutes++) {
         await page.waitForTimeout(100)
         await page.clock.fastForward(61_000)
@@ -50,7 +50,10 @@ export function testEveryScreen(
   )
 }
 
-/** In the page: answers requests with these bodies in turn, the third with status 500. Without any, never responds. */
+/**
+ * In the page: makes all requests return these bodies in turn, the third one with status 500. Without bodies, requests
+ * never get a response.
+ */
 function answerWith(bodies: string[]): void {
   let asked = 0
   window.fetch = (_, init) =>
@@ -99,7 +102,7 @@ async function findLoadingScreens(loading: string): Promise<string[]> {
     }
   }
   await waitForEnd(8_000)
-  // A screen starts to load when it is on top. If the sign-in screen has covered one before that, go back to it.
+  // A screen loads only when it is on top. Goes back to screens that the sign-in screen has covered too early.
   const covered = left()[0]?.closest('.screen.under:not(.root)')
   while (covered?.isConnected && covered.matches('.under')) {
     history.back()

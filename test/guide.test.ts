@@ -10,18 +10,18 @@ const phone = usePhone()
 
 // ---- Which screen leads to which, read from the source files ----
 
-/** The search screen, which only returns to the screens that open it. */
+/** The search screen. It returns to the screen that opened it, so the paths in its code don't count as links. */
 const SEARCH = '/subPages/views/category/search_item'
-/** Pairs of screens. The first one only returns to the second one, which opened it. That doesn't count as a link. */
+/** Pairs of screens. The first returns to the second, which opened it. Such a return doesn't count as a link. */
 const BACK = [
   '/subPages/views/personal/shipping_address /moduleIC/pages/goods/bargaining',
   '/moduleIC/pages/list/store_pay_success /moduleIC/pages/list/store_deposit_list',
 ]
-/** Files that name many screens without leading to them: the app frame and the lists of screens. */
+/** Files that contain the paths of many screens but don't open them: the app frame and the lists of screens. */
 const COMMON = /^src\/(shell\/|.*screens\.ts$)/
 
 const sources = new Map<string, string>()
-/** Returns a file's code without comments, and without the calls that name the screen itself or the one below it. */
+/** Returns a file's code without comments, and without calls such as `useScreen('/path')`, whose paths aren't links. */
 function sourceOf(file: string): string {
   const known = sources.get(file)
   const source =
@@ -111,7 +111,7 @@ function hasOpened(before: Element | null): boolean {
   return !!now && now !== before && !!now.querySelector('.page > *') && !now.querySelector('.bones, .busy')
 }
 
-test('each link opens a screen that shows data to the user it is for', { timeout: 120_000 }, async () => {
+test("each link on the sandbox's guide page opens a screen with data", { timeout: 120_000 }, async () => {
   const links = await linksOf(phone.world())
   const people = [...new Set(links.map(({ as }) => as))]
   const empty: string[] = []

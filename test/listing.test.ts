@@ -77,10 +77,10 @@ test('a listing can be created, reviewed, put on sale, taken off sale, changed a
   await fillByPlaceholder(page, { 输入大陆价格: '7.36', 输入购买量: '50' })
   await press(page, '添加单价')
   await waitForBanner(page, '您的购买量需等于您的最小订单量')
-  // The app has corrected the quantity. The price is added only after the user has seen that.
+  // The app has corrected the quantity, but adds the price only with the next tap, after the user has seen this.
   expect(await topScreen(page).getByText('≥ 100').count()).toBe(0)
   await press(page, '添加单价')
-  // The last price is saved too, although the user doesn't tap "添加单价" for it.
+  // The last price must be saved too, although the user doesn't tap "添加单价" for it.
   await fillByPlaceholder(page, { 输入购买量: '1000', 输入大陆价格: '6.98765' })
   await fillByLabel(page, { 产品规格书: 'example.com/a.pdf' })
   await press(page, '提交审核')
@@ -130,7 +130,7 @@ test('a listing can be created, reviewed, put on sale, taken off sale, changed a
   expect(listing('KLV-7000')).toBeUndefined()
 })
 
-test("a second tap doesn't submit a new listing for review, and a saved picture can be deleted again", async () => {
+test("a second tap on the button that creates a listing doesn't submit it for review, and a saved picture can be deleted", async () => {
   const page = await phone.open('seller', EDITOR)
   await fillByLabel(page, { 型号: 'KLV-7001', 品牌: 'Kalvo' })
   const { x, y, width, height } = (await topScreen(page).getByRole('button', { name: '确定' }).boundingBox())!
@@ -151,9 +151,9 @@ test("a second tap doesn't submit a new listing for review, and a saved picture 
   expect(await phone.requestsTo('/ic/submit')).toEqual([])
 })
 
-test('a listing that is submitted while the user is back in the list appears there with its new state', async () => {
+test('if the user returns to his listings while one is being submitted, the list shows its new state after the response', async () => {
   const isWritten = (one: Goods) => one.id_company === 2102 && one.state_goods === 1 && one.stock > 0
-  phone.world().data(market).goods.find(isWritten)!.ltm_create = phone.world().now() // it is first in the list
+  phone.world().data(market).goods.find(isWritten)!.ltm_create = phone.world().now() // makes it first in the list
   const page = await phone.open('seller', OWN)
   const first = topScreen(page).locator('article').first()
   await first.getByRole('button', { name: '编辑' }).click()
@@ -168,7 +168,7 @@ test('a listing that is submitted while the user is back in the list appears the
   await pass()
   await first.getByText('待审核').waitFor()
 
-  // The review ends before the user cancels it.
+  // The review ends just before the user cancels it, so the app must show the new state instead.
   await phone.ask('/sandbox/clock', { advance: 60_000 })
   await first.getByRole('button', { name: '撤销' }).click()
   await answerDialog(page, '确')
@@ -176,11 +176,11 @@ test('a listing that is submitted while the user is back in the list appears the
   await first.getByText('审核通过').waitFor()
 })
 
-test('after listings have left the list or its filter, the next page skips none', async () => {
+test('after listings were deleted or put on sale, the next page of the list skips none of the others', async () => {
   const page = await phone.open('seller', OWN)
   await topScreen(page).getByRole('tab', { name: '下架' }).click()
   const cards = topScreen(page).locator('article')
-  await expect.poll(() => cards.count()).toBe(8) // as many pages as fill the screen
+  await expect.poll(() => cards.count()).toBe(8) // the list loads until the screen is full
   const { length } = phone
     .world()
     .data(market)
@@ -202,7 +202,7 @@ test('after listings have left the list or its filter, the next page skips none'
   await cards.nth(0).getByText('在售').waitFor()
 })
 
-test("the app asks before a change needs a new review, and doesn't overwrite prices that it could not load", async () => {
+test('the app warns the user if a change of a listing needs a new review, and never overwrites prices that failed to load', async () => {
   const { id, code_goods } = phone
     .world()
     .data(market)
@@ -216,10 +216,10 @@ test("the app asks before a change needs a new review, and doesn't overwrite pri
   await press(page, '提交审核')
   await page.getByText('将需要重新提交审核').waitFor()
   await answerDialog(page, '取消')
-  expect(await phone.requestsTo('/ic/update')).toHaveLength(3) // the record, its delivery, its prices
+  expect(await phone.requestsTo('/ic/update')).toHaveLength(3) // for the listing, its delivery and its prices
   expect(await phone.requestsTo('/ic/submit')).toEqual([])
 
-  // The user can delete all prices. The app asks him before it saves that.
+  // The user can delete all prices, but the app asks him before it saves a listing without prices.
   for (const left of [2, 1, 0]) {
     await topScreen(page).getByRole('button', { name: '删除', exact: true }).last().click()
     await answerDialog(page, '确定')
@@ -240,7 +240,7 @@ test("the app asks before a change needs a new review, and doesn't overwrite pri
   await topScreen(page).getByText('单价（大陆）').waitFor() // the prices load by themselves
 })
 
-test('a refresh is paid only once, and moves the listing up in the search', async () => {
+test('refreshing a listing moves it up in the search, and is paid only once', async () => {
   const CODE = 'STM32F407VGT6'
   const { coins } = purseOf(phone.world(), 2102)
   const page = await phone.open('seller', REFRESH)
@@ -272,7 +272,7 @@ test('a refresh is paid only once, and moves the listing up in the search', asyn
   await answerDialog(page, '确')
   expect(coins.money).toBe(1_260_460)
 
-  // The second pay button works too. But if it is tapped at the moment of success, it must not pay again.
+  // The screen has two pay buttons. A tap on the other one at the moment of success must not pay again.
   await page.evaluate(() =>
     new MutationObserver((_, observer) => {
       if (!document.body.textContent!.includes('刷新商品成功')) return
@@ -292,7 +292,7 @@ test('a refresh is paid only once, and moves the listing up in the search', asyn
   await waitForBanner(page, '刷新商品成功')
   expect(coins.money).toBe(1_260_380)
 
-  // This payment never reaches the server. The app must not mistake the former one, of the same sum, for it.
+  // This payment never reaches the server. The former payment of the same sum must not count as its success.
   await page.unroute('**/ic/refresh/pay/fresh*')
   await phone.mockResponse('/ic/refresh/pay/fresh', { drop: true })
   await press(page, '确认刷新')
@@ -300,7 +300,7 @@ test('a refresh is paid only once, and moves the listing up in the search', asyn
   expect(await firstFound(page, CODE)).toContain('澜朵')
 })
 
-test("a user who leaves during a payment can't start a second one", async () => {
+test("a user who leaves while he pays for a refresh can't pay for it a second time", async () => {
   const page = await phone.open('seller', REFRESH)
   const confirm = async () => {
     await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
@@ -343,7 +343,7 @@ test('listings can be added to the refresh list and deleted from it', async () =
   await topScreen(page).getByText('什么都没有╮(╯▽╰)╭').waitFor()
 })
 
-test('a high window is filled with rows, even in the tab that was hidden', async () => {
+test('a list of listings fills a tall window with rows, even in the tab that was hidden at first', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/istop_or_list', {
     viewport: { width: 430, height: 2_400 },
   })
@@ -362,7 +362,7 @@ test('the picture of a listing opens over the whole screen, and the back button 
   await waitForScreen(page, 'IC元器件供应发布')
 })
 
-test('a category of three levels is passed to the screen that asked for it', async () => {
+test('choosing a category on the third level opens the offers in that category', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/goods/category_choose?direction=IC')
   for (const name of ['电源管理', '降压芯片']) await press(page, name)
   for (const name of ['集成电路', '电源管理', '降压芯片'])

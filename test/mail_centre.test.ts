@@ -48,7 +48,7 @@ describe('the list of sent mails', () => {
       await topScreen(page).locator('nav button').first().click()
       await sheet(page).getByRole('button', { name, exact: true }).click()
     }
-    // The response to the first filter arrives after the response to the second one.
+    // The response to the first filter arrives last, and must be ignored.
     const pass = await phone.holdResponse('/epcmail/mail')
     await choose('感兴趣')
     await choose('本周已发')
@@ -80,7 +80,7 @@ describe('the list of sent mails', () => {
     companies.forEach((company, n) => addSentMail([company], 30 - n))
     const page = await phone.open('buyer', CENTRE)
     await expect.poll(() => cards(page).count()).toBe(8)
-    addSentMail(companiesWithMail(21).slice(-1), 0) // moves the others to the next page
+    addSentMail(companiesWithMail(21).slice(-1), 0) // the next page now repeats a mail of this page
     const toEnd = () => page.evaluate(() => (document.querySelector('.screen:not(.under) > .page')!.scrollTop = 99_999))
     await toEnd()
     await expect.poll(() => cards(page).count()).toBe(15)
@@ -106,12 +106,12 @@ describe('the list of sent mails', () => {
     await confirmDialog(page)
     await waitForBanner(page, '暂时不能删除')
     await phone.mockResponse('/epcmail/mail/*', { method: 'POST', drop: true })
-    await phone.mockResponse('/epcmail/mail', {}) // the check whether it is deleted
+    await phone.mockResponse('/epcmail/mail', {}) // the check whether the mail is deleted gets its usual response
     const pass = await phone.holdResponse('/epcmail/mail')
     await remove(first!.name)
     await confirmDialog(page)
     await waitForBanner(page, '网络出错，请重试')
-    await remove(first!.name) // without waiting for the list
+    await remove(first!.name) // before the list has loaded again
     await confirmDialog(page)
     await pass()
     await waitForBanner(page, '删除成功！')
@@ -120,8 +120,8 @@ describe('the list of sent mails', () => {
   })
 })
 
-describe('sending again', () => {
-  test('writes to each company of a mail once, even if the server names it twice', async () => {
+describe('sending a mail again', () => {
+  test('reaches each company of the mail once, even if the server lists it twice', async () => {
     const [a, b, c] = companiesWithMail(3)
     addSentMail([a!, b!, a!, c!], 3, '照明')
     const page = await phone.open('buyer', CENTRE)
@@ -131,7 +131,7 @@ describe('sending again', () => {
     expect(await groupMail()).toEqual({ list: [a, b, c].map((one) => ({ id: one!.id })) })
   })
 
-  test('sends one mail, which is in the list when the user returns', async () => {
+  test('sends only one mail after a double tap, and shows it in the list when the user returns', async () => {
     const page = await phone.open('seller', CENTRE)
     await topScreen(page).getByText('已发送135次').waitFor()
     await card(page, '再次群发').first().getByRole('button', { name: '再次群发' }).click()
@@ -149,7 +149,7 @@ describe('sending again', () => {
     expect(await asked('/epcmail/send/mail/1')).toHaveLength(1)
   })
 
-  test("finds the mail whose response got lost, so that the user doesn't send it twice", async () => {
+  test("shows the mail as sent even if the response was lost, so that the user doesn't send it twice", async () => {
     addSentMail(companiesWithMail(3), 3)
     const page = await phone.open('buyer', CENTRE)
     await card(page, '群发3家公司').getByRole('button', { name: '再次群发' }).click()
@@ -164,7 +164,7 @@ describe('sending again', () => {
     await topScreen(page).getByText('已发送2次').waitFor()
   })
 
-  test('loads companies again whose response got lost, and lets the user select their mail then', async () => {
+  test('lets the user select a mail as soon as its companies have loaded, even if the first requests for them were lost', async () => {
     addSentMail(companiesWithMail(12), 3)
     await phone.mockResponse('/epcmail/logs', { drop: true, times: 2 })
     const page = await phone.open('buyer', CENTRE)
@@ -181,7 +181,7 @@ describe('sending again', () => {
     expect(await groupMail()).toMatchObject({ type: 'xuanzhong', url: 'center', list: { length: 12 } })
   })
 
-  test('can leave out the companies that got a mail this week, whichever mail it was', async () => {
+  test('can leave out all companies that got any mail this week', async () => {
     const [a, b, c] = companiesWithMail(3)
     addSentMail([a!, b!], 20)
     addSentMail([a!, c!], 15)
@@ -204,7 +204,7 @@ describe('sending again', () => {
     await sheet(page).getByRole('radio', { name: '发送全部2家公司' }).waitFor()
   })
 
-  test('offers the companies that were in the list when the user tapped, although more load meanwhile', async () => {
+  test('offers only the companies that were in the list when the user tapped, even if more load meanwhile', async () => {
     addSentMail(companiesWithMail(100), 30)
     companiesWithMail(8).forEach((company, n) => addSentMail([company], 20 - n))
     const page = await phone.open('buyer', CENTRE)
@@ -247,7 +247,7 @@ describe('sending again', () => {
     expect(await groupMail()).toMatchObject({ list })
   })
 
-  test('shows the companies of a mail, which can be selected or get a mail of their own', async () => {
+  test('shows which companies got the mail, and lets the user select some of them or write to a single one', async () => {
     const companies = companiesWithMail(30)
     addSentMail(companies, 9)
     const page = await phone.open('buyer', CENTRE)
@@ -274,7 +274,7 @@ describe('sending again', () => {
     await expect.poll(() => asked(`/epcmail/mail/${mail!.id_task}`)).toHaveLength(1)
   })
 
-  test('never selects more than 500 companies, and offers others that the server suggests', async () => {
+  test('never selects more than 500 companies, and offers 500 random ones instead of all', async () => {
     const companies = companiesWithMail(501)
     addSentMail(companies.slice(0, 400), 30)
     addSentMail(companies.slice(400), 20)
@@ -293,7 +293,7 @@ describe('sending again', () => {
   })
 })
 
-describe('the statistics', () => {
+describe('the statistics of sent mails', () => {
   const total = (page: Page) => topScreen(page).locator('.total b').textContent()
   const chart = (page: Page, title: string) => topScreen(page).locator('section.card', { hasText: title })
 
@@ -309,7 +309,7 @@ describe('the statistics', () => {
       .getByRole('button', { name: new RegExp(` ${all}封邮件$`) })
       .waitFor()
 
-    // The user can see the days of one member, until he chooses another month.
+    // The chart by day can be limited to one member. Choosing another month shows all members again.
     const days = chart(page, '日邮件统计')
     const sum = async () =>
       (await days.locator('.bars b').allTextContents()).reduce((before, count) => before + Number(count), 0)

@@ -38,7 +38,7 @@ const goTo = (page: Page, address: string) => page.evaluate((hash) => (location.
 const LETTER = { subject: '现货 STM32F103C8T6', body: '您好：\n电压<5V，电流>2A，欢迎询价。' }
 const write = (page: Page) => fillByPlaceholder(page, { 请输入邮件标题: LETTER.subject, 请输入邮件内容: LETTER.body })
 
-/** Opens the screen for group mails with these recipients, which other screens pass to it through the storage. */
+/** Opens the screen for group mails. `record` contains the recipients, which other screens pass through the storage. */
 async function writeTo(as: string, record: object): Promise<Page> {
   const page = await phone.open(as, '/gallery')
   await page.evaluate((text) => {
@@ -91,7 +91,7 @@ test('the selected companies get one mail each, at the price that was shown', as
   expect(coins('seller').money).toBe(money - mails * 50)
 })
 
-test('a mail to random companies of an industry goes to those that were found, and costs only what was sent', async () => {
+test('a mail to random companies of an industry goes to those that the search found, and only sent mails are charged', async () => {
   const page = await phone.open('seller', `${SEARCH}?prod_1=${encodeURIComponent('照明')}`)
   await topScreen(page).locator('article').first().waitFor()
   const found = [...phone.world().data(prospects).values()].filter(({ prod_1 }) => prod_1 === '照明')
@@ -112,7 +112,7 @@ test.each([
   ['a province', { state_1: '440000' }],
   ['a city', { state_2: '440300' }],
   ['a district', { id_division: '440305' }],
-])('random recipients from %s are never from elsewhere', async (_, region) => {
+])('a mail to random companies from %s goes to no companies from elsewhere', async (_, region) => {
   const page = await writeTo('seller', { list: [], type: 'suiji', num: 10, prod_1: '', prod_2: '', ...region })
   await write(page)
   await press(page, '发送邮件')
@@ -136,7 +136,7 @@ test('no company gets a mail twice, and no mail is sent at a price that was not 
     topScreen(page)
       .getByText(`${company(id).name.slice(0, 9)}...等`)
       .waitFor()
-  await named(70002) // the first company gets no mail
+  await named(70002) // the first company is left out, because its addresses weren't counted
   await topScreen(page).getByRole('button', { name: '点击重试' }).click()
   await topScreen(page).getByText('发送3家公司').waitFor()
   await named(70001)
@@ -146,7 +146,7 @@ test('no company gets a mail twice, and no mail is sent at a price that was not 
   expect(request!.body).toEqual({ ...LETTER, companyIds: [70001, 70002, 70003], prod: '电子锁' })
 })
 
-test('a mail goes to the selected contacts of one company', async () => {
+test('a mail to one company goes only to the contacts that the user has selected', async () => {
   const { epcContacts, name } = company(70005)
   const known = epcContacts.filter(({ email }) => email)
   const page = await phone.open('seller', `${SINGLE}?id_epc=70005&id_personal=${known[1]!.id}`)
@@ -176,13 +176,13 @@ test('a mail goes to the selected contacts of one company', async () => {
   expect(request!.body).toEqual({ ...LETTER, id_company_recv: '70005', ids_contact, prod: '' })
 })
 
-test("a refused mail keeps its text, and a mail whose response got lost isn't sent twice", async () => {
+test("the text of a refused mail stays in the form, and a mail whose response got lost isn't sent twice", async () => {
   await phone.mockResponse('/epcmail/mail/*', { drop: true, times: 2 })
   const page = await phone.open('seller', `${SINGLE}?id=70005&id_mail=${sent('seller')[0]!.id_task}`)
   await topScreen(page).getByText('上次的邮件加载失败').waitFor()
   await press(page, '采购1')
   await write(page)
-  // The former mail has loaded after all. It must not replace the new text.
+  // The former mail loads late. It must not replace the text that the user has written meanwhile.
   await topScreen(page).getByText('上次的邮件加载失败').waitFor({ state: 'detached' })
   await phone.mockResponse('/epcmail/send/mail/2', { body: { res: 'f', msg: '内容含有违禁词' } })
   await press(page, '发送邮件')
@@ -216,7 +216,7 @@ test("a refused mail keeps its text, and a mail whose response got lost isn't se
   expect(sent('seller')).toHaveLength(there + 1)
 })
 
-test("a mail that is still being sent isn't sent again from a new screen", async () => {
+test("a mail that is still being sent isn't sent a second time if the user opens the form again", async () => {
   const send = async (page: Page) => {
     await goTo(page, `${SINGLE}?id=70005`)
     await topScreen(page).getByText(company(70005).name).waitFor()
@@ -294,7 +294,7 @@ test('a user with too few coins can buy some, and then returns to his mail', asy
   expect(coins('shopkeeper').money).toBe(50 + 100_000 - 100)
 })
 
-test('a member who needs coins is first asked to give his own ones to the company', async () => {
+test('a member who has too few company coins to send a mail is first asked to transfer his own coins to the company', async () => {
   const page = await phone.open('colleague', `${SINGLE}?id=70005`)
   await press(page, '采购1')
   await write(page)
@@ -311,7 +311,7 @@ test('a member who needs coins is first asked to give his own ones to the compan
   expect(coins('colleague').money).toBe(8_400 - 50)
 })
 
-test('a template can be created, used for a mail, changed and deleted', async () => {
+test('a mail template can be created, used for a mail, changed and deleted', async () => {
   const page = await phone.open('buyer', TEMPLATES)
   await topScreen(page).getByText('您还没有添加模板哦~').waitFor()
   await press(page, '增加模板')
@@ -319,7 +319,7 @@ test('a template can be created, used for a mail, changed and deleted', async ()
   await press(page, '保存模板')
   await waitForBanner(page, '邮件标题不能为空！')
   await topScreen(page).getByPlaceholder('请输入邮件标题').and(page.locator('[aria-invalid=true]')).waitFor()
-  await page.route('**/epcmail/add/template', loseResponse, { times: 1 }) // it is saved nevertheless, and only once
+  await page.route('**/epcmail/add/template', loseResponse, { times: 1 }) // the template is saved nevertheless
   await fillByPlaceholder(page, { 请输入邮件标题: '年底清仓😀，现货供应STM32F103', 请输入邮件内容: '电压≥3.3V™' })
   await topScreen(page).getByRole('button', { name: '保存模板' }).dblclick()
   await waitForBanner(page, '保存成功！')

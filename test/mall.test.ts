@@ -35,7 +35,7 @@ test('a buyer can search for a part number, select several sellers and go on to 
   await expect(await rows(page).first().textContent()).toMatch(/STM32F103C8T6.*个.*置顶/)
   await rows(page).nth(1).getByRole('checkbox').click()
 
-  // The user selects another offer of the same store. It replaces the first one in the list and in the enquiry.
+  // The user selects another offer of the same store. It must replace the first offer in the list and in the enquiry.
   await rows(page).nth(1).getByRole('button', { name: '展开另外1条' }).click()
   const panel = page.getByRole('dialog')
   await panel.getByRole('checkbox').nth(1).click()
@@ -58,7 +58,7 @@ test('a buyer can search for a part number, select several sellers and go on to 
   ])
 })
 
-test('all recommended stores are loaded, even if the user changes their order meanwhile', async () => {
+test('the goods of all recommended stores are loaded, even if the user switches to other stores meanwhile', async () => {
   await phone.mockResponse('/anon/icshop/info/*', { delay: 100, times: 0 })
   const page = await phone.open('buyer', MALL)
   await topScreen(page).getByText('普通店铺').first().waitFor()
@@ -68,7 +68,7 @@ test('all recommended stores are loaded, even if the user changes their order me
   await expect.poll(async () => (await read()).sort(), { timeout: 5_000 }).toEqual([...RECOMMENDED_STORES].sort())
 })
 
-test("a store's picture and the goods appear even if their first requests got lost", async () => {
+test('the pictures and goods of the recommended stores appear even if the first requests for them were lost', async () => {
   await phone.mockResponse('/anon/icshop/pics/*', { drop: true, times: 4 })
   await phone.mockResponse('/anon/ic/query/by/norecom', { drop: true })
   const breakOff = await phone.holdResponse(settings.recommendedStores, { drop: true })
@@ -96,7 +96,7 @@ test("a seller can't send an enquiry to his own store, and a visitor must sign i
   expect(await storedForEnquiry(visitor, '')).toBeNull()
 })
 
-test('a visitor who must sign in for a search then sees its results', async () => {
+test('a visitor who must sign in before he can search sees the results of his search afterwards', async () => {
   const page = await phone.open('', `${SEARCH}?code=LM358DR`)
   await page.getByLabel('用户名').fill('13800007704')
   await page.getByLabel('密码', { exact: true }).fill('kalvo2026')
@@ -106,11 +106,11 @@ test('a visitor who must sign in for a search then sees its results', async () =
   expect(await phone.requestsTo('/anon/ic/query/pc')).toHaveLength(1)
 })
 
-test("a visitor who doesn't want to sign in can leave the search", async () => {
+test("a visitor who doesn't want to sign in can leave the search with the back button", async () => {
   const page = await phone.open('', `${SEARCH}?code=LM358DR`)
   await waitForScreen(page, '登录')
   const pass = await phone.holdResponse('/get/user')
-  // Going back may have been a mistake, so the sign-in screen opens once more.
+  // The sign-in screen opens once more, in case the user went back by mistake. After that, the search closes too.
   await page.goBack()
   await waitForScreen(page, 'IC搜索结果页')
   await pass()
@@ -130,7 +130,7 @@ test('after many searches, the buyer must solve a captcha to see the results', a
     await send.click()
   }
   await box.waitFor()
-  await send.click() // without a text, nothing is sent, and the captcha opens again
+  await send.click() // without a text, the tap sends nothing, and the captcha opens again
   await read('0000')
   await page.locator('.banner', { hasText: '验证码错误，请重试！' }).waitFor()
   expect(await phone.requestsTo('/anon/ic/query/pc')).toHaveLength(2)
@@ -138,7 +138,7 @@ test('after many searches, the buyer must solve a captcha to see the results', a
   await rows(page).first().waitFor()
 })
 
-test('the pages of the results are loaded in order, and a failed one is loaded again', async () => {
+test('the pages of the search results are loaded in order, and a page that failed is loaded again', async () => {
   const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
   await rows(page).nth(20).waitFor({ timeout: 20_000 })
   await phone.mockResponse('/anon/ic/query/pc', { status: 500 })
@@ -152,7 +152,7 @@ test('the pages of the results are loaded in order, and a failed one is loaded a
   expect(asked).toEqual([1, 2, 2, 3])
 })
 
-test("a text that is typed but not searched for doesn't change the list", async () => {
+test('scrolling loads more results of the last search, not of a text that was only typed', async () => {
   const page = await phone.open('buyer', `${SEARCH}?code=STM32F103C8T6`)
   await rows(page).nth(20).waitFor({ timeout: 20_000 })
   await page.getByRole('searchbox').fill('LM358DR')
@@ -165,7 +165,7 @@ test("a text that is typed but not searched for doesn't change the list", async 
   await expect.poll(asked, { interval: 700, timeout: 20_000 }).toContain('STM32F103C8T6 2')
 })
 
-test("goods that load late don't move the rows below them", async () => {
+test("on the mall's first screen, goods that load late don't move the rows below them", async () => {
   const { id } = phone
     .world()
     .data(market)
@@ -187,7 +187,7 @@ test("goods that load late don't move the rows below them", async () => {
   expect(await place()).toBe(before)
 })
 
-test('results of a former search never appear among the new ones', async () => {
+test('late results of a former search never appear among those of the new search', async () => {
   const pass = await phone.holdResponse('/anon/ic/query/pc')
   const page = await phone.open('buyer', `${SEARCH}?code=LM358DR`)
   await page.getByRole('searchbox').fill('NE555DR')
@@ -214,7 +214,7 @@ test('if nobody sells a part, the buyer can leave a request, which is checked an
   expect(phone.world().data(market).needs).toMatchObject([{ code_ic: 'NOBODY-HAS-IT', quantity: '7', email: '' }])
 })
 
-test('the search screen checks the text, remembers it and opens the list for its kind of search', async () => {
+test('the search screen checks the text, remembers it, and opens the store whose goods are searched', async () => {
   const page = await phone.open('buyer', '/subPages/views/category/search_item?type=store_buyer&id=2102')
   const box = topScreen(page).getByRole('searchbox')
   const search = () => box.press('Enter')

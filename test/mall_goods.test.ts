@@ -12,7 +12,7 @@ const offerOf = (id_company: number) =>
     .goods.find((one) => one.id_company === id_company)!
 const answer = (data: unknown) => ({ body: { res: 's', data } })
 
-test('a category shows its stores, three at a time, and leads to their goods', async () => {
+test("a category shows its stores, three at a time, and a tap on a store's goods opens them", async () => {
   const labelled = [2102, 2113, 2102, 2114, 2117, 2113, 2123].map((id) => ({ id_company: id, name: `店${id}` }))
   await phone.mockResponse('/anon/shoplabel/shops/103', answer(labelled))
   const page = await phone.open(
@@ -35,7 +35,7 @@ test('a category shows its stores, three at a time, and leads to their goods', a
   await waitForScreen(page, '商品详情')
 })
 
-test('an offer shows its prices in two currencies, and a dash where a value is missing', async () => {
+test('the screen of an offer shows its prices in two currencies, and a dash where a value is missing', async () => {
   const { id } = offerOf(2102)
   const tiers = [
     { quantity: 1, price_cn: 12_500, price_hk: 30_000 },
@@ -57,9 +57,9 @@ test('an offer shows its prices in two currencies, and a dash where a value is m
   expect(await topScreen(page).getByRole('button', { name: /询价/ }).count()).toBe(0)
 })
 
-test('a picture opens over the screen, and a tap closes it, but not the second tap of a double tap', async () => {
+test('a tap on a picture opens it over the screen, and the next tap closes it, but not the second tap of a double tap', async () => {
   const page = await phone.open('buyer', `${GOODS}?id=30001`)
-  // Stops the page's clock. Otherwise the second tap would come too late on a busy machine.
+  // Stops the page's clock, so that the next tap counts as the second one of a double tap, even on a busy machine.
   const stopClock = (now: number) => page.evaluate((now) => void (Date.now = () => now), now)
   const opened = Date.now()
   await stopClock(opened)
@@ -82,7 +82,7 @@ test('a visitor must sign in before he can follow an offer', async () => {
   await waitForScreen(page, '登录')
 })
 
-test('one tap follows an offer, and a change made elsewhere is visible when the user returns', async () => {
+test('a double tap follows an offer only once, and the screen shows it if the offer was unfollowed elsewhere', async () => {
   const { id } = offerOf(2111)
   const page = await phone.open('buyer', `${GOODS}?id=${id}`)
   await phone.mockResponse(`/ic/store/${id}`, { body: { res: 'f', msg: '收藏已满' } })
@@ -116,7 +116,7 @@ test('an enquiry can be started from an offer, but only if its seller is certifi
   expect(await uncertified.getByRole('button', { name: '立即询价 下单' }).isDisabled()).toBe(true)
 })
 
-test("a lost response disables nothing for good, and the requests for an offer don't identify the user", async () => {
+test("after lost responses, the buttons of an offer work with the next tap, and loading an offer doesn't identify the user", async () => {
   const { id, id_company } = offerOf(2111)
   await phone.mockResponse(`/anon/icshop/info/${id_company}`, { drop: true, times: 2 })
   await phone.mockResponse(`/anon/ic/price/${id}`, { drop: true })
@@ -133,7 +133,7 @@ test("a lost response disables nothing for good, and the requests for an offer d
   expect(read.filter(({ header }) => header.userkey ?? header['x-requested-with'])).toEqual([])
 })
 
-test('an attachment on another website opens there, any other one is downloaded first', async () => {
+test("an attachment on another website opens in the browser, and an attachment on the marketplace's server is downloaded", async () => {
   const { id } = offerOf(2102)
   const mockAttachment = (url_file: string) =>
     phone.mockResponse(`/anon/ic/goods/${id}`, answer({ id, id_company: 2102, name_attachment: '手册', url_file }))
@@ -144,7 +144,7 @@ test('an attachment on another website opens there, any other one is downloaded 
   await press(page, '下载附件')
   await expect.poll(() => page.title()).toBe('https://papers.example/a.pdf')
 
-  // The page can't download this file, and its address isn't encoded, but a browser can open it.
+  // The app can't download this file from another website, but the browser can open it, even with an unencoded address.
   await mockAttachment('https://papers.example/数据 手册.pdf')
   const abroad = await phone.open('buyer', `${GOODS}?id=${id}`)
   await abroad.evaluate(() => (window.open = (url) => ((document.title = String(url)), null)))

@@ -10,7 +10,7 @@ test('signing out ends the session and deletes the user key in all windows of th
   const other = await page.context().newPage()
   await other.goto(`${page.url()}#${at('personage_datum')}`)
   await other.getByText('13800007704').waitFor()
-  // A window that has slept learns late of an earlier sign-out. The user has signed in again since, so it does nothing.
+  // This window learns late of an earlier sign-out. The user has signed in again since, so his user key must stay.
   await other.evaluate(() => dispatchEvent(new StorageEvent('storage', { key: 'buyer/userkey', newValue: '' })))
   expect(await other.evaluate(() => localStorage.getItem('buyer/userkey'))).toBeTruthy()
 
@@ -35,7 +35,7 @@ test('signing out ends the session and deletes the user key in all windows of th
   await expect.poll(() => other.getByText('13800007704').count()).toBe(0)
 })
 
-test('a user who signs in after another one returns to the screen that asked for it, and sees nothing of the other one', async () => {
+test('if another user signs in, the screen below the sign-in form stays open, but shows nothing of the former user', async () => {
   const page = await phone.open(undefined, '/pages/personal/login')
   const signIn = async (account: string) => {
     await waitForScreen(page, '登录')
@@ -62,7 +62,7 @@ test('a user who signs in after another one returns to the screen that asked for
   for (const window of [page, other]) await expect.poll(() => window.getByText('13800007704').count()).toBe(0)
 })
 
-test("a sign-in in one window closes the sign-in screens of the others, but a renewal of the session doesn't", async () => {
+test("a sign-in in one window closes the sign-in screens in the other windows, but a renewal of the session doesn't", async () => {
   const LOGIN = '/pages/personal/login'
   const page = await phone.open(undefined, LOGIN)
   const other = await page.context().newPage()
@@ -91,7 +91,7 @@ test("a sign-in in one window closes the sign-in screens of the others, but a re
 test('the app offers an update if there is a newer version', async () => {
   await phone.mockResponse('/wandoujia/check/version', { body: '99.1', times: 0 })
   const page = await phone.open('buyer', at('install'))
-  await page.getByRole('button', { name: '取消' }).click() // closes the dialog of the start
+  await page.getByRole('button', { name: '取消' }).click() // closes the update dialog that the app shows at its start
   await press(page, '版本更新 New')
   await page.getByRole('dialog').getByText('检测到当前版本有更新，是否前往更新!').waitFor()
 })
@@ -117,7 +117,7 @@ test('a new member name is checked by the app and by the server, and then appear
 
 test('an administrator can invite a member, grant him rights and remove him', async () => {
   const page = await phone.open('admin', at('member_index'))
-  await expect.poll(() => page.getByText('禁止删除').count()).toBe(1) // the administrator himself
+  await expect.poll(() => page.getByText('禁止删除').count()).toBe(1) // the administrator can't delete himself
   await press(page, '邀请成员')
   await fillByPlaceholder(page, { 请输入新成员手机号: '18600001234' })
   await press(page, '获取验证码')
@@ -131,7 +131,7 @@ test('an administrator can invite a member, grant him rights and remove him', as
   await press(page, '发送邀请')
   await waitForBanner(page, '名字长度需在20字符以内，且不能包含空格')
   await fillByPlaceholder(page, { 请输入新成员的成员名称: '孙越' })
-  await page.route('**/manager/add/member*', loseResponse) // a second invitation would be refused
+  await page.route('**/manager/add/member*', loseResponse) // invites the member; a second request would be refused
   await press(page, '发送邀请')
   await waitForScreen(page, '企业成员')
   const row = page.locator('.screen:not(.under) .van-swipe-cell', { hasText: '孙越' })
@@ -155,7 +155,7 @@ test('an administrator can invite a member, grant him rights and remove him', as
   await expect.poll(() => row.count()).toBe(0)
 })
 
-test("saving a member's rights never removes one that the app has loaded late", async () => {
+test("saving a member's rights never removes a right that the app has loaded late", async () => {
   const known = await phone.holdResponse('/manager/all/roles')
   const page = await phone.open('admin', at('member_index'))
   const row = topScreen(page).locator('.van-swipe-cell .row', { hasText: '许诺' })
@@ -167,7 +167,7 @@ test("saving a member's rights never removes one that the app has loaded late", 
   await waitForBanner(page, '更改成功')
   expect((await phone.requestsTo('/manager/edit/member'))[0]!.body).toEqual({ uid: 'K5104', ids_permission: [3] })
 
-  // A right also stays if it was granted while the sheet closed and the list reloaded.
+  // A right that was just granted must be visible even if the sheet closed early and the list hasn't reloaded yet.
   const granted = await phone.holdResponse('/manager/edit/member')
   await row.click()
   await listed()
@@ -193,7 +193,7 @@ test("members without administrator rights see the other members, but can't chan
   expect(await phone.requestsTo('/member/list')).toHaveLength(1)
 })
 
-test('only a user without money in the app can delete his account, and its company is deleted too', async () => {
+test('only a user without money in the app can delete his account, and his company is then deleted too', async () => {
   const purse = purseOf(phone.world(), 2103)
   purse.coins.money = 1
   const page = await phone.open('leaver', at('security_center'))
@@ -204,7 +204,7 @@ test('only a user without money in the app can delete his account, and its compa
   await waitForBanner(page, '您的账户余额需要全部提现后方可注销账户')
   await phone.mockResponse('/company/balance/check', { drop: true })
   await press(page, '注销账户')
-  // The user may have withdrawn the money since the last check, so the app must not say that there is some.
+  // Without a response, the app must not say that the user still has money: he may have withdrawn it meanwhile.
   await waitForBanner(page, '网络出错，请重试')
 
   // The balance is checked again each time the user returns to the screen.

@@ -22,7 +22,7 @@ const COMPANY = '深圳市晴野电子有限公司'
 const tap = (page: Page, name: RegExp) => topScreen(page).getByRole('button', { name }).first().click()
 const back = (page: Page) => press(page, '返回')
 const lastCode = () => phone.world().codes[0]!.code
-/** Moves the sandbox's clock forward. Events that follow from one another need a step each. */
+/** Moves the sandbox's clock forward, in several steps if one event only schedules the next. */
 async function pass(...seconds: number[]): Promise<void> {
   for (const advance of seconds) await phone.ask('/sandbox/clock', { advance: advance * 1_000 })
 }
@@ -207,7 +207,7 @@ async function sendBack(page: Page): Promise<void> {
 }
 
 test(
-  'a new user can register, get certified, open a store, sell, buy and return goods, only by tapping',
+  'a new user can register, get certified, open a store, sell, buy and return goods, and reach each screen by a button',
   { timeout: 240_000 },
   async () => {
     await phone.ask('/sandbox/wechat', { outcome: 'ok' })
@@ -219,7 +219,7 @@ test(
     const { company } = phone.world().people.at(-1)!
     const account = accountOf(phone.world(), company!.company_id)
     await tap(page, /查看电子银行账户/)
-    // Quoting needs this deposit again. It can't be paid in the app, so the sandbox must pay it then.
+    // Releases the deposit, which quoting needs later. The app can't pay it, so the sandbox must then pay it again.
     await press(page, '保证金解冻')
     await answerDialog(page, '确定')
     await waitForBanner(page, '解冻成功')

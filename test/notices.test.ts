@@ -24,7 +24,7 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   ['buyer', 31, 'company', '实名认证'],
   ['seller', 80, 'enquiry', '收到询价'],
   ['buyer', 81, 'enquiry', '我的询价'],
-  // For orders, the screen depends on their current state.
+  // These messages are about an order in the given state. The state decides which screen opens.
   ['buyer', 40, 4, '等待收货'],
   ['seller', 40, 3, '发货'],
   ['seller', 79, -8, '交易结束'],
@@ -33,7 +33,7 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   ['buyer', 86, 22, '确认下单'],
   // The buyer has already paid the agreed price, so this message must not open the checkout.
   ['buyer', 86, 3, '等待发货'],
-])('for the %s, a message of type %i about %s opens the screen %s', async (as, type_msg, about, title) => {
+])('for the %s, a message of type %i (order state or id: %s) opens %s', async (as, type_msg, about, title) => {
   const id_ref = typeof about === 'number' ? tradeIn(about).order.id_order : about
   notify(phone.world(), COMPANY[as], { type_msg, id_ref, content_msg: '请看这里', text: '<b>就是这条</b>' })
   const page = await phone.open(as, MESSAGES)
@@ -45,7 +45,7 @@ test.each<[as: 'buyer' | 'seller', type: number, about: number | string, title: 
   await expect.poll(() => read().map(({ content_msg }) => content_msg)).toContain('请看这里')
 })
 
-test('messages load page by page, can be marked as read, and then appear under the read ones', async () => {
+test('messages load page by page, and one that the user marks as read moves to the tab of read messages', async () => {
   const messages = phone.world().data(notices)
   messages.set(5101, [])
   for (let n = 1; n <= 23; n++)
@@ -78,7 +78,7 @@ test('markup in the title of a message is plain text, and scripts in a message n
   expect(await page.title()).not.toBe('run')
 })
 
-test('an event sends a push message to all users of the company that it concerns', () => {
+test("when an order is paid, all users of the seller's company get a push message", () => {
   const pushed: [number, string | undefined][] = []
   phone.world().push = (to, { payload }) => pushed.push([to, payload?.type])
   changeState(phone.world(), tradeIn(2), 'paid')
@@ -86,7 +86,7 @@ test('an event sends a push message to all users of the company that it concerns
   expect(pushed).toEqual(sellers.map(({ user }) => [user.id, 'ORDER']))
 })
 
-test('a to-do entry counts the items that it leads to, and fewer after the user has read them', async () => {
+test('an entry of the to-do list shows how many items are waiting, and fewer after the user has read some', async () => {
   const page = await phone.open('seller', TODO)
   const number = async (title: string) => Number(await card(page, title).locator('em').innerText())
   const inbox = await number('收到询价')
@@ -99,13 +99,13 @@ test('a to-do entry counts the items that it leads to, and fewer after the user 
   await card(page, '收到询价').getByRole('button').click()
   await waitForScreen(page, '收到询价')
   await expect.poll(() => topScreen(page).locator('.tag', { hasText: 'new' }).count()).toBeGreaterThan(0)
-  // The number is smaller when the user returns, because he has read some enquiries.
+  // The number must be smaller when the user returns, because he has now read some enquiries.
   await page.goBack()
   await waitForScreen(page, '我的待办')
   await expect.poll(async () => ((await card(page, '收到询价').count()) ? number('收到询价') : 0)).toBeLessThan(inbox)
 })
 
-test('a new user sees what his account lacks, and is led there', async () => {
+test('the to-do list shows a new user what is missing for his certification, and leads him to the right screen', async () => {
   const page = await phone.open('newcomer', TODO)
   await card(page, '实名认证').getByRole('button').click()
   await page.getByRole('dialog').getByText('发起企业认证前请先在“个人资料”栏目中完善邮箱信息').waitFor()
@@ -155,7 +155,7 @@ test('followed goods load page by page, including those that are no longer on sa
   await waitForScreen(page, '店铺详情')
 })
 
-test('feedback is sent once, with its picture', async () => {
+test("the user's feedback is sent with its picture, and only once after a double tap", async () => {
   const page = await phone.open('buyer', '/subPages/views/personal/feedback')
   const waitForMessage = (text: string) => page.locator('.toast', { hasText: text }).waitFor()
   await press(page, '保存')
@@ -196,7 +196,7 @@ test.each([
   ['buyer', '您还未开通店铺，不能操作此功能，是否前往开通？', '开通店铺'],
   ['newcomer', '您还未实名，不能操作此功能，是否前往实名？', '实名认证'],
   ['wechat', '操作此功能前请先在“个人资料”栏目中完善手机号', '个人资料'],
-])('the publishing screen leads the user "%s" to what he needs first', async (as, question, title) => {
+])('the publishing screen leads the test user "%s" to the form, or to what he lacks', async (as, question, title) => {
   const page = await phone.open(as, '/subPages/views/publish/publish')
   await press(page, 'IC元器件供应发布')
   if (question) {
@@ -206,7 +206,7 @@ test.each([
   await waitForScreen(page, title)
 })
 
-test('a user can ask for a flagship store', async () => {
+test('a user can send an application for a flagship store', async () => {
   const page = await phone.open('buyer', '/subPages/views/contactUs/contactUs')
   await fillByPlaceholder(page, {
     请填写公司名称: '海',

@@ -31,7 +31,7 @@ interface Change {
   as: string
   route: string
   path: string
-  /** Prepares the change, once the screen is open. */
+  /** Fills in what the change needs, once the screen is open. */
   write: (page: Page) => Promise<unknown>
   tap: (page: Page) => Promise<unknown>
   /** `lost` and `found` check what the user sees after the lost response, and after the next tap. */
@@ -136,7 +136,7 @@ const CHANGES: Record<string, Change> = {
 }
 
 test.each(Object.entries(CHANGES))(
-  'a change is sent only once, although its response was lost and the network then failed: %s',
+  "if the response to a change is lost and the network then fails, the next tap doesn't send the change again: %s",
   async (_, { as, route, path, write, tap, lost, found }) => {
     const id = phone
       .world()
@@ -163,7 +163,7 @@ test.each(Object.entries(CHANGES))(
   },
 )
 
-test('a payment that failed because the network was down works with the next tap', async () => {
+test('a payment with coins that failed because the network was down works with the next tap', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
   await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')
@@ -177,7 +177,7 @@ test('a payment that failed because the network was down works with the next tap
 })
 
 test.each(['after a page reload', 'in another window'])(
-  "a payment that is still running isn't sent a second time %s",
+  "a payment with coins that is still running isn't sent a second time %s",
   async (where) => {
     const path = '/ic/refresh/pay/fresh'
     const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
@@ -199,7 +199,7 @@ test.each(['after a page reload', 'in another window'])(
   },
 )
 
-test('a user who leaves before the payment is sent pays nothing', async () => {
+test('a user who leaves before his payment with coins is sent pays nothing', async () => {
   const page = await phone.open('seller', '/moduleIC/pages/list/refresh_list')
   await topScreen(page).getByRole('checkbox', { name: 'STM32F407VGT6' }).click()
   await press(page, '刷新（已选1）')

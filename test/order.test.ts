@@ -35,7 +35,7 @@ const tradeIn = (state: number) =>
     .find(({ order }) => order.state_order === state && order.id_saler === 2102)!
 
 async function drawAside(page: Page, trade: Trade, way: number): Promise<void> {
-  await card(page, trade).locator('article').hover() // waits until the list stands still
+  await card(page, trade).locator('article').hover() // waits until the list no longer moves
   const { x, y, width } = (await card(page, trade).boundingBox())!
   await page.mouse.move(x + width - 60, y + 20)
   await page.mouse.down()
@@ -56,7 +56,7 @@ test('a buyer can filter his orders, open one, and delete those that may be dele
   // The list loads more rows when its end is visible.
   await topScreen(page).locator('.drawn').last().scrollIntoViewIfNeeded()
   await expect.poll(() => topScreen(page).locator('.drawn').count()).toBeGreaterThan(6)
-  // When the user returns from another app, the list shows what has changed and keeps its place.
+  // When the user returns from another app, the list shows the order's new state and keeps the rows loaded so far.
   const shipped = tradeIn(4)
   changeState(phone.world(), shipped, 'received')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
@@ -71,7 +71,7 @@ test('a buyer can filter his orders, open one, and delete those that may be dele
   await expect.poll(() => card(page, unpaid).count()).toBe(0)
   await topScreen(page).getByRole('tab', { name: '全部' }).click()
 
-  // A short swipe springs back. Swiping another card closes the first one.
+  // A short swipe must not uncover the delete button. Swiping one card closes the card that was swiped before.
   await card(page, unpaid).waitFor()
   await drawAside(page, unpaid, 38)
   await expect.poll(() => topScreen(page).getByRole('button', { name: '删除' }).count()).toBe(0)
@@ -91,13 +91,13 @@ test('a buyer can filter his orders, open one, and delete those that may be dele
   await topScreen(page).locator('.part').getByText('STM32F103C8T6').waitFor()
   await topScreen(page).getByText('深圳市澜朵微电子有限公司').waitFor()
   await press(page, '返回')
-  // The list is as the user left it.
+  // The list still shows the tab that the user chose.
   await topScreen(page).getByRole('tab', { name: '待发货', selected: true }).waitFor()
-  await page.goBack() // to the tab of the orders, not to the mall, where the user came from
+  await page.goBack() // leads to the personal tab, although the user came from the mall
   await waitForScreen(page, '个人资料')
 })
 
-test('new orders are marked and counted until the seller has opened them', async () => {
+test('the list of sold orders marks and counts new orders until the seller has opened them', async () => {
   const page = await phone.open('seller', SOLD)
   const trade = tradeIn(22)
   await card(page, trade).getByText('new').waitFor()
@@ -107,7 +107,7 @@ test('new orders are marked and counted until the seller has opened them', async
   const before = await count()
   await card(page, trade).locator('article').click()
   await expect.poll(() => trade.unread).toBe(false)
-  await expect.poll(() => card(page, trade).count()).toBe(0) // the order has opened
+  await expect.poll(() => card(page, trade).count()).toBe(0) // the order's screen has opened
   await page.goBack()
   await expect.poll(count).toBe(before - 1)
 
@@ -118,7 +118,7 @@ test('new orders are marked and counted until the seller has opened them', async
   await expect.poll(count).toBe(before)
 })
 
-test("a buyer can remind the seller to ship, or ask to cancel; the sandbox agrees for a seller who isn't there", async () => {
+test('a buyer can remind the seller to ship, or ask him to cancel the order (the sandbox agrees for an absent seller)', async () => {
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await press(page, '提醒卖家发货')
@@ -131,7 +131,7 @@ test("a buyer can remind the seller to ship, or ask to cancel; the sandbox agree
   expect(trade.order.state_order).toBe(-1)
 })
 
-test("a tap on an order that the other side has changed, or a lost response, leads to the order's current state", async () => {
+test("if the other side has changed an order, or a response is lost, the next action opens the order's current state", async () => {
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await topScreen(page).getByRole('button', { name: '取消订单' }).waitFor()
@@ -148,23 +148,23 @@ test("a tap on an order that the other side has changed, or a lost response, lea
   await waitForScreen(page, '交易结束')
 })
 
-test('a dialog closes when its order has changed meanwhile', async () => {
+test('a dialog about an order closes when the other side changes the order', async () => {
   const trade = tradeIn(2)
   trade.order.type_pay = 2
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await waitForText(page, '等待发货，交期还剩')
-  // The seller opens the app first. Otherwise the sandbox would ship the goods for him.
+  // The seller opens the app now, because the sandbox ships the goods for sellers who aren't there.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/ship_seller?id=${trade.order.id_order}`)
-  // The buyer can cancel the order once his payment has been matched.
+  // The buyer can cancel the order only after the platform has matched his payment to it.
   changeState(phone.world(), trade, 'paid')
   const news = () => phone.ask('/sandbox/push', { title: '订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '取消订单')
   await page.locator('.van-dialog').getByText('您是否申请取消订单').waitFor()
-  // This dialog warns the seller of a penalty. It must close when the buyer asks to cancel.
+  // The seller's dialog warns him of a penalty. It must close when the buyer asks to cancel the order.
   await news()
   await press(seller, '取消订单')
   await seller.locator('.van-dialog').getByText('您是否要取消订单').waitFor()
-  // One response has the old state, and arrives only when the next dialog is open. It must not close that dialog.
+  // A response with the order's old state arrives late, when the next dialog is open. It must not close that dialog.
   let arrive: (() => Promise<void>) | undefined
   const hang = async (route: Route) => {
     const response = await route.fetch()
@@ -192,20 +192,21 @@ test('a dialog closes when its order has changed meanwhile', async () => {
   expect(await page.locator('.van-dialog:visible').count()).toBe(0)
 })
 
-test('an order opens the screen of its current state, and a closed order shows the reason', async () => {
+test('an order opens the screen of its current state, and a closed order shows why it was closed', async () => {
   const trade = tradeIn(4)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
   await waitForText(page, '您的货物已发出')
-  // The seller has just agreed to a return, but the order still has the former state. This screen must stay open.
+  // The seller has just agreed to a return, but the order still has its former state. The screen that belongs to the
+  // new state must stay open nevertheless.
   const seller = await phone.open('seller', `/moduleIC/pages/goods/wait_goods_seller?id=${tradeIn(32).order.id_order}`)
   for (const [state, why] of [[9, '卖家逾期未发货'] as const, [-5, '交易终止'] as const])
     await waitForText(await phone.open('buyer', `${WAITS}?id=${tradeIn(state).order.id_order}`), why)
   await waitForText(seller, '已同意退货申请')
-  // An order that goes to arbitration has no reason to show, but a screen of its own.
+  // Unlike other closed orders, an order that goes to arbitration opens a screen of its own.
   changeState(phone.world(), trade, 'arbitrating')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await waitForScreen(page, '仲裁结果')
-  // The bank is the first to know that an order is paid. Without its response, the app must not claim that.
+  // The bank is the first to know that an order is paid. Without the bank's response, the app must not show it as paid.
   const asked = async () => (await phone.requestsTo('/icorder/paystate/')).length
   await phone.mockResponse('/icorder/paystate/*', { drop: true, times: 0 })
   const paid = await phone.open('buyer', `${WAITS}?id=${tradeIn(1).order.id_order}`)
@@ -215,7 +216,7 @@ test('an order opens the screen of its current state, and a closed order shows t
     times: 0,
   })
   await waitForText(paid, '等待发货，交期还剩')
-  // A single lost response of the bank must not send the buyer back to the payment.
+  // A single lost response of the bank must not send the buyer back to the checkout.
   const before = await asked()
   await phone.mockResponse('/icorder/paystate/*', { drop: true })
   await phone.mockResponse('/icorder/paystate/*', { held: true })
@@ -223,9 +224,9 @@ test('an order opens the screen of its current state, and a closed order shows t
   await waitForScreen(paid, '等待发货')
 })
 
-test('an order whose time runs out while the user looks at it shows the result', async () => {
+test("when the seller's time to ship runs out, the open order shows this without a reload", async () => {
   const trade = tradeIn(3)
-  const page = await phone.open('buyer') // opens first, because the start takes time
+  const page = await phone.open('buyer') // opens before the deadline is set, because the start of the app takes time
   trade.order.ltm_receive = phone.world().now() + 5_000
   scheduleTimeout(phone.world(), trade)
   await page.evaluate((hash) => (location.hash = hash), `${WAITS}?id=${trade.order.id_order}`)
@@ -233,7 +234,7 @@ test('an order whose time runs out while the user looks at it shows the result',
   await topScreen(page).getByText('卖家逾期未发货').waitFor()
 })
 
-test('a seller who cancels is warned of a penalty, unless the buyer has changed the address', async () => {
+test('a seller who cancels an order is warned of a penalty, unless the buyer has changed the address', async () => {
   const trade = tradeIn(3)
   const { order } = trade
   const asks = async () => {
@@ -254,7 +255,7 @@ test('a seller who cancels is warned of a penalty, unless the buyer has changed 
   await expect.poll(() => order.state_order).toBe(-1)
 })
 
-test("an order whose quotation can't be loaded still works otherwise", async () => {
+test("the screens of an order still work if its quotation can't be loaded", async () => {
   await phone.mockResponse('/get/quotation/*', { body: { res: 'f', msg: '报价单不存在' }, times: 0 })
   const trade = tradeIn(3)
   const page = await phone.open('buyer', `${WAITS}?id=${trade.order.id_order}`)
@@ -298,18 +299,19 @@ test('a seller can ship once he has uploaded the required photos, and each photo
   await add(0)
   await expect.poll(places).toBe('1/2 2/1 3/1 1/1')
 
-  // With all photos uploaded, the second of two quick taps hits the button that ships. It must do nothing.
+  // As all photos are uploaded, the first tap on "下一步" puts the button that ships under the finger. The second of two
+  // quick taps must not press that button.
   await page.goBack()
   await card(page, trade).locator('article').click()
   const next = topScreen(page).getByRole('button', { name: '下一步' })
-  await next.click({ trial: true }) // until the button stands still
+  await next.click({ trial: true }) // waits until the button no longer moves
   const { x, y } = (await next.boundingBox())!
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(150)
   await page.touchscreen.tap(x + 20, y + 20)
   await page.waitForTimeout(500)
   expect(await phone.requestsTo('/icorder/send/goods')).toHaveLength(0)
-  // Even on this step, the seller learns that the buyer wants to cancel.
+  // Even on the last step before shipping, the seller learns that the buyer wants to cancel.
   changeState(phone.world(), trade, 'cancelling')
   await phone.ask('/sandbox/push', { title: '买家申请取消订单', content: '', payload: { type: 'ORDER' } })
   await press(page, '继续发货')
@@ -318,7 +320,7 @@ test('a seller can ship once he has uploaded the required photos, and each photo
   expect(trade.order.state_order).toBe(4)
 })
 
-test('a buyer can extend the time for the receipt once, and can confirm the receipt', async () => {
+test('a buyer can extend the time to confirm the receipt once, and can confirm the receipt', async () => {
   const trade = tradeIn(4)
   const page = await phone.open('buyer', `/moduleIC/pages/goods/wait_receipt_buyer?id=${trade.order.id_order}`)
   await press(page, '延长收货时间')

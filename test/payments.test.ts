@@ -24,7 +24,7 @@ const wonOrder = () =>
   [...phone.world().data(auctionOrders).values()].find((one) => one.state_flow === 1 && one.id_company_buyer === 2101)!
     .id_order
 
-/** Makes the order of an auction service stay unpaid even after its payment, and returns the id of that order. */
+/** Makes the servers report an ordered auction service as unpaid, even after its payment. Returns the order's id. */
 async function lateService(): Promise<number> {
   const known = phone.world().data(services)
   const { id_serv_order } = known.find((one) => one.order_ref === 70016)!
@@ -115,7 +115,7 @@ test.each(Object.entries(SOLD))('%s: an interrupted payment is continued, not ma
   await inWechat()
   await page.reload()
 
-  // Nothing has been paid yet, so the next tap continues this payment.
+  // Nothing has been paid yet, so the next tap must continue the same payment.
   await tap()
   await inWechat()
   const prepared = [
@@ -128,12 +128,12 @@ test.each(Object.entries(SOLD))('%s: an interrupted payment is continued, not ma
   await phone.ask(`/sandbox/paid/${first!.body.out_trade_no}`, {})
   await page.reload()
 
-  // WeChat now has the money, so the restarted app delivers the purchase without a new payment.
+  // WeChat now has the money, so the reloaded app must deliver the purchase without a new payment.
   await topScreen(page).getByText(done).first().waitFor()
   expect([await sent('/payment/create/'), await sent('/api/payment/create')].sort()).toEqual([0, 1])
 })
 
-test("beans bought on the assistant's tab arrive, although the page was closed while WeChat was open", async () => {
+test("beans that were bought on the assistant's tab arrive even if the page was reloaded while WeChat was open", async () => {
   await phone.mockResponse('/api/balance/get', { body: { balance: 0, freeTimes: 0 }, times: 0 })
   const page = await phone.open('buyer')
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 有什么替代料？')
@@ -146,7 +146,7 @@ test("beans bought on the assistant's tab arrive, although the page was closed w
   await page.getByRole('dialog').getByText('充值成功').waitFor()
 })
 
-test("a payment that one user has started isn't continued for the next user of the same phone", async () => {
+test("a payment that one user has started isn't continued for another user who then signs in on the same phone", async () => {
   const page = await phone.open('buyer', `${LIST}balance_recharge`)
   const begin = async () => {
     await topScreen(page).getByRole('button', { name: '立即充值' }).first().click()
@@ -194,7 +194,7 @@ test("a paid store package isn't offered again, and the store opens as soon as t
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
 
-test('a store membership is paid only once, even if two windows offer one each', async () => {
+test('a store membership is paid only once, even if the user buys different ones in two windows', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const other = await page.context().newPage()
@@ -213,14 +213,14 @@ test('a store membership is paid only once, even if two windows offer one each',
   expect(await sent('/wechat/pay/getapp')).toBe(1)
 })
 
-test('a won lot is confirmed after the payment of its fee, even if the app was closed and opens on another screen', async () => {
+test('a won lot is confirmed after its fee was paid, even if the app was closed and then opens on another screen', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const id = wonOrder()
   const order = phone.world().data(auctionOrders).get(id)!
   const page = await phone.open('buyer', `${ORDER}order?id=${id}`)
   await press(page, '确认竞买商品')
   await waitForText(page, '应收咨询费')
-  await page.route('**/sandbox/paid/*', (route) => route.abort()) // the server doesn't learn of the payment yet
+  await page.route('**/sandbox/paid/*', (route) => route.abort()) // the server doesn't learn of the payment
   const lost = page.waitForEvent('requestfailed', (request) => request.url().includes('/sandbox/paid/'))
   await press(page, '微信支付')
   await lost
@@ -236,7 +236,7 @@ test('a won lot is confirmed after the payment of its fee, even if the app was c
   expect(order.state_flow).toBe(2)
 })
 
-test('a top-up that is open on two screens is paid only once, and the next tap continues it', async () => {
+test('a top-up that the user starts on two screens is paid only once, and the next tap continues it', async () => {
   const address = `${LIST}balance_recharge`
   const page = await phone.open('buyer', address)
   const buy = async () => {
@@ -248,13 +248,13 @@ test('a top-up that is open on two screens is paid only once, and the next tap c
   await phone.mockResponse('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 0 })
   const create = '**/payment/create/user/recharge/payment'
   const made = page.waitForResponse(create)
-  await Promise.all([page.waitForRequest(create), buy()]) // a screen that is covered earlier doesn't pay
+  await Promise.all([page.waitForRequest(create), buy()]) // a covered screen wouldn't send this request
   await page.evaluate((hash) => (location.hash = hash), `${address}?balance=1`)
   await page.locator('.screen.under[data-title="余额充值"]').waitFor({ state: 'attached' })
   await buy()
   await waitForBanner(page, '正在支付，请勿重复支付')
   await made
-  // Waits until the covered screen has given up its payment.
+  // Waits until the action on the covered screen has ended, because only one payment can run at a time.
   await page.locator('.screen.under button:disabled').first().waitFor({ state: 'detached' })
   await press(page, '微信支付')
   await waitForBanner(page, '您已付款，正在等待支付结果，请勿重复支付')

@@ -9,7 +9,7 @@ testEveryScreen(phone, Object.keys(screens))
 
 const MINE = '/pages/personal/personal'
 
-test('a seller sees his store, his money and what is new, and the tab remembers the chosen view', async () => {
+test('the personal tab shows a seller his store, his money and what is new, and remembers the chosen view (buyer or seller)', async () => {
   const page = await phone.open('seller', MINE)
   const tab = page.locator('.screen:not(.under)')
   await tab.getByText('金牌旗舰店').waitFor()
@@ -51,7 +51,7 @@ test.each([
       ['商品管理', '您还未开通店铺，是否前往开通？', '开通店铺'],
     ],
   ],
-])('a menu entry tells the user "%s" what he lacks, and leads there', async (as, entries) => {
+])('a locked menu entry tells the test user "%s" what he needs, and leads there', async (as, entries) => {
   const page = await phone.open(as, MINE)
   await page.getByText(/[已未]实名/).waitFor()
   for (const [entry, question, title] of entries) {
@@ -102,7 +102,7 @@ test("the remote configuration can disable the menu entries of the buyer's view,
   await waitForScreen(page, '设置')
 })
 
-test('a lost response means neither yes nor no: the tab keeps what it shows', async () => {
+test('if responses are lost, the personal tab keeps what it shows, and never claims that the user is uncertified or has no money', async () => {
   const asked = ['/get/user', '/get/company', '/get/roles', '/icshop/info', '/zjpay/eaccount']
   const lost = (url: URL) => asked.includes(url.pathname)
   const page = await phone.open('seller', '/pages/ic_index/ic_components')
@@ -129,12 +129,12 @@ test('a lost response means neither yes nor no: the tab keeps what it shows', as
   expect(await shown()).toMatch(known)
 })
 
-test('rights that a user gets after the tab was loaded unlock its menu entries', async () => {
+test('a user who gets new rights can use their menu entries on the personal tab at once', async () => {
   await phone.mockResponse('/biz/msg/count', { body: { res: 's', data: 0 }, times: 0 })
   await phone.mockResponse('/purchase/reply/unread/list', { body: { res: 's', data: [{ id: 1 }] }, times: 0 })
   const page = await phone.open('newcomer', MINE)
   await page.getByText('未实名').waitFor()
-  await page.getByRole('button', { name: '我的消息 new' }).waitFor() // for a new message about a purchase request
+  await page.getByRole('button', { name: '我的消息 new' }).waitFor() // new, because of a message about a purchase request
   await press(page, '切换卖家')
   const person = phone.world().person('newcomer')
   Object.assign(person, { company: phone.world().person('trader').company, roles: [1, 9] })
@@ -143,7 +143,7 @@ test('rights that a user gets after the tab was loaded unlock its menu entries',
   await waitForScreen(page, '收到询价')
 })
 
-test('after a change of user, nothing of the former one is visible', async () => {
+test('after another user has signed in, the personal tab shows nothing of the former user', async () => {
   const page = await phone.open('seller', MINE)
   await page.getByText('85274.30').waitFor()
   await press(page, '设置')
@@ -158,7 +158,7 @@ test('after a change of user, nothing of the former one is visible', async () =>
   await page.getByText('17600006638').waitFor()
 })
 
-test('signed-out users get the sign-in screen each time they open the tab, and the back button skips the tab', async () => {
+test('a signed-out user who opens the personal tab sees the sign-in screen, and the back button then leads to the mall', async () => {
   const page = await phone.open('', MINE)
   await page.getByPlaceholder('请输入您的密码').waitFor()
   await page.goBack()
@@ -167,7 +167,7 @@ test('signed-out users get the sign-in screen each time they open the tab, and t
   await waitForScreen(page, '登录')
 })
 
-test("the tab doesn't open the sign-in screen while a lost session is being renewed", async () => {
+test("the personal tab doesn't open the sign-in screen while a lost session is being renewed", async () => {
   const page = await phone.open()
   await page.evaluate(() => void Object.assign(localStorage, { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101' }))
   const pass = await phone.holdResponse('/user/uk/login')

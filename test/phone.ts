@@ -16,17 +16,17 @@ export interface ReceivedRequest {
   body: Record<string, unknown>
 }
 
-/** Waits until the app runs. The start screen is part of the page, so it is visible a moment earlier. */
+/** Waits until the app runs. The start screen is part of the HTML page, so it is visible before the app runs. */
 export const waitForApp = (page: Page) =>
   page.waitForFunction(() => '__vue_app__' in document.querySelector('#app')!, undefined, { timeout: 30_000 })
 
 /** In the page: where the user tapped last. Undefined before the first tap and after scrolling. */
 declare const finger: { x: number; y: number } | undefined
 
-/** Ms between two taps in the same place. The app ignores earlier taps on a control that has just appeared there. */
+/** Pause between two taps in the same place, in ms. After a shorter pause, the app ignores taps on a new control. */
 const PAUSE_BEFORE_TAP = 800
 
-/** In the page: scrolls to the control and returns whether it is where the last tap was; undefined if it is covered. */
+/** In the page: scrolls to the control, and returns whether the user last tapped there; undefined if it is covered. */
 function isAtLastTap(it: Element): boolean | undefined {
   const middle = () => {
     const { x, y, width, height } = it.getBoundingClientRect()
@@ -43,7 +43,7 @@ function isAtLastTap(it: Element): boolean | undefined {
 /** In the page: whether the app ignored the last tap because the tapped control had just appeared. */
 declare const ignored: boolean | undefined
 
-/** Waits until the control can be tapped; if it is where the last tap was, until the app accepts taps there. */
+/** Waits until the control can be tapped, and `PAUSE_BEFORE_TAP` longer if the last tap was in the same place. */
 async function waitUntilTappable(control: Locator, until = Date.now() + 10_000): Promise<void> {
   const element = await control.elementHandle()
   try {
@@ -53,15 +53,15 @@ async function waitUntilTappable(control: Locator, until = Date.now() + 10_000):
     if (atLastTap) await control.page().waitForTimeout(PAUSE_BEFORE_TAP)
     if (atLastTap !== undefined) return
   } catch {
-    // The element was replaced while it was examined, so look for it again.
+    // The page replaced the element during these checks, so look for the new one.
   }
   if (Date.now() < until) await waitUntilTappable(control, until)
 }
 
 /**
  * Makes Playwright's `click` and `fill` wait like a person. By itself, Playwright taps a control as soon as it exists,
- * and the app ignores such taps as impatient. `page.mouse`, `page.touchscreen` and the second tap of `dblclick` stay
- * impatient. Install `page.clock` before the first tap, otherwise the page's time jumps back.
+ * and the app ignores taps on controls that have just appeared. `page.mouse`, `page.touchscreen` and the second tap of
+ * `dblclick` don't wait. Install `page.clock` before the first tap, otherwise the page's time jumps back.
  */
 function tapLikeAPerson(page: Page): void {
   const prototype = Object.getPrototypeOf(page.locator('*')) as Locator & { patched?: boolean }
@@ -122,7 +122,10 @@ export function usePhone() {
   }
 
   return {
-    /** Opens the app as the test user `as`, or signed out if `as` is ''. Without `as`, it opens as for any visitor. */
+    /**
+     * Opens the app signed in as the test user `as`, or signed out if `as` is ''. Each page reload starts the same way.
+     * Without `as`, the app starts signed out, but a user who signs in stays signed in after a page reload.
+     */
     async open(as?: string, route = '', options: Parameters<Browser['newContext']>[0] = {}): Promise<Page> {
       const context = await browser.newContext({
         viewport: { width: 375, height: 812 },
@@ -134,7 +137,7 @@ export function usePhone() {
         ...options,
       })
       contexts.push(context)
-      // Stops the app from loading the code of all screens ahead, which would cost each test half a second of CPU time.
+      // Stops the app from loading the code of all screens in advance, which would cost each test half a second.
       await context.addInitScript(
         () => void Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
       )
@@ -162,7 +165,7 @@ export function usePhone() {
     /** Returns the requests that the servers have received on paths that begin with `path`. */
     requestsTo: async (path: string): Promise<ReceivedRequest[]> =>
       (await ask<ReceivedRequest[]>('/sandbox/journal')).filter((request) => request.path.startsWith(path)),
-    /** Replaces the next response for a path; with `times: 0`, all further ones. */
+    /** Replaces the next response for a path; with `times: 0`, all further responses. */
     mockResponse: (path: string, next: object) => ask('/sandbox/next', { path, ...next }),
     /** Holds back the next response for a path until the returned function is called, so timing doesn't matter. */
     async holdResponse(path: string, next?: object): Promise<() => Promise<unknown>> {

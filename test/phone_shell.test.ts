@@ -10,9 +10,9 @@ const phone = usePhone()
 
 type Listener = (data: object) => void
 interface Shell {
-  /** The app's calls of native plugins. */
+  /** The calls that the app has made to native plugins. */
   calls: { name: string; options?: object }[]
-  /** Sends an event of a plugin to the app. */
+  /** Sends an event to the app, as if it came from a native plugin. */
   emit: (event: string, data: object) => void
 }
 declare global {
@@ -21,7 +21,7 @@ declare global {
   }
 }
 
-/** In the page: imitates the shell of the Android app, with the plugins that do nothing in a browser. */
+/** In the page: imitates the native part of the Android app, with the plugins that have no effect in a browser. */
 function playShell(): void {
   const listeners: Record<string, Listener[]> = {}
   const shell: Shell = {
@@ -62,7 +62,7 @@ function playShell(): void {
         plugin('PushNotifications', 'register'),
       ],
     },
-    // The shell sets the `Cookie` header of a request. A page can't, so the sandbox also accepts `X-Session-Cookie`.
+    // Only the native part can send a `Cookie` header. Pages send `X-Session-Cookie` instead; the sandbox accepts both.
     fetch: (url: string, init: RequestInit = {}) => {
       const headers = new Headers(init.headers)
       const { Cookie } = { ...(init.headers as Record<string, string>) }
@@ -72,7 +72,7 @@ function playShell(): void {
   })
 }
 
-test('in the Android app, a user can sign in, gets push messages and leaves with the back key', async () => {
+test('in the Android app, a user can sign in, get push messages, and close the app with the back key', async () => {
   const page = await phone.open()
   await page.addInitScript(playShell)
   await page.reload()
@@ -81,7 +81,7 @@ test('in the Android app, a user can sign in, gets push messages and leaves with
   const emit = (event: string, data: object) =>
     page.evaluate(([e, d]) => window.shell.emit(e, d), [event, data] as const)
 
-  // Push messages may start only after the user has accepted the terms. Reading the terms isn't accepting them.
+  // The app may register for push messages only after the user has accepted the terms. Reading them isn't enough.
   const asked = page.getByRole('dialog', { name: '用户协议和隐私声明' })
   for (const paper of ['《用户服务协议》', '《隐私声明》']) {
     await asked.getByRole('link', { name: paper }).click()
@@ -126,7 +126,7 @@ test('in the Android app, a user can sign in, gets push messages and leaves with
   expect(await asked.count()).toBe(0)
 })
 
-/** Creates the native project for an empty page, updates it once, and returns a function that reads its files. */
+/** Creates the native project of an empty app and updates it once. Returns a function that reads the project files. */
 async function makeShell(shell: 'android' | 'ios') {
   const folder = mkdtempSync(join(tmpdir(), 'kalvo-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

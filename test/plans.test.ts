@@ -18,7 +18,7 @@ const wechat = (outcome: string) => phone.ask('/sandbox/wechat', { outcome })
 const orders = async () => (await phone.requestsTo('/icpq/order/create')).length
 const payments = async () => (await phone.requestsTo('/payment/create/')).length
 
-test('a user without free price queries buys the plan once, and then sees the price', async () => {
+test('a user who has no free price queries left can buy a plan, pays only once, and then sees the price', async () => {
   const page = await phone.open('admin', '/moduleIC/pages/expand/code_search')
   await topScreen(page).getByRole('searchbox').fill('STM32F103C8T6')
   await page.keyboard.press('Enter')
@@ -48,7 +48,7 @@ test('a user without free price queries buys the plan once, and then sees the pr
   await topScreen(page).locator('dd', { hasText: '¥' }).waitFor()
 })
 
-test("a user who leaves before his payment is confirmed and then comes back doesn't pay again", async () => {
+test("a user who leaves before his payment for a plan is confirmed, and then comes back, doesn't pay again", async () => {
   const page = await phone.open('admin', `${PLANS}buy_set_meal?id=901`)
   await wechat('ok')
   await phone.mockResponse('/wechat/pay/query/icquery', { body: { res: 's' }, times: 1 })
@@ -64,7 +64,7 @@ test("a user who leaves before his payment is confirmed and then comes back does
   expect([await orders(), await payments()]).toEqual([1, 1])
 })
 
-test("a payment that went through isn't made again, although WeChat has reported a failure", async () => {
+test("a plan isn't paid for again if the payment was successful although WeChat had reported a failure", async () => {
   const page = await phone.open('admin', `${PLANS}buy_set_meal?id=901`)
   await wechat('ok')
   const pass = await phone.holdResponse('/wechat/pay/getapp')
@@ -86,7 +86,7 @@ test("a payment that went through isn't made again, although WeChat has reported
   expect([await orders(), await payments()]).toEqual([1, 1])
 })
 
-test("the prospecting plan unlocks prospecting, even if the server doesn't respond after the payment", async () => {
+test('buying the plan for prospecting (the search for customers) unlocks it, even if a response after the payment is lost', async () => {
   const page = await phone.open('buyer', `${PLANS}took_set_meal?id=911`)
   await topScreen(page).getByText('￥3980/年').waitFor()
   await topScreen(page).getByText('现价RMB0.05/封').waitFor()
@@ -99,7 +99,7 @@ test("the prospecting plan unlocks prospecting, even if the server doesn't respo
   expect((await phone.requestsTo('/wechat/pay/getapp'))[0]!.body).toMatchObject({ total_fee: 3_980_000 })
   await page.reload()
   await topScreen(page).getByText('￥3980/年').waitFor()
-  expect(await topScreen(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true) // it is sold only once
+  expect(await topScreen(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true) // sold only once
 })
 
 test("a plan that doesn't exist can't be bought", async () => {
@@ -108,7 +108,7 @@ test("a plan that doesn't exist can't be bought", async () => {
   expect(await topScreen(page).getByRole('button', { name: '确定购买' }).isDisabled()).toBe(true)
 })
 
-test('a custom plan can be requested once, and then shows that it is being processed', async () => {
+test('a user can request a custom plan only once, and then sees that his request is being processed', async () => {
   const page = await phone.open('buyer', `${PLANS}buy_took`)
   await press(page, '提交定制')
   await waitForBanner(page, '使用人数不能为空')

@@ -23,11 +23,11 @@ const find = async (page: Page, code: string) => {
   await topScreen(page).getByRole('searchbox').fill(code)
   await page.keyboard.press('Enter')
 }
-/** The value next to a label. */
+/** Finds the value next to a label. */
 const figure = (page: Page, label: string) => topScreen(page).locator('dl > div', { hasText: label }).locator('dd')
 
-test('the offers for a part number lead to their supplier, and on to his store', async () => {
-  await phone.mockResponse('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the search retries this
+test("a search for a part number shows offers, which lead to the price index and on to the supplier's store", async () => {
+  await phone.mockResponse('/icpq/middle/price', { body: { res: 'f', msg: '系统繁忙' } }) // the app repeats this request
   const page = await phone.open('buyer', SEARCH)
   await topScreen(page).locator('.asked-for').nth(9).waitFor()
   await find(page, ' a b')
@@ -54,7 +54,7 @@ test('the offers for a part number lead to their supplier, and on to his store',
   )
 })
 
-test('further pages ignore a text that was typed but not searched for, and no page is skipped', async () => {
+test('scrolling loads more prices of the last search, not of a text that was only typed, and skips no page', async () => {
   const page = await phone.open('buyer', SEARCH)
   await topScreen(page).locator('.asked-for').nth(9).waitFor()
   await topScreen(page).getByRole('searchbox').fill('LM3')
@@ -80,7 +80,7 @@ test('a visitor must sign in before he can query a price', async () => {
   expect(await phone.requestsTo('/icpq/')).toEqual([])
 })
 
-test('the chart follows the chosen brand and period, and shows the values under the finger', async () => {
+test('the price chart follows the chosen brand and period, and shows the values under the finger', async () => {
   const page = await phone.open('buyer', `${CHART}?code=%20STM32F103C8T6`)
   const prices = topScreen(page).locator('.chart', { hasText: '价格指数' })
   await prices.getByText(/均价\d+%|持平/).waitFor()
@@ -104,7 +104,7 @@ test('the chart follows the chosen brand and period, and shows the values under 
 
   await prices.locator('.reading').hover({ position: { x: 150, y: 60 } })
   await prices.locator('time', { hasText: /^202\d-\d\d-\d+$/ }).waitFor()
-  await page.mouse.move(1, 1) // as if the mouse had only passed
+  await page.mouse.move(1, 1) // the mouse leaves the chart
   await prices.locator('time').waitFor({ state: 'detached' })
 
   // A hanging request for the signed-in user must not block the screen once the network is back.
@@ -116,7 +116,7 @@ test('the chart follows the chosen brand and period, and shows the values under 
   await waitForText(page, 'NE555DR')
 })
 
-test('after many queries, the user must solve a captcha to see more prices', async () => {
+test('after many price queries, the user must solve a captcha to see more prices', async () => {
   const page = await phone.open('buyer', `${CHART}?code=NE555DR`)
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
   const mine = phone.world().data(searches).get('5101')!
@@ -126,7 +126,7 @@ test('after many queries, the user must solve a captcha to see more prices', asy
   await captcha.getByRole('button', { name: '关闭' }).click()
   await captcha.waitFor({ state: 'hidden' })
   const asked = (await phone.requestsTo('/icpq/search/price/ic')).length
-  await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).first().click() // sends no request
+  await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).first().click() // opens the captcha at once
   await captcha.getByRole('img').waitFor()
   expect(await phone.requestsTo('/icpq/search/price/ic')).toHaveLength(asked)
   await captcha.getByPlaceholder('请输入验证码').fill('0')
@@ -138,7 +138,7 @@ test('after many queries, the user must solve a captcha to see more prices', asy
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
 })
 
-test("if a part number can't be loaded, the screen shows no values, not even those of the part before it", async () => {
+test("if the prices of a part number can't be loaded, the screen shows no values, not even those of the former part number", async () => {
   const page = await phone.open('buyer', `${CHART}?code=NE555DR`)
   await expect.poll(() => figure(page, '参考价格：').innerText()).toContain('¥')
   await phone.mockResponse('/icpq/brands', { drop: true })

@@ -38,7 +38,7 @@ testEveryScreen(
   { [DETAIL]: 'id=70001' },
 )
 
-test('companies can be searched by industry, region and name, and the selected ones get a mail', async () => {
+test('companies can be searched by industry and region, and a mail can be written to the selected ones', async () => {
   const [written] = prospectsIn(phone.world(), { prod_1: '照明', state_1: '440000' })
   mailed('seller').set(written!.id, Date.now())
   const page = await phone.open('seller', SEARCH)
@@ -113,14 +113,14 @@ test('companies can be searched by industry, region and name, and the selected o
   })
 })
 
-/** Returns the ids of the companies in the list, which are found by their names. */
+/** Returns the ids of the companies in the list, which shows only their names. */
 async function prospectIds(page: Page): Promise<number[]> {
   const names = await cards(page).locator('h2').allTextContents()
   const all = [...phone.world().data(prospects).values()]
   return names.map((name) => all.find((one) => one.name === name.trim())!.id)
 }
 
-test('random recipients come from the last search, never from a search by name or a text that was only typed', async () => {
+test('a mail to random companies uses the last search, but never a search by name or a text that was only typed', async () => {
   const page = await phone.open('seller', SEARCH)
   const groupMail = await captureGroupMail(page)
   await cards(page).first().waitFor()
@@ -151,7 +151,7 @@ test('random recipients come from the last search, never from a search by name o
   expect(await groupMail()).toMatchObject({ type: 'xuanzhong', str: '空气炸锅', list: [{}] })
 })
 
-test("a late response to a former search doesn't change the newer one", async () => {
+test("a late response to a former search for companies doesn't replace the newer results", async () => {
   const pass = await phone.holdResponse('/epc/search')
   const page = await phone.open('seller', SEARCH)
   await find(page, '空气炸锅')
@@ -163,7 +163,7 @@ test("a late response to a former search doesn't change the newer one", async ()
   expect(await cards(page).first().textContent()).toContain('生活电器')
 })
 
-test('a company that has just got a mail can be left out, even if the list learns of that mail late', async () => {
+test('a company that has just got a mail can be left out of the next one, even if the list learns of the first mail late', async () => {
   for (const [route, path] of [
     [SEARCH, '/epc/search'],
     [FAVOURITES, '/epc/store/list'],
@@ -186,7 +186,7 @@ test('a company that has just got a mail can be left out, even if the list learn
   }
 })
 
-test('a company can be followed from the list, which also shows a new mail to it when the user returns', async () => {
+test('a company can be followed in the list, and the list shows that it has got a mail meanwhile', async () => {
   const page = await phone.open('seller', SEARCH)
   const [first] = await cards(page)
     .first()
@@ -197,7 +197,7 @@ test('a company can be followed from the list, which also shows a new mail to it
   const card = cards(page).first()
   await card.getByText('本周未发邮件').waitFor()
 
-  // If the response gets lost, the star stays as it was, and the user sees an error.
+  // If the request gets lost, the star stays as it was, and the user sees an error.
   await phone.mockResponse(`/epc/store/${first}`, { drop: true })
   await card.getByRole('button', { name: '收藏客户' }).click()
   await waitForBanner(page, '网络出错，请重试')
@@ -219,19 +219,19 @@ test('a company can be followed from the list, which also shows a new mail to it
   // A company that has just got a mail is no longer selected.
   await topScreen(page).getByText('全选（已选中0家）').waitFor()
 
-  // The number of addresses is loaded again before the app says that there are none.
+  // This company's mail addresses couldn't be counted. The app tries again before it says that there are none.
   await phone.mockResponse('/epc/get/70001', { drop: true, times: 2 })
   await find(page, '深圳市启澜')
   await cards(page).first().getByRole('button', { name: '暂无邮箱' }).click()
   await waitForScreen(page, '发送邮件')
 })
 
-test('a company with a store leads to it, and one without a phone number says so', async () => {
+test('the screen of a company leads to its store, and says if the company has no phone number', async () => {
   const stores = [...phone.world().data(prospects).values()].filter(({ name }) => name.includes('砚禾微'))
   await phone.mockResponse('/cert/get/company/*', { body: { response_status: 'NO_ROLE', message: '您没有查看权限' } })
   const page = await phone.open('seller', `${DETAIL}?id=${stores[0]!.id}`)
   await waitForBanner(page, '您没有查看权限')
-  stores[0]!.name += '\ud83d' // a name that was cut off within an emoji
+  stores[0]!.name += '\ud83d' // a name that was cut off within an emoji must not cause an error
   await phone.mockResponse('/cert/get/company/*', { body: { res: 's', data: { id: 2117 } } })
   await page.reload()
   await press(page, '浏览店铺')
@@ -242,8 +242,8 @@ test('a company with a store leads to it, and one without a phone number says so
   await confirmDialog(page, '该公司尚未登入主机电话')
 })
 
-test('favourites can be removed from the list, and random recipients come from all of them', async () => {
-  await phone.mockResponse('/epc/store/detail/*', { drop: true, times: 3 }) // the app loads these companies again
+test('companies can be removed from the favourites, and a mail to random favourites chooses from all of them', async () => {
+  await phone.mockResponse('/epc/store/detail/*', { drop: true, times: 3 }) // the app repeats these requests
   const page = await phone.open('seller', FAVOURITES)
   const groupMail = await captureGroupMail(page)
   const total = kept('seller').length

@@ -11,7 +11,7 @@ const titles = (page: Page) => topScreen(page).locator('article h3').allTextCont
 const asked = async (path: string) => (await phone.requestsTo(path)).map((request) => request.path.split('?')[1])
 const confirm = (page: Page) => page.getByRole('button', { name: '确定' }).click()
 
-test('the purchase requests load page by page, and can be sorted and searched', async () => {
+test('the list of purchase requests loads page by page, and can be sorted and searched', async () => {
   const page = await phone.open('', HALL)
   await topScreen(page).locator('article').nth(9).waitFor()
   await phone.mockResponse('/anon/purchase/list', { status: 500 })
@@ -21,7 +21,7 @@ test('the purchase requests load page by page, and can be sorted and searched', 
   await page.getByText('已经到底啦~').waitFor()
   const all = await titles(page)
 
-  // Changes the sort order while a response is still on its way. The rows of that response must not appear.
+  // The user changes the sort order twice. The response for the first order arrives last, and must be ignored.
   const pass = await phone.holdResponse('/anon/purchase/list')
   for (const order of ['按热度降序', '按发布时间升序']) {
     await press(page, '排序')
@@ -48,7 +48,7 @@ test('the purchase requests load page by page, and can be sorted and searched', 
   ])
 })
 
-test('a purchase request is published once all its fields are valid', async () => {
+test('a purchase request can be published when all its fields are valid', async () => {
   const page = await phone.open('buyer', HALL)
   await press(page, '发布求购')
   await fillByPlaceholder(page, { 请输入型号: 'AB', 请输入求购数量: '012', 请输入品牌名称: 'T-I' })
@@ -56,7 +56,7 @@ test('a purchase request is published once all its fields are valid', async () =
   await fillByPlaceholder(page, { '型号必须为3-35位的字符': 'LM358DR', 请输入8位以内有效数量: '5000' })
   await topScreen(page).getByPlaceholder('品牌必须为2-35位中英文或数字组合').waitFor()
 
-  // The category picker passes its choice on through the storage. Leaving it without a choice keeps the category.
+  // The category picker returns its choice through the storage. Leaving it without a choice must keep the category.
   const choose = async (record?: object) => {
     await topScreen(page).getByRole('button', { name: '分类' }).click()
     await waitForScreen(page, 'IC元器件选择分类')
@@ -100,14 +100,14 @@ test('a purchase request is published once all its fields are valid', async () =
     },
   ])
 
-  // The request is approved after 30 seconds. Then a store that has the part sends a message.
+  // The sandbox approves the request after 30 seconds. Then a store that has the part sends a message.
   for (const advance of [30_000, 10_000]) await phone.ask('/sandbox/clock', { advance })
   await topScreen(page).locator('article').first().click()
   await waitForScreen(page, '求购商品详情')
   await topScreen(page).locator('article', { hasText: '已认证' }).first().waitFor()
 })
 
-test('with the keyboard open, Tab scrolls the next field out from under the footer', async () => {
+test('if the Tab key moves to a field that the footer covers, the form scrolls until the field is visible', async () => {
   const page = await phone.open('buyer', '/moduleIC/pages/seek/seek_publish', { viewport: { width: 375, height: 380 } })
   await topScreen(page).getByPlaceholder('请输入型号').click()
   for (let n = 0; n < 12; n++) {
@@ -131,7 +131,7 @@ function conversation() {
   return id
 }
 
-test('a seller can answer a purchase request', async () => {
+test('a seller can send a message about a purchase request', async () => {
   const id = conversation()
   await phone.mockResponse('/get/user', { drop: true, times: 4 })
   const page = await phone.open('seller', `${DETAIL}?id=${id}`)
@@ -154,7 +154,7 @@ test('a seller can answer a purchase request', async () => {
   expect(await phone.requestsTo('/anon/purchase/increase/hot/')).toHaveLength(1)
 })
 
-test("the buyer can reply to a seller's message, or report it", async () => {
+test("the buyer can reply to a seller's message about his purchase request, or report it", async () => {
   const id = conversation()
   await phone.mockResponse('/purchase/report/types', { status: 500 })
   const page = await phone.open('buyer', `${DETAIL}?id=${id}`)
@@ -177,7 +177,7 @@ test("the buyer can reply to a seller's message, or report it", async () => {
 test.each([
   ['', '回复前请先登录', '登录'],
   ['newcomer', '回复前请先完成实名认证', '实名认证'],
-])('a user who may not answer yet is led to the sign-in or the certification: "%s"', async (as, question, title) => {
+])('the test user "%s" must sign in or be certified before he can answer a request', async (as, question, title) => {
   const page = await phone.open(as, `${DETAIL}?id=70001`)
   await topScreen(page).getByRole('button', { name: '留言' }).dblclick()
   await page.getByText(question).waitFor()

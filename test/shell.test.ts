@@ -14,7 +14,7 @@ const goTo = (page: Page, address: string) => page.evaluate((hash) => void (loca
 test.each([
   ['buyer', { cookie: /^zolmek_zolmek=.+/, userkey: 'key-5101' }],
   ['', { cookie: /^$/, userkey: undefined }],
-])('the first request has the stored session and user key: "%s"', async (as, { cookie, userkey }) => {
+])('the first request contains the stored session and user key, if any: "%s"', async (as, { cookie, userkey }) => {
   const page = await phone.open(as)
   await page.getByRole('button', { name: 'KalvoAI' }).and(page.locator('[aria-current]')).waitFor()
   await expect.poll(() => phone.requestsTo('/get/user')).not.toHaveLength(0)
@@ -24,7 +24,7 @@ test.each([
   expect(first!.header.userkey).toBe(userkey)
 })
 
-test('a lost session is renewed without asking the user, unless he has gone to the sign-in screen meanwhile', async () => {
+test("a lost session is renewed without the user's help, unless he has opened the sign-in screen meanwhile", async () => {
   const kept = (page: Page) => page.evaluate(() => localStorage.getItem('buyer/Cookie'))
   await phone.mockResponse('/get/user', { body: { res: 's' }, times: 0 })
   const page = await phone.open('buyer')
@@ -40,7 +40,7 @@ test('a lost session is renewed without asking the user, unless he has gone to t
   expect(await kept(page)).toBe('zolmek_zolmek=')
 })
 
-test("at the start, a lost session leads to the sign-in only if it can't be renewed, and the user key stays stored", async () => {
+test("if the session is lost when the app starts, the user must sign in only if it can't be renewed, and his user key is kept", async () => {
   const page = await phone.open()
   const kept = { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101', userId: '5101' }
   await page.evaluate((kept) => void Object.assign(localStorage, kept), kept)
@@ -61,17 +61,17 @@ test("at the start, a lost session leads to the sign-in only if it can't be rene
   await waitForText(page, 'STM32F103C8T6') // the list loads, although its first request had the lost session
 })
 
-test("on return to the app, a lost session doesn't open the sign-in screen if it can be renewed", async () => {
+test('if the session is lost when the user returns to the app, no sign-in screen opens as long as it can be renewed', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.getByText('128640.50').waitFor()
-  await page.waitForLoadState('networkidle') // the start renews the session too
+  await page.waitForLoadState('networkidle') // until the session check of the app's start has ended
   phone.world().sessions.clear()
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(() => phone.requestsTo('/user/uk/login')).toHaveLength(1)
   await page.waitForTimeout(500)
   expect(await stack(page)).toEqual(['个人资料'])
 
-  // Nor does the sign-in screen open if the user sends a question before the session is renewed.
+  // The sign-in screen must not open either if the user sends a question before the session is renewed.
   await press(page, 'KalvoAI')
   phone.world().sessions.clear()
   const pass = await phone.holdResponse('/user/uk/login')
@@ -90,7 +90,7 @@ test("what the user types and taps before the app has started isn't lost", async
   })
   await page.reload({ waitUntil: 'commit' })
   await page.getByPlaceholder('给KalvoAI发送消息').fill('LM358 的替代料')
-  await page.mouse.click(180, 300) // hits nothing
+  await page.mouse.click(180, 300) // hits no control; only the tap on "我的" counts
   await page.getByRole('button', { name: '我的' }).click()
   await page.mouse.click(180, 300)
   await waitForApp(page)
@@ -100,7 +100,7 @@ test("what the user types and taps before the app has started isn't lost", async
   await page.getByText('10/3000').waitFor()
 })
 
-test('scripts that get lost at the start are loaded again, and an address that was entered meanwhile opens', async () => {
+test('scripts that fail to load at the start are loaded again, and a screen whose address was entered meanwhile opens', async () => {
   const page = await phone.open('buyer')
   const lose = async (file: RegExp, times: number) => {
     let lost = 0
@@ -121,7 +121,7 @@ test('scripts that get lost at the start are loaded again, and an address that w
   await waitForScreen(page, '已售管理')
 })
 
-test('a screen whose code got lost opens by itself once the network is back', async () => {
+test('a screen whose code failed to load opens by itself once the network is back', async () => {
   const page = await phone.open('buyer', TABS.personal)
   await page.route('**/assets/about_we-*.js', (route) => route.abort())
   await goTo(page, '/subPages/views/personal/about_we')
@@ -143,7 +143,7 @@ test('a screen whose code is gone from the server, because there is a newer buil
   expect(await stack(page)).toEqual(['个人资料', '关于我们'])
 })
 
-test('the dialogs of the start appear one after another, and none is lost', async () => {
+test('the dialogs that the app shows at its start appear one after another, and none is skipped', async () => {
   await phone.mockResponse('/wandoujia/check/version', { body: '99.1', times: 0 })
   await phone.mockResponse('/static/js/libs/app.js', { body: 'var config = {"app_wh":"今晚停机维护"}', delay: 500 })
   const page = await phone.open('buyer', '', { userAgent: 'Mozilla/5.0 (Linux; Android 13) Chrome/120 Mobile' })
@@ -155,12 +155,12 @@ test('the dialogs of the start appear one after another, and none is lost', asyn
   await page.getByRole('button', { name: '确定' }).click()
   await page.waitForURL('about:blank')
 
-  // The dialog about notifications appears only once, the other two at every start.
+  // The dialog about notifications appears only at the first start, the other two at every start.
   await page.goBack()
   await page.getByText('检测到当前版本有更新，是否前往更新!').waitFor()
 })
 
-test('a menu entry that the remote configuration has disabled shows the reason', async () => {
+test('a tap on a menu entry that the remote configuration has disabled shows the reason', async () => {
   const config = { app_btn_data: { gwc: '0', wddd: 1, str: '功能升级中' } }
   await phone.mockResponse('/static/js/libs/app.js', { body: `var config = ${JSON.stringify(config)}` })
   const page = await phone.open('buyer', TABS.personal)
@@ -200,7 +200,7 @@ test('a push message shows a notice, and a tap on it opens the right screen', as
   }
   await expect.poll(async () => (await stack(page)).slice(3)).toEqual(['收到询价', '我的询价'])
 
-  // A tap on the notice also closes a dialog that is open on the old screen.
+  // A tap on the notice must also close a dialog that is open on the old screen.
   await page.goBack()
   await topScreen(page).getByRole('button', { name: '忽略' }).first().click()
   await page.getByText('是否忽略此询价单?').waitFor()
@@ -229,7 +229,7 @@ test('the start screen is visible before any script has run', async () => {
   await page.reload({ waitUntil: 'commit' })
   await page.getByPlaceholder('给KalvoAI发送消息').waitFor()
   const tabs = await page.getByRole('button', { name: '元器件商城' }).boundingBox()
-  expect(tabs!.y).toBeGreaterThan(700) // the styles are there too
+  expect(tabs!.y).toBeGreaterThan(700) // the tabs are at the bottom, so the styles are there too
   await page.unroute('**/assets/**')
 })
 
@@ -273,7 +273,7 @@ test('after a page reload the same screens are open, and the user can go back th
   await expect.poll(() => stack(page)).toEqual(['个人资料', '设置'])
 })
 
-test('a page reload keeps the screen on which the back button has closed a menu', async () => {
+test('a page reload shows the same screen again, even after the back button has closed a menu on it', async () => {
   const page = await phone.open('buyer', '/subPages/views/category/category')
   await press(page, '更多')
   await page.goBack()
@@ -303,14 +303,14 @@ test("the system's back button closes the menu or drawer that opened last, and t
   expect(await stack(page)).toEqual(['KalvoAI'])
 })
 
-test("the second of two quick taps doesn't hit what has just appeared under the finger", async () => {
+test("the second of two quick taps doesn't press a control that has just appeared under the finger", async () => {
   const page = await phone.open('', '/pages/personal/login')
   const register = page.locator('.screen[data-title="登录"]').getByRole('button', { name: '免费注册' })
   const finger = await page.context().newCDPSession(page)
   for (const pause of [0.05, 0.33]) {
     await waitForScreen(page, '登录')
     const { x, y } = (await register.boundingBox())!
-    // The taps carry their own times, so that the pause between them is right even on a busy machine.
+    // The events contain their own times, so that the pause between the taps is right even on a busy machine.
     const first = Date.now() / 1_000
     for (const timestamp of [first, first + pause]) {
       const touchPoints = [{ x: x + 20, y: y + 20 }]
@@ -336,7 +336,7 @@ test('in a desktop window, Tab stays within the open sheet, and Escape closes it
   await sheet.waitFor({ state: 'hidden' })
   const field = topScreen(page).getByRole('textbox').first()
   await field.fill('LM358')
-  // While the key is held, it repeats. That must only leave the field, not close the screen.
+  // A key that is held down repeats. Holding Escape must only leave the field, and not close the screen too.
   for (const key of ['down', 'down', 'up'] as const) await page.keyboard[key]('Escape')
   await page.waitForTimeout(300)
   expect(await field.inputValue()).toBe('LM358')
@@ -344,7 +344,7 @@ test('in a desktop window, Tab stays within the open sheet, and Escape closes it
   await waitForScreen(page, 'IC元器件商城')
 })
 
-test("going back adds nothing to the browser's history: Chrome would skip such an entry and leave the app", async () => {
+test("going back adds no entry to the browser's history, because Chrome would skip that entry and leave the app", async () => {
   const page = await phone.open('buyer', TABS.personal)
   await press(page, '设置')
   await press(page, '关于我们')
@@ -359,7 +359,7 @@ test("going back adds nothing to the browser's history: Chrome would skip such a
   }
 })
 
-test('a message stays for ten seconds, or until a newer one replaces it', async () => {
+test('a message at the top of a screen stays for ten seconds, or until a newer one replaces it', async () => {
   const page = await phone.open('', '/pages/personal/login')
   const enter = page.getByRole('button', { name: '登录', exact: true })
   const banner = page.locator('.banner')
@@ -435,7 +435,7 @@ test('the search bar remembers searches, and a long press offers to delete one',
   await past.waitFor({ state: 'detached' })
 
   await box.click()
-  // Waits until the list has slid in. Before that, it would move away from under the finger.
+  // Waits until the list has slid in. Before that, it would move away from under the finger during the long press.
   await past.evaluate((list) =>
     Promise.all(
       list

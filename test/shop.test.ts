@@ -32,7 +32,7 @@ async function choose(page: Page, tap: () => Promise<unknown>, count = 1): Promi
   await (await chooser).setFiles(files)
 }
 
-test('a certified company can choose a package, pays once, and its store is open', async () => {
+test('a certified company can choose a store package, pays only once, and then its store is open', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('opener', `${LIST}store_index`)
   await press(page, '开通店铺功能')
@@ -52,7 +52,7 @@ test('a certified company can choose a package, pays once, and its store is open
   await phone.mockResponse('/icshop/flushrole', { body: { res: 'f', msg: '权限更新失败' } })
   const pay = topScreen(page).getByRole('button', { name: '微信支付' })
   await pay.click()
-  await pay.click({ force: true }) // while the app checks the payment
+  await pay.click({ force: true }) // a second tap while the app checks the payment
   await waitForBanner(page, '权限更新失败')
   await on(page, '支付成功')
   await topScreen(page).getByText('金牌旗舰店会员费').waitFor()
@@ -95,7 +95,7 @@ test('a store profile is saved once its texts are valid and its pictures are upl
   expect(sent.sort()).toEqual(['1', '10', '2', '3', '3'])
 })
 
-test("a payment whose receipt the user hasn't seen is found before he pays again", async () => {
+test("if the user left before he saw that his store was paid for, the app finds the payment and doesn't charge him again", async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   await press(page, '微信支付')
@@ -122,7 +122,7 @@ test('a store whose paid year is over can be paid for again', async () => {
   await expect.poll(async () => (await phone.requestsTo('/payment/create/')).length).toBe(1)
 })
 
-test('a user who leaves while his last payment is looked up starts no new one', async () => {
+test("a user who leaves while the app looks up his last payment for a store doesn't start a new one", async () => {
   const page = await phone.open('starter', `${LIST}store_pay?id=502`)
   const pass = await phone.holdResponse('/anon/icshop/last/panyment/2151')
   await press(page, '微信支付')
@@ -133,7 +133,7 @@ test('a user who leaves while his last payment is looked up starts no new one', 
   expect(await phone.requestsTo('/icshop/create')).toHaveLength(0)
 })
 
-test('the first store profile uploads each picture at once, but can be submitted only when it is complete', async () => {
+test('the form for a new store uploads each picture at once, but can be submitted only when it is complete', async () => {
   const page = await phone.open('starter', `${LIST}store_info`)
   await press(page, '下一步')
   await waitForBanner(page, '请上传店铺logo')
@@ -164,7 +164,7 @@ test('the first store profile uploads each picture at once, but can be submitted
   expect(storeOf(2151)).toMatchObject({ tel: '0571-88000327', addr_shop: '芯桥路18号云栈大厦502室' })
 })
 
-test('the first coupon opens an ordinary store, and the next one can be exchanged for coins', async () => {
+test("a user's first store coupon opens a store, and the next one can be exchanged for coins", async () => {
   const page = await phone.open('opener', '/moduleIC/pages/little_group/my_coupon')
   await topScreen(page).getByText('普通店铺年度会员').click()
   await press(page, '下一步')
@@ -192,14 +192,14 @@ test('the first coupon opens an ordinary store, and the next one can be exchange
   await topScreen(again).locator('.coupon', { hasText: '普通店铺季度会员' }).waitFor()
 })
 
-test('a deposit can be paid, leads to the order that reduced it, and can be refunded only once', async () => {
+test('a store deposit can be paid, can be refunded only once, and leads to the order whose penalty has reduced it', async () => {
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   const page = await phone.open('seller', `${LIST}store_deposit_list`)
   await topScreen(page).getByText('有2笔可退保证金').waitFor()
   const balance = async () => Number(await topScreen(page).locator('.held .price').innerText())
-  await expect.poll(balance).toBeGreaterThan(0) // the balance loads separately, maybe last
+  await expect.poll(balance).toBeGreaterThan(0) // the balance loads with a request of its own
   const before = await balance()
-  // Where the back button of an order leads depends on its state. This order has ended, so it leads back here.
+  // An order's state decides where "返回" on its screen leads. This order has ended, so "返回" leads back to the deposits.
   await topScreen(page).getByRole('button', { name: '商品详情' }).nth(1).click()
   await topScreen(page).getByText('已扣除违约金').waitFor()
   await press(page, '返回')
@@ -229,7 +229,7 @@ test('a deposit can be paid, leads to the order that reduced it, and can be refu
   await answer(page, '关闭')
   await topScreen(page).getByText('保证金退还正在处理中').waitFor()
   expect(await topScreen(page).getByRole('button', { name: '退保证金' }).isDisabled()).toBe(true)
-  // The screens below show the refund too.
+  // The screens below must show the refund too.
   await page.goBack()
   await topScreen(page).getByRole('button', { name: '退回已选保证金' }).waitFor()
   await page.goBack()

@@ -24,11 +24,11 @@ const DAY = 24 * HOUR
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 const go = (page: Page, address: string) => page.evaluate((hash) => (location.hash = hash), address)
 const coins = () => purseOf(phone.world(), SELLER).coins.money
-/** Sets the sandbox's clock to an hour of the day, in Shanghai, `days` days from today. */
+/** Sets the sandbox's clock to this hour of the day in Shanghai, `days` days from today. */
 const setClock = (days: number, hour: number) =>
   phone.ask('/sandbox/clock', { now: (Math.floor(Date.now() / DAY) + days) * DAY + (hour - 8) * HOUR })
 
-test('a buyer can open a store from the mall, follow it and ask it for prices', async () => {
+test('a buyer can open a store from the mall, follow it and send it an enquiry', async () => {
   const page = await phone.open('buyer', '/pages/ic_index/ic_components')
   await topScreen(page)
     .getByRole('button', { name: /上海屿麦电子科技有限公司/ })
@@ -52,13 +52,13 @@ test('a buyer can open a store from the mall, follow it and ask it for prices', 
   await topScreen(page).getByText('已选询价1家').waitFor()
 })
 
-test("the reason why a store can't be shown appears even if its goods can be", async () => {
+test("if a store's data can't be loaded, the user sees the reason, even if its goods have loaded", async () => {
   await phone.mockResponse('/anon/icshop/info/*', { body: { res: 'f', msg: '暂停服务' }, times: 0 })
   const page = await phone.open('buyer', `${LIST}store_buyer?id=${SELLER}`)
   await waitForBanner(page, '暂停服务')
 })
 
-test('an owner can page through his store, and the owner of an expired store is led to open one', async () => {
+test('an owner can page through the goods of his store, and the owner of an expired store is led to open it again', async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
   await topScreen(page).getByRole('tab', { name: 'IC元器件' }).click()
   const first = await topScreen(page).locator('.part').first().textContent()
@@ -79,7 +79,7 @@ test('an owner can page through his store, and the owner of an expired store is 
   await phone.open('lapsed', `${LIST}store_seller`).then((other) => waitForScreen(other, '开通店铺'))
 })
 
-test('a label is paid only once, even if the response is lost', async () => {
+test('a label for a store is paid only once, even if the response to the payment is lost', async () => {
   const { coins } = purseOf(phone.world(), SELLER)
   coins.money = 499_999
   const page = await phone.open('seller', '/moduleIC/pages/goods/buy_label?label_id=103&label=3&label_name=降压芯片')
@@ -103,7 +103,7 @@ test('a label is paid only once, even if the response is lost', async () => {
   expect(await phone.requestsTo('/shoplabel/pay/')).toHaveLength(1)
 })
 
-test('a user who leaves while a label is being paid for buys it only once', async () => {
+test("a user who leaves while he pays for a store's label, and then buys it again, pays only once", async () => {
   const page = await phone.open('seller', `${LIST}store_seller`)
   const pass = await phone.holdResponse('/shoplabel/pay/*')
   const buy = async () => {
@@ -126,7 +126,7 @@ test('a user who leaves while a label is being paid for buys it only once', asyn
   await waitForBanner(page, '您已购买过当前标签，请选择其它标签！')
 })
 
-test('the highest bid for a part number is first in the search of the next day', async () => {
+test("the seller with the highest bid in a part number's top list is first in the search of the next day", async () => {
   await setClock(1, 10)
   const before = coins()
   const page = await phone.open('seller', `${LIST}istop_list`)
@@ -149,8 +149,8 @@ test('the highest bid for a part number is first in the search of the next day',
   await waitForBanner(page, '这个价格已经有人出过了')
   expect(await topScreen(page).getByRole('button', { name: '确认支付' }).isDisabled()).toBe(true)
   await first.click()
-  // The total changes when the price field loses the focus. A tap on "pay" that causes this pays nothing, because the
-  // user has seen the old total.
+  // The total changes when the price field loses the focus. If a tap on the pay button causes this, the tap must pay
+  // nothing, because the user has seen only the old total.
   const bid = Number(await entry.inputValue()) + 1
   await entry.fill(`￥${bid}`)
   await press(page, '确认支付')

@@ -3,14 +3,14 @@ import { usePhone } from './phone'
 
 const phone = usePhone()
 
-/** In the page: puts another button under this one, which then fades or slides away for half a second. */
+/** In the page: puts another button behind this one, and makes this one fade or slide away for half a second. */
 function uncover(it: HTMLElement, how: string): void {
   it.className = `van-popup ${how}-leave-active`
   it.insertAdjacentHTML('beforebegin', '<button>下一步</button>')
   setTimeout(() => it.remove(), 500)
 }
 
-/** What happens to the tapped button, how many ms later the second tap follows, and whether that tap counts. */
+/** Columns: what the second tap hits, the change of the tapped button, ms until the second tap, whether it counts. */
 const SECOND_TAPS: [
   situation: string,
   replace: (it: HTMLElement, how: string) => void,
@@ -38,7 +38,7 @@ const SECOND_TAPS: [
   ['on a screen that is closing', (it) => it.parentElement!.classList.add('screen-leave-active'), 900, false],
 ]
 
-test('a second tap in the same place counts only if the user had time to see what is there now', async () => {
+test('a second tap in the same place counts only if the user had time to see the control that is there now', async () => {
   const page = await phone.open('')
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
@@ -63,7 +63,7 @@ test('a second tap in the same place counts only if the user had time to see wha
   const counted: Record<string, boolean> = {}
   for (const [situation, replace, ms, , how] of SECOND_TAPS) {
     await begin()
-    await page.clock.runFor(11_000) // until the last tap no longer matters
+    await page.clock.runFor(11_000) // so long that earlier taps no longer matter
     await tap()
     await page.clock.runFor(2_000) // as if a response took two seconds
     await page.locator('#stage > *').evaluate(replace as (it: Element, how?: string) => void, how)
@@ -73,7 +73,7 @@ test('a second tap in the same place counts only if the user had time to see wha
   }
   expect(counted).toEqual(Object.fromEntries(SECOND_TAPS.map(([situation, , , counts]) => [situation, counts])))
 
-  // While the user taps the same place quickly, a new button ignores the taps. After a pause it accepts one.
+  // While the user taps the same place quickly, a new button there ignores all taps. After a pause, it accepts one.
   await begin()
   await page.clock.runFor(11_000)
   await tap()
@@ -101,7 +101,7 @@ test('a second tap in the same place counts only if the user had time to see wha
   }
 })
 
-/** The control that the user aims at, what has replaced it, how many ms ago, and whether the tap counts. */
+/** Columns: the control that the user wants to tap, what has replaced it, how many ms ago, whether the tap counts. */
 const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean][] = [
   ['<button>确定</button>', '<button>同意退货</button>', 600, false],
   ['<button>确定</button>', '<button>同意退货</button>', 800, true],
@@ -110,9 +110,9 @@ const ON_THEIR_WAY: [before: string, after: string, ms: number, counts: boolean]
   ['<button disabled>缴纳保证金</button>', '<button>点击报价</button>', 50, true],
 ]
 
-test("a tap doesn't hit a button that has just replaced another one by itself", async () => {
+test("a tap doesn't press a button that has just replaced another one without the user's doing", async () => {
   const page = await phone.open('')
-  // Waits for the responses to the start's requests: their changes of the page would count as made by the user.
+  // Waits until the app has started. Otherwise, its changes of the page would count as caused by the user.
   await page.waitForLoadState('networkidle')
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
@@ -138,7 +138,7 @@ test("a tap doesn't hit a button that has just replaced another one by itself", 
     expect(await stage.getAttribute('data-taps')).toBe(counts ? '++' : '+')
   }
 
-  // A button that has come there by scrolling accepts taps at once, although a countdown changes the page meanwhile.
+  // A button that scrolling has moved there accepts taps at once, even if a countdown changes the page meanwhile.
   await stage.evaluate((it) => (it.innerHTML = '<button>确定</button><p>59秒</p>'))
   await page.clock.runFor(11_000)
   await stage.evaluate((it) => {

@@ -22,7 +22,7 @@ const topUp = async (page: Page) => {
   await press(page, '确定')
 }
 
-test('a top-up is paid by card, and arrives once the bank has processed it', async () => {
+test('a top-up of the e-account can be paid by card, and arrives once the bank has processed it', async () => {
   const account = () => purseOf(phone.world(), TRADER).account!
   const before = account().balance
   const page = await phone.open('trader', `${BANK}bank_account`)
@@ -34,12 +34,12 @@ test('a top-up is paid by card, and arrives once the bank has processed it', asy
   await topScreen(page).getByLabel('充值金额').fill('123.45')
   await press(page, '确定')
   await page.getByText('本次充值支付¥123.82,需扣除手续费¥0.37,实际到账金额¥123.45').waitFor()
-  // The status "waiting for a code" arrives after the code was sent. It must not allow a second top-up.
+  // The bank's status "waiting for a code" arrives after the user has entered the code. It must not unlock the form.
   const waits = { res: 's', data: { code: '2000', status: '21', paymentWay: '10' } }
   await phone.mockResponse('/zjpay/query/dw/*', { delay: 2_500, body: waits })
   const late = page.waitForResponse(async (response) => (await response.text()).includes('"21","paymentWay"'))
   await answer(page, '确定')
-  await page.getByLabel('6位数字').waitFor() // appears once the code has been sent
+  await page.getByLabel('6位数字').waitFor() // appears once the bank has sent the code
   await page.getByLabel('6位数字').fill(lastCode())
   const processing = topScreen(page).getByRole('button', { name: '银行处理中' })
   await processing.waitFor()
@@ -63,7 +63,7 @@ test('a top-up is paid by card, and arrives once the bank has processed it', asy
   await page.getByLabel('6位数字').waitFor({ state: 'detached' })
 })
 
-test("a top-up whose code was entered still blocks the form when it opens again; one without a code doesn't", async () => {
+test('after the user has entered the code for a top-up, the form stays locked even if he reopens it, but not before that', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   const begin = async () => {
     await topUp(page)
@@ -83,7 +83,7 @@ test("a top-up whose code was entered still blocks the form when it opens again;
   await openAnew()
   await begin()
 
-  // While the code is on its way, the bank's status is still "waiting for a code". The form must stay blocked.
+  // While the code is on its way to the bank, the status is still "waiting for a code". The form must stay locked.
   const pass = await phone.holdResponse('/zjpay/deposit/sms')
   const arrived = page.waitForResponse('**/zjpay/deposit/sms')
   const asked = page.waitForResponse('**/zjpay/query/dw/**')
@@ -102,8 +102,8 @@ test("a top-up whose code was entered still blocks the form when it opens again;
 })
 
 test.each([
-  ["the user is asked before the next one if the bank doesn't respond", false],
-  ['the next one starts without a question if the bank still waits for a code', true],
+  ["the user must confirm the next top-up if the bank doesn't respond", false],
+  ['the next top-up needs no confirmation if the bank is still waiting for the code', true],
 ])('a day after a top-up with an unknown result, %s', async (_, bankResponds) => {
   const page = await phone.open('trader', `${BANK}bank_chongzhi`)
   const nextStatus = () => page.waitForResponse('**/zjpay/query/dw/**')
@@ -112,7 +112,7 @@ test.each([
   const first = nextStatus()
   await answer(page, '确定')
   await first
-  // The status "waiting for a code" doesn't free the form, because the code may still be on its way.
+  // The status "waiting for a code" must not unlock the form, because the code may still be on its way to the bank.
   const second = nextStatus()
   await page.getByLabel('6位数字').fill(lastCode())
   await second
@@ -135,7 +135,7 @@ test.each([
   await page.getByLabel('6位数字').waitFor()
 })
 
-test('a lost withdrawal refers the user to the records, and a successful one closes its receipt by itself', async () => {
+test('a withdrawal with an unknown result refers the user to his records, and the receipt of a successful one closes by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   await topScreen(page).getByText('85274.30').waitFor()
   await page.clock.setSystemTime(Date.now() - 200_000_000) // the phone's clock is days behind
@@ -163,7 +163,7 @@ test('a lost withdrawal refers the user to the records, and a successful one clo
   await waitForScreen(page, '电子账户')
   await topScreen(page).getByText('85174.30').waitFor()
 
-  // The next withdrawal of the same sum never reaches the server. The earlier one must not count as its success.
+  // The next withdrawal of the same sum never reaches the server. The earlier withdrawal must not count as its success.
   await page.unroute('**/zjpay/withdraw')
   await phone.mockResponse('/zjpay/withdraw', { drop: true })
   await press(page, '余额提现')
@@ -184,7 +184,7 @@ test('a lost withdrawal refers the user to the records, and a successful one clo
   await waitForScreen(page, '电子账户')
 })
 
-test('no second withdrawal can start before the first one has a response, even if the user has left its screen', async () => {
+test('no second withdrawal can start before the response to the first one, even if the user has left the form', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
   const fill = async () => {
     await press(page, '余额提现')
@@ -192,7 +192,7 @@ test('no second withdrawal can start before the first one has a response, even i
     await topScreen(page).getByLabel('提现金额').fill('100')
   }
   await fill()
-  const pass = await phone.holdResponse('/zjpay/withdraw', { body: { res: 's' } }) // accepted, but no bank status
+  const pass = await phone.holdResponse('/zjpay/withdraw', { body: { res: 's' } }) // accepted, but without a bank status
   await press(page, '确定')
   await answer(page, '确定')
   await topScreen(page).getByRole('button', { name: '银行处理中' }).waitFor()
@@ -206,7 +206,7 @@ test('no second withdrawal can start before the first one has a response, even i
   expect(await topScreen(page).getByRole('button', { name: '确定' }).isEnabled()).toBe(true)
 })
 
-test('the result of a bank request appears even if its response was lost', async () => {
+test('releasing a deposit and removing a bank card succeed visibly, even if the responses were lost', async () => {
   const page = await phone.open('trader', `${BANK}bank_account`)
   await topScreen(page).getByText('8000.00').waitFor()
   await page.route('**/zjpay/unfreeze/deposit', loseResponse)
@@ -222,7 +222,7 @@ test('the result of a bank request appears even if its response was lost', async
   await expect.poll(() => topScreen(page).getByRole('button', { name: '解绑' }).count()).toBe(2)
 })
 
-test('a bank card is bound with a code, and further cards must have the same owner', async () => {
+test('a bank card is added with an SMS code, and further cards must have the same owner', async () => {
   const page = await phone.open('newcomer', `${BANK}bank_list`)
   const enter = async (entries: Record<string, string>) => {
     for (const [label, text] of Object.entries(entries)) await topScreen(page).getByLabel(label).fill(text)
@@ -246,7 +246,7 @@ test('a bank card is bound with a code, and further cards must have the same own
   await fillByPlaceholder(page, { 请输入验证码: '000000' })
   await press(page, '确认提交')
   await waitForBanner(page, '验证码不正确，还可尝试2次')
-  // Closes the error. Otherwise it would delay the next message, which is visible only for a second.
+  // Closes the error message. Otherwise it would delay the next message, which is visible only for a second.
   await press(page, '关闭提示')
   await topScreen(page).locator('.banner').waitFor({ state: 'detached' })
   await fillByPlaceholder(page, { 请输入验证码: lastCode() })
@@ -263,7 +263,7 @@ test('a bank card is bound with a code, and further cards must have the same own
   expect(await topScreen(page).getByRole('radio', { name: '公账卡' }).isDisabled()).toBe(true)
 })
 
-test("while the company can't be loaded, the app doesn't claim that there is no e-account", async () => {
+test("if the company's data can't be loaded, the app doesn't claim that the company has no e-account", async () => {
   await phone.mockResponse('/get/company', { drop: true, times: 0 })
   const page = await phone.open('trader', `${BANK}bank_account`)
   await topScreen(page).getByRole('button', { name: '加载失败，点击重试' }).click()
@@ -272,7 +272,7 @@ test("while the company can't be loaded, the app doesn't claim that there is no 
   expect(await topScreen(page).getByText('尚未开通电子账户').count()).toBe(0)
 })
 
-test('the statements can be filtered, and lead to one transaction and on to its order', async () => {
+test('the bank statement can be filtered, and each entry leads to its transaction and then to the order', async () => {
   const page = await phone.open('seller', `${BANK}bank_statement`)
   await press(page, '消费记录')
   await press(page, '收款记录')
@@ -287,7 +287,7 @@ test('the statements can be filtered, and lead to one transaction and on to its 
   expect(await phone.requestsTo('/icorder/saler/')).not.toHaveLength(0)
 })
 
-test('no entry of the coin log appears twice if coins are spent while the user reads it', async () => {
+test('no entry of the coin log appears twice, even if coins are spent while the user reads the log', async () => {
   const page = await phone.open('admin', '/moduleIC/pages/list/account_balance')
   const numbers = topScreen(page).getByText('交易编号：')
   await expect.poll(() => numbers.count()).toBe(15)
@@ -300,7 +300,7 @@ test('no entry of the coin log appears twice if coins are spent while the user r
   expect(new Set(all).size).toBe(all.length)
 })
 
-test('coins are paid for only once, and a member can give his own coins to the company', async () => {
+test('coins are paid for only once, and a member can transfer his own coins to the company', async () => {
   const page = await phone.open('buyer', '/moduleIC/pages/list/account_balance')
   await topScreen(page).getByText('320', { exact: true }).waitFor()
   await press(page, '充值')
@@ -308,7 +308,7 @@ test('coins are paid for only once, and a member can give his own coins to the c
   await phone.ask('/sandbox/wechat', { outcome: 'ok' })
   await phone.mockResponse('/wechat/pay/query/user/recharge', { body: { res: 's' }, times: 2 })
   await phone.mockResponse('/payment/get/*', { drop: true })
-  await page.route('**/sandbox/paid/*', (route) => route.abort(), { times: 1 }) // WeChat reports a payment repeatedly
+  await page.route('**/sandbox/paid/*', (route) => route.abort(), { times: 1 }) // WeChat reports the payment again
   await press(page, '微信支付')
   await waitForScreen(page, '充值成功')
   await topScreen(page).getByText('￥50').waitFor()
@@ -323,7 +323,7 @@ test('coins are paid for only once, and a member can give his own coins to the c
   await waitForScreen(page, '账户余额')
   await topScreen(page).getByText('438.505').waitFor()
   await topScreen(page).locator('.moves li', { hasText: '合' }).first().getByText('+118.505').waitFor()
-  // The screens below show the new balance too.
+  // The screen below must show the new balance too.
   const open = page.locator('.screen')
   const count = await open.count()
   await page.goBack()
