@@ -6,8 +6,8 @@ interface CarrierPlugin {
 }
 
 /**
- * Prepares one-tap sign-in by the phone's network operator. Does nothing on iOS, because only Android users are asked
- * for their consent to the privacy policy before the app calls this.
+ * Prepares one-tap sign-in by the phone's network operator. This sends data to the operator, so the user must first
+ * accept the privacy policy. The app asks only Android users for that, so this does nothing on iOS.
  */
 export const carrierSignIn = {
   async prefetch(): Promise<void> {

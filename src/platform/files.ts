@@ -35,7 +35,7 @@ export const files = {
 
   /**
    * Downloads a document and opens it in the system's viewer. Returns false if no viewer can show it, and undefined if
-   * the download failed. `ifStillHere` ends the tap if the user leaves the screen during the download.
+   * the download failed. Pass the screen's `ifStillHere`: it ends the action if the user leaves during the download.
    */
   async open(url: string, ifStillHere: <T>(work: Promise<T>) => Promise<T>): Promise<boolean | undefined> {
     if (!device.native) {
@@ -51,7 +51,7 @@ export const files = {
     )
   },
 
-  /** Downloads a file temporarily. Returns its path on the phone, or an object URL in a browser. */
+  /** Downloads a file into temporary storage. Returns its path on the phone, or an object URL in a browser. */
   async download(url: string): Promise<string | undefined> {
     if (device.native) return downloadToFolder('Cache', fileNameOf(url), url)
     const blob = await withTimeout(async (signal) => {
@@ -61,7 +61,10 @@ export const files = {
     return blob && URL.createObjectURL(blob)
   },
 
-  /** Saves a file permanently, in a browser to the download folder. Returns its path, or undefined if that failed. */
+  /**
+   * Saves a file permanently; browsers put it into the download folder. Returns the file's path (in a browser an object
+   * URL), or undefined if the download failed.
+   */
   async save(url: string, name = fileNameOf(url)): Promise<string | undefined> {
     if (device.native) return downloadToFolder('Documents', name, url)
     const address = await files.download(url)

@@ -17,7 +17,7 @@ beforeAll(async () => {
   ;({ http } = await import('./http'))
 })
 
-test("a response that is only a large number, such as a time, is read from Android's error message", async () => {
+test('if Android throws an error because a response is just a large number, the app still gets the number', async () => {
   request.mockRejectedValueOnce(new Error('For input string: "1798656259948"'))
   expect(await http.send(post)).toEqual({ status: 200, text: '1798656259948' })
   request.mockRejectedValueOnce(new Error('timeout'))

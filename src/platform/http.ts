@@ -38,7 +38,8 @@ async function sendFromBrowser(
   { method, url, headers, body }: HttpRequest,
   signal: AbortSignal,
 ): Promise<HttpResponse> {
-  // Browsers don't let a page set `Cookie`. The host that serves the app renames `X-Session-Cookie` back to `Cookie`.
+  // Browsers don't let a page set the header `Cookie`, so it is sent as `X-Session-Cookie`. The host that serves the
+  // app changes the name back.
   const { Cookie, ...rest } = headers
   const response = await fetch(url, {
     method,
@@ -68,8 +69,8 @@ async function sendFromPhone({ method, url, headers, body }: HttpRequest): Promi
 }
 
 /**
- * Takes a numeric response out of the error message. Android parses responses by itself, and throws if one is just a
- * number of more than 32 bits, such as a time in ms.
+ * Recovers a response from Android's error message. Android throws an error if a response is just a number of more than
+ * 32 bits, such as a time in ms. The message contains that number.
  */
 function recoverNumber({ message }: Error): { status: number; data: string } {
   const data = /^For input string: "(\d+)"/.exec(message)?.[1]
@@ -95,8 +96,8 @@ async function fieldsOf(form: FormData) {
 }
 
 /**
- * Encodes a file name for a multipart header. Android sends only the low byte of each character. So for Android, the
- * name is converted to UTF-8, and each byte becomes one character of the result.
+ * Prepares a file name for the header of an upload. Android sends only the low byte of each character. So for Android,
+ * the name is converted to UTF-8, and each byte becomes one character of the result.
  */
 function headerSafeName(name: string): string {
   const safe = name.replace(/["\r\n]/g, encodeURIComponent)

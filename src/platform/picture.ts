@@ -1,4 +1,3 @@
-/** Decodes, crops and resizes pictures. */
 export const picture = {
   /**
    * Decodes a picture file; returns undefined if it isn't one. Call `URL.revokeObjectURL(image.src)` when done with it.

@@ -7,7 +7,7 @@ export interface PushMessage {
   title: string
   content: string
   payload?: { type?: string }
-  /** True if the message has a title or text. iOS has then shown it already; Android never does that by itself. */
+  /** True if the message has a title or text. iOS has then already shown it as a notification; Android never does. */
   shown?: boolean
 }
 
@@ -44,7 +44,7 @@ export const push = {
     await LocalNotifications.schedule({ notifications: [notification] }).catch(() => {})
   },
 
-  /** Returns the push service's id of this installation, or an empty text if there is none. */
+  /** Returns the id that the push service has given to this installation, or an empty text if there is none. */
   async clientId(): Promise<string> {
     if (!device.native) return isOnSandbox ? 'sandbox-browser' : ''
     const { PushNotifications } = await import('@capacitor/push-notifications')
@@ -74,7 +74,10 @@ export const push = {
   },
 }
 
-/** Parses the payload of a push message: an object or its JSON text, sometimes nested in another `payload`. */
+/**
+ * Returns the payload of a push message as an object. The payload arrives as an object or as JSON text, sometimes
+ * nested in another `payload`.
+ */
 function payloadOf(data: unknown): { type?: string } {
   try {
     const record = typeof data === 'string' ? JSON.parse(data) : (data ?? {})

@@ -1,8 +1,8 @@
 import { storage } from './storage'
 
 /**
- * Result of a WeChat sign-in, payment or share in a browser. There, the user chooses the result in a dialog, because
- * the real WeChat needs a vendor account.
+ * Result of a simulated WeChat sign-in, payment or share. The real WeChat needs a vendor account, so in a browser, the
+ * user chooses the result in a dialog.
  */
 export type Outcome = 'ok' | 'cancel' | 'fail'
 

@@ -57,7 +57,7 @@ test('a window keeps its own values after a reload, and a new window reads those
 })
 
 test.each(['full', 'off'] as const)(
-  "values that can't be stored because the storage is %s last until the page reloads",
+  'if the storage is %s, new values are kept in memory until the page reloads',
   async (state) => {
     const window = await page()
     window.set('order', 'former')

@@ -23,7 +23,8 @@ function browserStorage(name: 'localStorage' | 'sessionStorage') {
       try {
         globalThis[name].setItem(prefix + key, value)
       } catch {
-        unsaved.set(key, value) // the old value stays stored: if the user key vanished, other windows would sign out
+        // Doesn't delete the stored old value: if the user key vanished from the storage, other windows would sign out.
+        unsaved.set(key, value)
       }
     },
 
@@ -68,20 +69,20 @@ const phoneStorage: ReturnType<typeof browserStorage> = {
 }
 
 /**
- * Text values that survive an app restart. Wait for `open` before the first `get`. A missing key returns an empty text.
- * All windows of a browser share these values. `watch` reports changes by other windows. It passes the current value,
- * since a window that has slept gets these events late.
+ * Text values that survive an app restart. All windows of a browser share them. Wait for `open` before the first `get`.
+ * `get` returns an empty text for a missing key. `watch` reports changes by other windows. It passes the current value,
+ * because a window that was asleep gets reports of old changes late.
  */
 export const storage = device.native ? phoneStorage : browserStorage('localStorage')
 
 const sessionValues = browserStorage('sessionStorage')
-/** Key of the list of all keys that `windowStorage` has set, in any window. */
+/** The value under this key is a list of all keys that `windowStorage` has set, in any window. `clear` needs it. */
 const KEY_LIST = 'left'
 const listedKeys = (): string[] => storage.get(KEY_LIST).split(' ').filter(Boolean)
 
 /**
- * Text values of this window, which survive a page reload. Each value is also written to the `storage` that all windows
- * share. A window that hasn't set a key itself reads the value that any window has set last.
+ * Text values of this window, which survive a page reload. Each value is also written to `storage`, which all windows
+ * share. So a window that hasn't set a key itself reads the value that another window has set last.
  */
 export const windowStorage = {
   get: (key: string): string => sessionValues.get(key) || storage.get(key),

@@ -16,16 +16,14 @@ interface WechatPlugin {
   shareProgram(card: MiniProgramCard): Promise<void>
 }
 
-/**
- * A chat message that opens a mini program (an app inside WeChat), or the web page `page` where that isn't possible.
- */
+/** A chat message that opens a mini program (an app inside WeChat) or, if that isn't possible, the web page `page`. */
 export interface MiniProgramCard {
   title: string
   picture: string
   /** Path of the page to open inside the mini program. */
   path: string
   id: string
-  /** Version of the mini program: 0 released, 1 test, 2 preview. */
+  /** Version of the mini program: 0 for the released one, 1 for the test version, 2 for the preview. */
   type: number
   page: string
 }
@@ -37,7 +35,10 @@ export interface SharedContent {
   to: 'chat' | 'moments' | 'favourites'
 }
 
-/** WeChat sign-in, payment and sharing. A refusal or cancellation is thrown as the error object that WeChat reports. */
+/**
+ * WeChat sign-in, payment and sharing. If WeChat refuses or the user cancels, these functions throw an object with the
+ * reason in `errMsg`.
+ */
 export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
   /** Returns whether WeChat can be used: the phone app needs its plugin, a browser needs the sandbox. */
   async available() {
@@ -59,7 +60,7 @@ export const wechat: WechatPlugin & { available(): Promise<boolean> } = {
   shareProgram: (card) => callWechat('微信分享', (plugin) => plugin.shareProgram(card), undefined),
 }
 
-/** Message of the error when WeChat did not respond, so that its result (such as a payment) is unknown. */
+/** Error message if WeChat didn't respond. It is then unknown whether the action, such as a payment, succeeded. */
 export const NO_RESPONSE = '微信没有回应'
 
 /**

@@ -1,6 +1,6 @@
 let painted: Promise<void> | undefined
 
-const MAX_WAIT = 200 // ms; ends the wait in the background, where the browser paints no frames
+const MAX_WAIT = 200 // ms; needed while the app is in the background, where the browser paints no frames
 
 /** Makes `afterPaint` wait for the next frame. Called when a screen opens or changes. */
 export function startWaitingForPaint(): void {
@@ -17,5 +17,7 @@ export function startWaitingForPaint(): void {
   })
 }
 
-/** Resolves when the screen that is opening has been painted. Requests wait for this, so the screen appears sooner. */
+/**
+ * Resolves when the screen that is opening has been painted. Requests wait for this, as they would delay the screen.
+ */
 export const afterPaint = (): Promise<void> | undefined => painted

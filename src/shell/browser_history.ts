@@ -3,12 +3,12 @@ import { device } from '../platform/device'
 import { openDeepLink, openScreen, restoreStack, type SavedScreen, serializeStack, systemBack } from './navigation'
 import { TABS, whenAllRegistered } from './route_registry'
 
-/** The state that the app stores in an entry of the browser's history. */
+/** The state that the app stores in an entry of the browser's history. `at`: position of the entry, counted from 0. */
 interface Entry {
   at: number
   /** The open screens, which a page reload opens again. */
   screens?: SavedScreen[]
-  /** A screen other than the start screen is open. After a page reload, `index.html` then hides the start screen. */
+  /** A screen other than the start screen is open. Makes `index.html` hide the start screen after a page reload. */
   elsewhere?: boolean
 }
 const entry = (): Entry | null => history.state
@@ -17,9 +17,9 @@ const entry = (): Entry | null => history.state
 let at = 0
 
 /**
- * Adds missing entries to the browser's history: one for each open screen and one more for a sheet, so that the back
- * button stays in the app. Called on taps and when a screen opens, because Chrome's back button skips entries that were
- * added without a tap.
+ * Adds entries to the browser's history until there is one for each open screen, and one more in case a sheet is open.
+ * Without them, the back button would leave the app. Also called on taps, because Chrome's back button skips entries
+ * that were added without a tap.
  */
 function addEntries(): void {
   if (at > serializeStack().length) return
@@ -37,7 +37,7 @@ function onPopState(): void {
   at = entry()?.at ?? 0
   if (at <= before && !systemBack()) return history.go(-at - 1)
   if (!at) addEntries() // otherwise the next press of the back button would leave the app
-  keepScreens() // the screens stored in this entry are missing or outdated
+  keepScreens() // this entry has stored no screens yet, or outdated ones
 }
 
 /**
@@ -71,7 +71,7 @@ function keepScreens(): void {
 export function startNavigation(): void {
   device.onBack(() => systemBack() || void device.quit())
   if (device.native) return openScreen(TABS.assistant)
-  at = entry()?.at ?? 0 // still set after a page reload
+  at = entry()?.at ?? 0 // a page reload keeps the state of the entry
   watch(serializeStack, (screens) => screens.length > 1 && addEntries(), { flush: 'sync' })
   watch(serializeStack, keepScreens)
   if (!openHash() && !restoreStack(entry()?.screens ?? [])) openScreen(TABS.assistant)

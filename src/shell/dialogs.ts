@@ -8,13 +8,16 @@ export interface DialogOptions {
   cancel?: string | false
   /** Runs when the user taps the cancel button, but not when the phone's back button closes the dialog. */
   onCancelTap?: () => void
-  /** Set this if the dialog's only button opens another screen: the phone's back button then doesn't press it. */
+  /**
+   * The phone's back button doesn't close this dialog. Needed if the dialog's only button opens another screen, because
+   * the back button would otherwise press it.
+   */
   ignoresBack?: true
-  /** Called when the dialog is created. When the returned promise resolves, the dialog closes as if declined. */
+  /** Called when the dialog opens. When the returned promise resolves, the dialog closes as if declined. */
   closeWhen?: () => Promise<unknown>
   /** The question comes from the app, not from a screen, so `cancelDialogs` leaves the dialog open. */
   outlivesScreen?: true
-  /** Parts of the text that are links, with their actions. A tap on a link also declines the question. */
+  /** Links in the text, keyed by the linked words. A tap on a link runs its function and declines the question. */
   links?: Record<string, () => void>
 }
 

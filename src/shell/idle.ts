@@ -1,4 +1,4 @@
-/** Resolves when the browser has at least `ms` of idle time, which it never has while the user scrolls. */
+/** Resolves when the browser has at least `ms` milliseconds of idle time, so never while the user scrolls. */
 export const whenIdle = (ms = 20): Promise<void> =>
   new Promise((done) => {
     if (!('requestIdleCallback' in window)) return void setTimeout(done, 100)

@@ -44,7 +44,7 @@ export async function offerUpdate(): Promise<void> {
 async function check_tzkq_qz(): Promise<void> {
   if (storage.get('choosed_tzkq97')) return
   storage.set('choosed_tzkq97', 'true')
-  // Doesn't ask if the flag couldn't be stored: the question would appear at every start.
+  // Doesn't ask if the flag can't be stored, because the question would then appear at every start.
   if (device.kind !== 'android' || !storage.get('choosed_tzkq97')) return
   const allowed = await showConfirm({
     title: '"Kalvo"想给您发送通知',
@@ -56,7 +56,7 @@ async function check_tzkq_qz(): Promise<void> {
   if (allowed) await push.openSettings()
 }
 
-/** Screens that open when the user taps a push message, by type of message. */
+/** Screens that open when the user taps a push message, keyed by type of message. */
 const PUSHED: Record<string, PathWithoutQuery> = {
   ENQUIRY: '/moduleIC/pages/list/offer_list',
   QUOTATION: '/moduleIC/pages/list/enquiry_list',
@@ -72,7 +72,10 @@ export function push_jump(type: string | undefined): void {
   openScreen(path)
 }
 
-/** Handles a push message. On Android, the app itself must show it. iOS has already shown it, unless it has no text. */
+/**
+ * Handles a push message: reloads the screens that it concerns, and shows a notification. iOS has already shown the
+ * notification by itself, unless the message has no text.
+ */
 function received(message: PushMessage): void {
   notifyScreens(screenFor(message.payload?.type))
   if (device.kind === 'ios' && message.shown) return
@@ -99,8 +102,8 @@ async function comeBack(): Promise<void> {
 }
 
 /**
- * Takes over the sign-in of another window and closes the sign-in screens. Not called when that window only renews its
- * session: the user may be changing a password on one of these screens.
+ * Takes over the sign-in of another window, and closes the sign-in screens of this window. Not called when the other
+ * window only renews its session, because the user may be resetting a password on one of these screens.
  */
 async function followSignIn(): Promise<void> {
   await comeBack()
@@ -128,7 +131,8 @@ export function launch(): void {
   void push.listen(received, ({ type }) => push_jump(type))
   storage.watch('userkey', (key) => key || followSignOut())
   storage.watch('userId', (id) => id && void followSignIn())
-  // Not if a link has opened the sign-in screen: that has ended the session, and `resume` would renew it.
+  // Renews an expired session. Not if a link has opened the sign-in screen: this has ended the session on purpose, and
+  // has raised `sessionNumber()`.
   if (!sessionNumber()) void resume()
   addSleepToClock()
   device.onResume(comeBack)

@@ -8,7 +8,7 @@ interface Held extends HTMLElement {
   held?: (element: HTMLElement) => void
 }
 
-/** `v-long-press="run"`: calls `run` after a long press without moving. The tap that ends the press is ignored. */
+/** `v-long-press="run"`: calls `run` when the user holds the element still. The click that follows is ignored. */
 export const vLongPress: Directive<Held, (element: HTMLElement) => void> = {
   mounted(element, { value }) {
     element.held = value
@@ -23,7 +23,7 @@ export const vLongPress: Directive<Held, (element: HTMLElement) => void> = {
       if (button === 0)
         timer = setTimeout(() => {
           swallowTap()
-          resetTapGuard() // a menu that opens under the finger can be tapped at once
+          resetTapGuard() // a menu that now opens under the finger accepts taps at once
           element.held?.(element)
         }, LONG_PRESS_MS)
     })
@@ -38,7 +38,7 @@ export const vLongPress: Directive<Held, (element: HTMLElement) => void> = {
   },
 }
 
-/** Ignores the click when the finger is lifted. It would hit whatever the long press has opened under the finger. */
+/** Ignores the click when the user lifts the finger. It would hit whatever has just opened under the finger. */
 function swallowTap(): void {
   const swallow = (event: Event) => {
     event.preventDefault()

@@ -79,7 +79,7 @@ test('two quick taps open one screen, but after going back the same link opens i
   expect(paths()).toEqual([TABS.mall, A])
 })
 
-test('switching tabs closes the screens above them, and closing the only screen shows the mall', () => {
+test('switching tabs closes the screens above the old tab, and closing the only screen shows the mall', () => {
   go(A)
   const personal = go(TABS.personal)
   expect(paths()).toEqual([TABS.mall, TABS.personal])
@@ -121,7 +121,7 @@ test('the back button works even if an event handler throws or the loading indic
   expect(report).toHaveBeenCalledOnce()
 })
 
-test("the back button declines a dialog, a closed screen opens none, and the app's own dialogs stay open", async () => {
+test("the back button declines a dialog, a closed screen can't open one, and `cancelDialogs` keeps the app's own dialogs", async () => {
   const screen = go(A)
   const answer = screen.showConfirm('是否确认报价')
   expect(dialogs.questions).toHaveLength(1)
@@ -189,7 +189,7 @@ test('a sign-in closes the screens of the former user, except the one that opene
   suspendSession()
   signIn(1) // the same user again
   expect(windowStorage.get('chosen')).toBe('by the first')
-  setUser({ user: { id: 7, uname: '' } }) // the user key is unchanged, so this is the same user despite the new id
+  setUser({ user: { id: 7, uname: '' } }) // same user key: still the same user, although the id differs
   expect(screens.aboveTab()).toContain(asking)
   const former = savedStack()
 
@@ -199,7 +199,7 @@ test('a sign-in closes the screens of the former user, except the one that opene
   expect(screens.top()).not.toBe(asking)
   expect(windowStorage.get('chosen')).toBe('')
 
-  // A page reload, after a different user has signed in through another window.
+  // Simulates a page reload after another user has signed in through another window.
   const own = savedStack()
   go(TABS.mall)
   windowStorage.set('chosen', 'by the first')

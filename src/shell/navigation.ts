@@ -20,38 +20,41 @@ import { asUserAction, isUserTouching, resetTapGuard } from './tap_guard'
 export type Query = Record<string, string>
 
 interface Events {
-  /** This screen became the top screen, or already is and should reload, e.g. because the user returned to the app. */
+  /**
+   * This screen became the top screen. Also fires if the top screen should reload, e.g. because the user returned to
+   * the app.
+   */
   show: () => unknown
   /**
-   * This screen became the top screen. Fires just before `show`, but not when the user only returns from another
-   * app. So handlers may reset the scroll position and selections.
+   * This screen became the top screen. Fires just before `show`, but not if the top screen should only reload. So
+   * handlers may reset the scroll position and selections.
    */
   enter: () => unknown
   hide: () => unknown
   close: () => unknown
   /**
-   * The user pressed the back button of the phone or browser. Return true to keep the screen open. The newest handler
-   * runs first.
+   * The user pressed the back button of the phone or browser. The newest handler runs first. If a handler returns true,
+   * the screen stays open, and the older handlers don't run.
    */
   back: () => boolean | void
   /** The network is back. Covered screens get this event too. */
   online: () => unknown
-  /** The user pulled the screen down to refresh it. The indicator stays until the returned promise settles. */
+  /** The user pulled the screen down to refresh it. The loading indicator stays until the returned promise settles. */
   refresh: () => unknown
-  /** The user reached the bottom (fires each time), or the content is too short to scroll. Lists then load more. */
+  /** Fires each time the user reaches the bottom, and if the content is too short to scroll. Lists then load more. */
   bottom: () => unknown
   /** A push message announced new data for this screen. Covered screens get this event too. */
   news: () => unknown
   scroll: (top: number) => unknown
 }
 
-/** A screen counts as scrolled to its bottom when at most this many pixels are left. */
+/** A screen counts as scrolled to its bottom if at most this many pixels are left to scroll. */
 export const NEAR_BOTTOM = 60
 
 /** Thrown by `ifStillHere` to end the action of a tap after the user has left the screen. `useTapAction` catches it. */
 export const USER_LEFT = Symbol('the user has left the place of his tap')
 
-/** Components of screens whose code is loaded. Such a screen is drawn at once when the user taps its link. */
+/** Components of the screens whose code is already loaded. These screens appear at once when the user opens them. */
 const views = new Map<Route, Component>()
 
 export async function loadScreenComponent(route: Route): Promise<Component> {
@@ -73,8 +76,8 @@ function runSafely<T>(run: () => T): T | undefined {
 }
 
 /**
- * One open screen. The same route can be open several times, so address a screen by this object, never by its path. The
- * type `Q` of its query parameters comes from `useScreen(path)`.
+ * One open screen. Refer to a screen by this object, not by its path, because the same route can be open several times.
+ * `Q` is the type of the query parameters; `useScreen(path)` sets it.
  */
 export class Screen<Q = unknown> extends ScreenMessages {
   private readonly handlers: Handlers = {
@@ -97,15 +100,18 @@ export class Screen<Q = unknown> extends ScreenMessages {
     shown: false,
     view: undefined as Component | undefined,
     failed: false,
-    /** True for a tab that was built in advance and not opened yet. Its elements aren't in the document until then. */
+    /** True for a tab that was built in advance and isn't open yet. Its elements aren't in the document. */
     kept: false,
     /** Number of open sheets and other popups that dim this screen. */
     popups: 0,
-    /** The form on this screen was sent, and the screen is about to close. A page reload doesn't reopen it. */
+    /**
+     * True if the form on this screen was sent and the screen is about to close. A page reload then doesn't reopen it.
+     */
     done: false,
     /**
-     * When the user opened this screen or last bought something here (ms since 1970; survives a page reload). If an
-     * item bought in another window is delivered after this time, buying it here doesn't charge the user again.
+     * When the user opened this screen or last bought something here (ms since 1970; survives a page reload). Prevents
+     * double payments: if an item that the user bought in another window was delivered after this time, buying it here
+     * skips the payment.
      */
     opened: Date.now(),
   })
@@ -201,7 +207,7 @@ export class Screen<Q = unknown> extends ScreenMessages {
     const handlers = this.handlers[event]
     const off = () => void handlers.delete(run)
     handlers.add(run)
-    // An unmounted component gets no more events, except `close`, where it may have to clean up.
+    // Removes the handler when its component is unmounted, except for `close`, where it may have to clean up.
     if (event !== 'close') onScopeDispose(off, true)
     return off
   }
@@ -220,11 +226,12 @@ export class Screen<Q = unknown> extends ScreenMessages {
   }
 
   /**
-   * Awaits `work` inside a `useTapAction`, and ends that action if the user has meanwhile left the screen or closed a
-   * sheet on it. A sheet that the tap itself closes doesn't count.
+   * Awaits `work` in the action of a tap (see `useTapAction`). Ends the action if the user has meanwhile left the
+   * screen or closed a sheet on it. A sheet that the tap itself closes doesn't count.
    */
   async ifStillHere<T>(work: Promise<T>): Promise<T> {
-    await nextTick() // by now, a sheet that the tap closes has removed its back handler
+    // Every open sheet has a `back` handler. Waits, so that a sheet that this tap closes removes its handler first.
+    await nextTick()
     const backHandlers = [...this.handlers.back]
     const result = await work
     if (!this.state.shown || backHandlers.some((handler) => !this.handlers.back.has(handler))) throw USER_LEFT
@@ -263,7 +270,10 @@ export class Screen<Q = unknown> extends ScreenMessages {
     return new Promise((done) => this.after(ms, done))
   }
 
-  /** Waits while the user reads a success message before the screen closes. A page reload doesn't reopen the screen. */
+  /**
+   * Waits for `ms`, so that the user can read a success message before the screen closes. If the page reloads
+   * meanwhile, this screen isn't reopened.
+   */
   pauseOnSuccess(ms: number): Promise<void> {
     this.state.done = true
     return this.wait(ms)
@@ -280,8 +290,8 @@ export class Screen<Q = unknown> extends ScreenMessages {
   }
 
   /**
-   * Emits `bottom` if the content is too short to scroll, so that a list loads its next page. Call it after rows were
-   * added or removed. It waits until they are painted, because only then is the height of a long list right.
+   * Emits `bottom` if the content is too short to scroll, so that a list loads its next page. Call this after rows were
+   * added or removed. Waits until the change is painted, because the height of a long list is wrong until then.
    */
   async checkBottom(): Promise<void> {
     startWaitingForPaint()
@@ -298,8 +308,8 @@ export class Screen<Q = unknown> extends ScreenMessages {
   }
 
   /**
-   * Runs `change`, which may add rows above the visible ones, and scrolls so that the visible rows stay in place. At
-   * the top of a list that the user isn't touching, it doesn't scroll, and new rows come into view.
+   * Runs `change`, which may add rows above the visible ones, and scrolls so that the visible rows stay in place.
+   * Doesn't scroll if the list is at its top and the user isn't touching the screen: new rows then come into view.
    */
   async keepScrollPosition(change: () => unknown): Promise<void> {
     const { page } = this
@@ -447,8 +457,9 @@ export function useScreen(...paths: Path[]): Screen {
 }
 
 /**
- * Handles the back button of the phone or browser: closes the dialog, the loading indicator, the newest sheet or the
- * top screen, whichever comes first. Returns false on a tab's root screen, where the app may quit.
+ * Handles the back button of the phone or browser. Closes the first of these that is open: a dialog, the loading
+ * indicator, the newest sheet, the top screen. Returns false if only a tab's root screen is left; the app may then
+ * quit.
  */
 export function systemBack(): boolean {
   resetTapGuard()
@@ -458,7 +469,8 @@ export function systemBack(): boolean {
     if (!question.ignoresBack) answerDialog(question.cancel === false) // confirms an alert, declines a question
     return true
   }
-  // Hides the loading indicator, so that the user can go elsewhere. The work continues, and its button stays disabled.
+  // Hides the loading indicator, so that the user can leave the screen. The action behind it continues, and the button
+  // that started it stays disabled.
   if (dialogs.loadingText) {
     dialogs.loadingText = ''
     return true
@@ -511,7 +523,7 @@ export function restoreStack(saved: SavedScreen[]): boolean {
   return stack.length > 0
 }
 
-/** Sign-in screens, which signed-in users shouldn't see. */
+/** Screens for signing in, registering and resetting a password. They close once the user is signed in. */
 const SIGN_IN: Path[] = [
   '/pages/personal/login',
   '/subPages/views/personal/register',
@@ -520,15 +532,15 @@ const SIGN_IN: Path[] = [
 ]
 
 /**
- * Closes the screens of the former user. If one of them has opened the sign-in screen, a fresh copy replaces it, so
- * that the new user can continue there.
+ * Closes the screens of the former user. If the sign-in screen was opened from one of them, a fresh copy of that screen
+ * takes its place, so that the new user can continue there.
  */
 export function closeOtherUsersScreens(): void {
   const open = stack.filter(({ route }) => !SIGN_IN.includes(route.path))
   for (const screen of open.filter((screen) => !screen.route.isTab && isForeign(screen))) {
     const askedForSignIn = screen === open.at(-1) && screen !== screens.top()
-    // An id marks the copy as reopened (see `isRestored`). It must be a new id: with the old one as `key`, Vue would
-    // keep the former user's component.
+    // The copy gets an id, which marks it as reopened (see `isRestored`). The id must be new: it is the component's
+    // `key`, so with the old id, Vue would keep the former user's component.
     const copy = askedForSignIn ? [new Screen(screen.route, screen.rawQuery, Math.random())] : []
     stack.splice(stack.indexOf(screen), 1, ...copy)
     screen.destroy()
@@ -553,7 +565,7 @@ export function closeSignIn(): void {
 
 /**
  * Opens the screen for an address from outside the app, such as `/a/path?with=query`. Returns false if the path is
- * unknown. Inside the app, use `Screen.open`, where the compiler checks path and query.
+ * unknown. Code inside the app uses `Screen.open`, where the compiler checks path and query.
  */
 export function openDeepLink(address: string): boolean {
   resetTapGuard()

@@ -6,7 +6,7 @@ export interface ScreenDefinition {
   title: string
   /** Loads the screen's component. Called before the screen is first shown. */
   view: () => Promise<{ default: Component }>
-  /** The user can pull the screen down to refresh it. It then gets a `refresh` event. */
+  /** The user can pull the screen down to refresh it. The screen then gets a `refresh` event. */
   refresh?: true
   /** Users open this screen so often from a tab that its code is loaded right after the code of the tabs. */
   preload?: true
@@ -30,17 +30,19 @@ export const TABS = {
 
 const routes = new Map<string, Route>()
 
-/** Registers screens, so that they can be opened. `homeTab`: the tab above which a deep link opens them. */
+/** Registers screens, so that they can be opened. `homeTab`: the tab that the screens belong to. */
 export function registerRoutes(screens: ScreenDefinitions, homeTab: Path): void {
   const tabs: Path[] = Object.values(TABS)
   for (const [path, entry] of Object.entries(screens) as [Path, ScreenDefinition][])
     routes.set(path, { ...entry, path, homeTab, isTab: tabs.includes(path) })
 }
 
-/** Returns the screen for a path, if it is registered. Links from outside may lack the first slash. */
+/** Returns the route for a path, or undefined if it isn't registered. The path may lack its first slash. */
 export const routeOf = (path: string): Route | undefined => routes.get(path.startsWith('/') ? path : `/${path}`)
 
-/** Registers all screens that the app's start doesn't need. Called after the start, or earlier if a link needs one. */
+/**
+ * Registers the screens that aren't needed at the app's start. Called after the start, or earlier if a link opens one.
+ */
 let registerOthers = (): Promise<unknown> => Promise.resolve()
 
 export function setScreensLoader(register: () => Promise<unknown>): void {

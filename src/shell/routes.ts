@@ -1,10 +1,9 @@
 /**
  * The paths of all screens, each with its query parameters. `open`, `replace` and `useScreen` take their types from
- * here, so a wrong path or parameter doesn't compile. The comment above each group names the file that defines the
- * titles and components of its screens.
+ * here, so a wrong path or parameter doesn't compile.
  */
 export interface Routes {
-  // src/account/screens.ts
+  // Screens defined in src/account/screens.ts
   '/pages/personal/login': None
   '/subPages/views/personal/about_we': None
   '/subPages/views/personal/change_email': { type?: 'change' }
@@ -33,7 +32,7 @@ export interface Routes {
   '/subPages/views/personal/want_cancel_agreement': None
   '/subPages/views/personal/yssz': None
 
-  // src/aftersales/screens.ts
+  // Screens defined in src/aftersales/screens.ts
   '/moduleAuction/pages/ic_goods_jieyong/request_invoice_seller': Id
   '/moduleAuction/pages/ic_goods_jieyong/want_tax_buyer': Id & { id_buyer: Value }
   '/moduleAuction/pages/ic_goods_jieyong/want_tax_seller': Id
@@ -54,7 +53,7 @@ export interface Routes {
   '/moduleIC/pages/goods/wait_return_receipt_buyer': Id
   '/moduleIC/pages/goods/wait_return_receipt_seller': Id
 
-  // src/assistant/screens.ts
+  // Screens defined in src/assistant/screens.ts
   '/pages/aiQA/agent': { shareId?: Value }
   '/subPages/views/aiQA/applyInvoice': Id & { money: Value }
   '/subPages/views/aiQA/invoiceList': None
@@ -62,7 +61,7 @@ export interface Routes {
   '/subPages/views/aiQA/topUp': None
   '/subPages/views/aiQA/tradeDetail': None
 
-  // src/auction/screens.ts
+  // Screens defined in src/auction/screens.ts
   '/moduleAuction/pages/cart/cart': None
   '/moduleAuction/pages/ceshi/a': None
   '/moduleAuction/pages/ceshi/b': None
@@ -90,18 +89,19 @@ export interface Routes {
   '/moduleAuction/pages/publish/publish_goods': Partial<Id>
   '/moduleAuction/pages/publish/publish_time': Id
 
-  // src/certification/screens.ts
+  // Screens defined in src/certification/screens.ts
   '/moduleAuction/pages/cert/cert_apply_new': None
   '/moduleAuction/pages/cert/cert_apply_process': None
   '/moduleAuction/pages/cert/cert_apply_process_company': None
   '/moduleAuction/pages/cert/feedback': None
 
-  // src/common/screens.ts
+  // Screens defined in src/common/screens.ts
   '/components/cropper/cropper': { upload_url: string; name: string; out_w?: Value; out_h?: Value }
   '/moduleIC/pages/ceshi/a': None
   '/moduleIC/pages/ceshi/b': None
 
-  // src/enquiry/screens.ts, but `bargainingPage` and `seller_bargaining` are in src/order/screens.ts
+  // Screens defined in src/enquiry/screens.ts; only `bargainingPage` and `seller_bargaining` are in
+  // src/order/screens.ts
   '/moduleIC/pages/goods/a_price': Id
   '/moduleIC/pages/goods/a_xy': None
   '/moduleIC/pages/goods/bargaining': Id & { id_address?: Value; payment_cut?: Value }
@@ -121,7 +121,7 @@ export interface Routes {
   '/moduleIC/pages/list/offer_list': Tab
   '/moduleIC/pages/list/offer_list_detail': None
 
-  // src/legal/screens.ts
+  // Screens defined in src/legal/screens.ts
   '/moduleAuction/pages/ic_goods_jieyong/ensure_statement': None
   '/moduleAuction/pages/ic_goods_jieyong/order_xy': None
   '/moduleAuction/pages/ic_goods_jieyong/settled_statement': None
@@ -129,7 +129,7 @@ export interface Routes {
   '/subPages/views/personal/protocol': None
   '/subPages/views/personal/statement': None
 
-  // src/listing/screens.ts
+  // Screens defined in src/listing/screens.ts
   '/moduleIC/pages/goods/buy_label': { label_id?: Value; label?: Value; label_name?: string }
   '/moduleIC/pages/goods/category_choose': Partial<Id> &
     Category & { direction?: 'IC' | 'label' | 'seek'; code?: string }
@@ -150,7 +150,7 @@ export interface Routes {
   '/moduleIC/pages/list/store_fans': Id
   '/moduleIC/pages/list/store_seller': Code
 
-  // src/mall/screens.ts
+  // Screens defined in src/mall/screens.ts
   '/moduleIC/pages/goods/goods_details': Id & { rev?: 'aaa' }
   '/moduleIC/pages/goods/preview': None
   '/moduleIC/pages/list/ic_search': Code
@@ -163,7 +163,7 @@ export interface Routes {
   '/subPages/views/category/category': None
   '/subPages/views/category/search_item': Partial<Id> & { type: SearchKind }
 
-  // src/order/screens.ts
+  // Screens defined in src/order/screens.ts
   '/moduleAuction/pages/ic_goods_jieyong/add_address': { type: 'add' } | { type: 'update'; data: string }
   '/moduleAuction/pages/ic_goods_jieyong/buy_car': None
   '/moduleIC/pages/goods/confirm_order_buyer': Partial<Id> & { id_address?: Value; payment_cut?: Value }
@@ -177,13 +177,13 @@ export interface Routes {
   '/moduleIC/pages/list/buyer_order_list': None
   '/moduleIC/pages/list/seller_order_list': None
   '/subPages/views/personal/shipping_address': Partial<Id> & {
-    /** The screen for which the user chooses an address. It is then opened again with that address. */
+    /** Path of the screen that needs an address. It is reopened with the address that the user has chosen. */
     url?: '/moduleIC/pages/goods/bargaining' | '/moduleIC/pages/goods/confirm_order_buyer'
     payment_cut?: Value
     nsx?: 'true'
   }
 
-  // src/personal/screens.ts
+  // Screens defined in src/personal/screens.ts
   '/pages/personal/personal': None
   '/subPages/views/contactUs/contactUs': None
   '/subPages/views/personal/do_complain': None
@@ -196,7 +196,7 @@ export interface Routes {
   '/subPages/views/personal/want_complain': None
   '/subPages/views/publish/publish': None
 
-  // src/prospecting/screens.ts
+  // Screens defined in src/prospecting/screens.ts
   '/moduleIC/pages/expand/code_detail': Id
   '/moduleIC/pages/expand/code_search': Code
   '/moduleIC/pages/expand/email_sta': None
@@ -221,7 +221,7 @@ export interface Routes {
   '/subPages/views/ai_personal/took_set_meal': Id
   '/subPages/views/modelChart/modelChart': Code
 
-  // src/shop/screens.ts
+  // Screens defined in src/shop/screens.ts
   '/moduleIC/pages/list/margin_pay_success': Id & { id_use: Value }
   '/moduleIC/pages/list/store_deposit_list': Code
   '/moduleIC/pages/list/store_deposit_pay': { id_use?: Value }
@@ -236,7 +236,7 @@ export interface Routes {
   '/moduleIC/pages/list/store_success': None
   '/moduleIC/pages/little_group/my_coupon': None
 
-  // src/wallet/screens.ts
+  // Screens defined in src/wallet/screens.ts
   '/moduleIC/pages/bank/bank_account': None
   '/moduleIC/pages/bank/bank_bind_company': None
   '/moduleIC/pages/bank/bank_bind_personal': { type?: 'company' }
@@ -259,7 +259,7 @@ type Id = { id: Value }
 /** Search text that filters the list, usually a part number. */
 type Code = { code?: string }
 type Tab = Code & { type?: Value }
-/** The chosen category. Each value lists all levels, from top to bottom, joined by ":". */
+/** The chosen category. Each parameter lists all levels of the category, from top to bottom, joined by ":". */
 type Category = { cate_val?: string; cate_id?: string; cate_name?: string }
 type SearchKind =
   | 'ic'

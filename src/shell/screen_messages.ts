@@ -2,7 +2,9 @@ import { type InjectionKey, nextTick } from 'vue'
 import { type DialogOptions, showConfirm, toast } from './dialogs'
 import { type ApiResponse, errorTextOf } from './server'
 
-/** A message in the banner below the title bar. `way`: 1 success, 2 refused by the server, 3 other error. */
+/**
+ * A message in the banner below the title bar. `way`: 1 for success, 2 for a refusal by the server, 3 for other errors.
+ */
 export interface BannerMessage {
   mes?: string
   way?: number | string
@@ -17,10 +19,10 @@ interface ShownMessage extends BannerMessage {
 /** How long the banner shows a message, in ms. */
 export const BANNER_MS = 9_900
 
-/** A refusal that was shown for less than this time, in ms, counts as unread. */
+/** An error message from a server counts as unread if it was shown for less than this time, in ms. */
 const UNREAD = 3_000
 
-/** Shown when the request of a tap got no response. */
+/** Error message for a tap whose request got no response. */
 export const NETWORK_ERROR = '网络出错，请重试'
 
 export interface FailureOptions {
@@ -29,8 +31,8 @@ export interface FailureOptions {
 }
 
 /**
- * Injection key of a function that returns whether a component is visible on the page itself, so not on a hidden tab or
- * in a popup. If a placeholder shows an error there, the banner doesn't repeat it.
+ * Injection key of a function that tells whether a component is visible on the page: not on a hidden tab, and not in a
+ * popup. The banner doesn't repeat an error that a placeholder already shows on the page.
  */
 export const isOnShownPageKey: InjectionKey<() => boolean> = Symbol('in sight')
 
@@ -44,16 +46,19 @@ export abstract class ScreenMessages {
   protected closed = false
   abstract on(event: 'show', run: () => unknown): () => void
   /**
-   * Called when a change succeeds after this screen was closed: the top screen loaded its data earlier and must reload.
+   * Called when a change succeeds after this screen was closed. Must reload the top screen, which loaded its data
+   * before the change.
    */
   protected abstract onLateSuccess(): void
 
   /** The screen's message banner, which `frame/banner.vue` sets. `says` returns the message that it currently shows. */
   frame?: { cmfToast(message: BannerMessage): void; cmfToastHide(): void; says?(): BannerMessage | undefined }
 
-  /** The message that was shown last. */
   lastMessage?: ShownMessage
-  /** The last refusal by a server. If this screen is replaced before the user can read it, the next screen shows it. */
+  /**
+   * The last error message from a server. If this screen is replaced before the user can read the message, the new
+   * screen shows it.
+   */
   private lastRefusal?: ShownMessage
 
   /** Error texts in the placeholders that this screen currently shows. */
@@ -69,7 +74,10 @@ export abstract class ScreenMessages {
     return () => void this.placeholderErrors.splice(this.placeholderErrors.indexOf(error), 1)
   }
 
-  /** Shows a message in the banner, or as a toast if there is none. `way`: 1 success, 2 refusal, 3 other error. */
+  /**
+   * Shows a message in the banner, or as a toast if the screen has no banner. `way`: 1 for success, 2 for a refusal by
+   * the server, 3 for other errors.
+   */
   showBanner(mes: string | undefined, way: 1 | 2 | 3 = 2): void {
     if (this.closed) return
     const message = { mes, way, at: Date.now() }
@@ -88,7 +96,7 @@ export abstract class ScreenMessages {
     })
   }
 
-  /** Makes the screen that replaces this one show the last refusal, if the user can't have read it yet. */
+  /** Makes the screen that replaces this one show the last server error, if the user can't have read it yet. */
   protected handOverError(next: ScreenMessages): void {
     if (this.lastRefusal && Date.now() - this.lastRefusal.at < UNREAD) next.showLater(this.lastRefusal)
   }
@@ -113,9 +121,9 @@ export abstract class ScreenMessages {
   }
 
   /**
-   * Returns whether the request of a tap succeeded, and otherwise shows the error to the user. Every tap that sends a
-   * request checks its response with this. `show` displays the error elsewhere than in the banner; `textIfLost` is the
-   * text for a missing response.
+   * Returns whether a request succeeded, and otherwise shows the error to the user. Every tap that sends a request
+   * checks the response with this function. `show` can display the error elsewhere than in the banner; `textIfLost` is
+   * the error text if no response came.
    */
   checkSuccess<A extends ApiResponse>(
     response: A | undefined,

@@ -8,7 +8,7 @@ export interface PastSearch {
 
 const keyOf = (kind: string) => `search_history_${kind}`
 
-/** Returns the stored searches of one kind, newest first. If the stored data are invalid, returns `known`. */
+/** Returns the stored searches of a kind such as "ic", newest first, or `known` if the stored data are invalid. */
 export function readHistory(kind: string, known: PastSearch[] = []): PastSearch[] {
   try {
     const list = JSON.parse(storage.get(keyOf(kind)) || '[]')
@@ -20,6 +20,6 @@ export function readHistory(kind: string, known: PastSearch[] = []): PastSearch[
 
 export const writeHistory = (kind: string, list: PastSearch[]): void => storage.set(keyOf(kind), JSON.stringify(list))
 
-/** Returns the list with `t` at the front and without its older entry, cut to `most` entries. */
+/** Returns the list with `t` at the front, without an older entry for the same text, and cut to `most` entries. */
 export const addToHistory = (list: PastSearch[], t: string, most = 10): PastSearch[] =>
   [{ t, d_show: false }, ...list.filter((entry) => entry.t !== t)].slice(0, most)
