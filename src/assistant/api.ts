@@ -42,7 +42,7 @@ export async function askBeanPlans(type: BeanPlan['type']): Promise<ApiResponse<
   const response = normalizeList(await aiServer.get<BeanPlan[]>('/payment/set/meals'))
   return response && { ...response, data: response.data?.filter((plan) => Number(plan.type) === type) }
 }
-/** Converts `type` and `taxState` to numbers. The service may send text, and comparisons with `===` would then fail. */
+/** Converts `type` and `taxState` to numbers. The service may send them as strings, for which `type === 1` is false. */
 const withNumericCodes = (entry: BeanEntry): BeanEntry => ({
   ...entry,
   type: Number(entry.type),
@@ -70,15 +70,15 @@ export const askDocument = async (url: string): Promise<ApiResponse<string> | un
   return data === undefined ? undefined : { res: 's', data: data || undefined }
 }
 
-/** Returns the corrections that the user has sent for a document, or for one of its attachments (`paragraph_id`). */
+/** Returns the user's corrections of a document, or of one of its attachments, which the service calls paragraphs. */
 export async function askCorrections(file_id = '', paragraph_id = ''): Promise<ApiResponse<Correction[]> | undefined> {
   const query = { file_id, paragraph_id }
   const response = await aiServer.get<{ data?: Correction[] }>('/agent/get/document/annotation', query)
   return response && { ...response, data: response.res === 's' ? onlyObjects(response.data?.data) : undefined }
 }
 /**
- * Sends a correction to a document. `earlier` lists the previous corrections: if the response is lost, the app looks
- * for a correction that isn't among them.
+ * Sends the user's correction of a document. If the response is lost, the app loads the corrections again. If one
+ * has the same text and isn't in `earlier` (the list from before the request), the request has succeeded.
  */
 export const addCorrection = (correction: NewCorrection, earlier: Correction[] | null | undefined) =>
   verifyAddedIfLost(aiServer.post('/agent/document/annotation', { ...correction }), {

@@ -5,7 +5,7 @@ export interface BeanPlan {
   id: string
   type: number
   balance: number
-  /** The price in 1/1,000 yuan. All records in this file use this unit. */
+  /** The price in 1/1,000 yuan. `money` has this unit in all records of this file. */
   money?: number
 }
 
@@ -23,7 +23,7 @@ export interface BeanEntry {
 
 export interface BeanInvoice {
   companyName: string
-  /** 1: issued to a company, 2: issued to a person. */
+  /** 1: the invoice is issued to a company, 2: to a person. */
   type: number
   taxNo: string
   money?: number
@@ -34,7 +34,7 @@ export interface BeanInvoice {
 
 /** Returns an empty request for an invoice. The service expects all fields, even those that the form doesn't have. */
 export const newInvoice = (balanceLogId: string) => ({
-  /** The id of the top-up's entry in the bean log. */
+  /** Id of the purchase that the invoice is for, from the log of bought and used beans. */
   balanceLogId,
   type: 1,
   companyName: '',
@@ -56,5 +56,5 @@ export type NewInvoice = ReturnType<typeof newInvoice>
 /** Converts an amount from the AI service (1/1,000 yuan) to yuan. */
 export const milliToYuan = (money?: number): number => $counter.numToFixed(money, 1_000, 2)
 
-/** Returns how many questions this many beans pay for, at the standard price. Some agents may have other prices. */
+/** Returns how many questions this many beans pay for, at 8 beans each. Some agents may have other prices. */
 export const beansToQuestions = (balance: number): number => Math.floor(balance / 8)

@@ -10,8 +10,8 @@ import type { User } from '../../shell/store'
 import { askAiUser } from '../api'
 
 /**
- * Returns whether a request succeeded; if not, shows the user why. Does the same as `screen.checkSuccess` in the
- * assistant tab, for functions outside of components, which have no `screen`.
+ * Returns whether a request succeeded. If it didn't, shows the user why. This is the `screen.checkSuccess` of the
+ * assistant tab, for functions that have no `screen`, because they don't belong to a component.
  */
 export const checkSuccess = <A extends ApiResponse>(
   response: A | undefined,
@@ -34,7 +34,8 @@ export async function askCurrentAiUser(): Promise<OrNotKnown<User | null>> {
 export async function askAiUserOrSignIn(): Promise<OrNotKnown<User | null>> {
   const from = screens.top()
   const user = await retryAfterRenewal(askCurrentAiUser, (user) => user === null)
-  // The user has gone to another screen. `null` replaces NOT_KNOWN, for which the caller would show an error there.
+  // The user has gone to another screen, where an error message would be out of place. So the result is `null` instead
+  // of NOT_KNOWN, for which the callers show an error.
   if (screens.top() !== from) return user === NOT_KNOWN ? null : user
   if (user === null) openScreen('/pages/personal/login')
   return user

@@ -25,7 +25,7 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   const isWanted = () => loops.get(toRaw(conversation)) === loop && isInHistory(conversation)
 
   run.loading = true
-  run.status = undefined // until the final record is loaded
+  run.status = undefined // the final record of the answer will contain the new status
   conversation.status = 'stream'
   const answer = createPacedWriter(run)
   let state = await poll(conversation, answer.add)
@@ -37,8 +37,8 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   if (!isWanted()) return
 
   if (state !== 'FINISH') {
-    // Polling failed, for example because a response was lost, but the answer may still be growing on the service.
-    // "running" makes the conversation reload when it is next opened.
+    // Polling failed, for example because of a lost response, but the service may still be writing the answer. With the
+    // status "running", the app loads the conversation again when the user next opens it.
     if (run.status === 'interrupted') markInterrupted(conversation, run)
     else conversation.status = 'running'
     return
@@ -46,21 +46,21 @@ export async function aiStream2(conversation: Conversation, run: Run): Promise<v
   run.loading = false
   await pause(1_000)
   if (isInHistory(conversation)) await getCurrentChatData(conversation, run)
-  // "success" shows the button for a new conversation below the answer. It is set last, because the final record adds
-  // content to the answer, which would push that button down.
+  // The status "success" shows the button for a new conversation below the answer. It is set last, because the final
+  // record adds content to the answer, which would push that button down.
   if (conversation.status === 'stream' && run === conversation.list.at(-1)) conversation.status = 'success'
 }
 
-/** Ends a run that the user has stopped, if the service hasn't reported its end. */
+/** Marks an answer as stopped by the user. Needed if the service doesn't report the end of the answer. */
 export function markInterrupted(conversation: Conversation, run: Run): void {
   run.loading = false
   conversation.status = 'interrupted'
 }
 
-/** Returns whether this very object is still in the history list. Reloading the list replaces all its objects. */
+/** Returns whether this object is still in the history list. Reloading the list creates new objects for all entries. */
 export const isInHistory = (conversation: Conversation) => chat.historyDialogueData.includes(conversation)
 
-/** Loads the new pieces of the answer. Returns its state, such as "WAIT"; undefined if the request fails. */
+/** Loads the new pieces of the answer. Returns the answer's state, such as "WAIT"; undefined if the request fails. */
 async function poll({ id }: Conversation, add: (pieces: AnswerEvent[]) => void): Promise<string | undefined> {
   const response = await takeNewEvents(id)
   if (response?.res !== 's') return undefined
@@ -77,7 +77,7 @@ function readPiece(text: string): AnswerEvent[] {
   }
 }
 
-/** Returns a writer that adds pieces to a run at an even pace, although they arrive in bursts. */
+/** Returns a writer that adds the pieces of an answer to `run` at an even pace, although they arrive in bursts. */
 function createPacedWriter(run: Run) {
   const queue: AnswerEvent[] = []
   let flow: Promise<void> | undefined
@@ -102,12 +102,12 @@ function createPacedWriter(run: Run) {
   }
 }
 
-/** Loads the final record of a run whose answer has ended. */
+/** Loads the final record of an answer that has ended. Only this record has the references, products and status. */
 async function getCurrentChatData(conversation: Conversation, run: Run): Promise<void> {
   if (!run.run_id) return
   const final = (await askRun(conversation.id, run.run_id))?.data
   if (!final) {
-    // "running" makes the conversation reload when it is next opened.
+    // The status "running" makes the app load the conversation again when it is next opened.
     if (run === conversation.list.at(-1)) conversation.status = 'running'
     const isOnScreen = conversation === currentConversation.value && screens.top()?.route.path === TABS.assistant
     return isOnScreen ? toast('获取对话数据失败！') : undefined

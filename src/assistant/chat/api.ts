@@ -6,7 +6,7 @@ import type { Agent, Conversation, Run, RunStatus, ServerRun, Suggestion } from 
 
 // Requests for conversations. Functions named `ask…` only read; all others change something on the servers.
 
-/** Unwraps a response whose `data` is a second response. Its `code` is 200 for a success; others are refusals. */
+/** Unwraps a response whose `data` is a second response. There, `code` 200 means success; other codes are refusals. */
 async function unwrap<T>(request: Promise<ApiResponse<{ code?: number; msg?: string; data?: T }> | undefined>) {
   const response = await request
   const { code, msg, data } = response?.data ?? {}
@@ -69,7 +69,7 @@ export const deleteConversation = (session_id: string) =>
     async () => (await askConversationRecord(session_id)) === null,
   )
 
-/** Lets others read these questions and answers. `data` of the response is the id for the share link. */
+/** Creates a link with which others can read these questions and answers. `data` of the response is the link's id. */
 export const shareRuns = (session_id: string, which: { chat_run_ids: string[]; is_current_all?: true }) =>
   aiServer.post<string>('/agent/share', { session_id, ...which })
 
@@ -77,16 +77,16 @@ export const shareRuns = (session_id: string, which: { chat_run_ids: string[]; i
 
 interface NewQuestion {
   messages: string
-  /** The `id` of the agent that shall answer. */
+  /** The id of the agent that the user has chosen (`Agent.id`). */
   model: string | undefined
   files: { id: string }[]
   reference_thread_ids: string[]
   reasoning_effort: string
 }
 /**
- * Sends a question, which costs beans. After a lost response, the app looks for the question on the service before it
- * sends the question again. If the question is found, `data` is the id of its conversation. This isn't the given
- * conversation if the user has repeated the question in a new one, for example after an app restart.
+ * Sends a question, which costs beans. If an earlier try got no response, the app first checks whether the service has
+ * received it. If so, nothing is sent, and `data` is the id of the conversation with the earlier try. That may be
+ * another conversation than the given one, for example after an app restart.
  */
 export const sendQuestion = (
   { id: session_id, list }: Pick<Conversation, 'id' | 'list'>,
@@ -112,7 +112,7 @@ export const sendQuestion = (
  * "SUCCESS" (new events), "WAIT" (none yet), "FINISH" (the answer has ended) or "NODATA" (no answer is running).
  */
 export const takeNewEvents = (session_id: string) => aiServer.get<string[]>(uri`/agent/app/${session_id}`)
-/** Makes the service deliver the events of a running answer to `takeNewEvents` again, for a client that missed them. */
+/** Reconnects to a running answer: `takeNewEvents` then returns all events that `askRuns` hasn't returned yet. */
 export const replayRun = (session_id: string, run_id: string) =>
   aiServer.post(uri`/agent/cache/app/${session_id}/${run_id}`)
 
@@ -126,14 +126,14 @@ export const stopRun = (session_id: string, run_id: string) =>
     aiServer.post(uri`/agent/cancel/${session_id}/${run_id}`),
     checkRun(session_id, run_id, ({ status }) => status === 'interrupted'),
   )
-/** Answers a run's clarifying questions, so that it continues. `answer`: the answers as JSON, or "reject" to skip. */
+/** Sends the user's answers to clarifying questions: `ClarifyingAnswers` as JSON, or "reject" to skip the questions. */
 export const resumeRun = (thread_id: string, { run_id = '', agent_config_id }: Run, answer: string) =>
   verifyIfLost(
     aiServer.post('/agent/resume/app', { thread_id, run_id, agent_config_id, answer }),
     checkRun(thread_id, run_id, ({ status }) => status !== 'waiting_for_input'),
   )
 
-/** Likes (0) or dislikes (1) an answer. The service expects a like as text, and a dislike as a number. */
+/** Likes (0) or dislikes (1) an answer. The service expects the text "0" for a like, but the number 1 for a dislike. */
 export const voteRun = (
   session_id: string,
   chat_run_id: string,
@@ -161,7 +161,7 @@ export async function askSuppliers(codes: string[]): Promise<Suggestion['supplie
 
 // ---- Files ----
 
-/** Returns the path of a file on the AI service. The service expects the file's address (`url`) without encoding. */
+/** Returns the path of a file on the AI service. The service expects the file's address (`url`) without URL encoding. */
 export const aiFilePath = (url: string): string => uri`/aifile/file?fileUrl=${{ asIs: url }}`
 export const aiFileUrl = (url: string): string => ai + aiFilePath(url)
 

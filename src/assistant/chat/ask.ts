@@ -116,8 +116,8 @@ async function _aiAsk(question: Question): Promise<void> {
 const CONFIRM_RESEND = '上次提问的结果未知，可能已经扣除Kalvo豆。是否重新提问？'
 
 /**
- * Called when the user repeats a question whose first try had reached the service after all. Removes the repeated
- * question, which wasn't sent, and opens the answer to the first one. `id` is the conversation with that answer.
+ * Called when the user repeats a question after a lost response, but the service had received the first try. The second
+ * one wasn't sent, so it is removed from the screen. Then the conversation with the first try (`id`) opens.
  */
 async function openEarlierAnswer(id: string, conversation: Conversation, run: Run): Promise<void> {
   conversation.list = conversation.list.filter((one) => one !== run)
@@ -142,7 +142,7 @@ export function moveToTopOfHistory(conversation: Conversation): void {
   chat.historyDialogueData = [conversation, ...others]
 }
 
-/** Asks the service to stop the answer on screen. The polling loop (`answer_polling.ts`) then ends the run as usual. */
+/** Asks the service to stop the answer on screen. The polling loop (`answer_polling.ts`) then receives its end. */
 export async function cancelChat(): Promise<void> {
   const [conversation, run] = [currentConversation.value, lastRun.value]
   if (!conversation || !run) return
@@ -152,12 +152,12 @@ export async function cancelChat(): Promise<void> {
   if (!checkSuccess(response) || !response.data) return
   toast('对话已停止')
   run.status = 'interrupted'
-  // Usually the polling loop ends the run at its next response. On a bad connection that response can take a minute, so
-  // this timer ends the run after 3 seconds, or at once if no loop is polling.
+  // Usually the next response to the polling loop reports the end of the answer. On a bad connection that can take a
+  // minute, so this timer marks the answer as stopped after 3 seconds, or at once if no loop is polling.
   setTimeout(() => run.loading && markInterrupted(conversation, run), conversation.status === 'stream' ? 3_000 : 0)
 }
 
-/** Waits for the run's id, which arrives with the first event. Returns undefined if the answer ends without one. */
+/** Waits for the answer's id, which comes with its first piece. Returns undefined if the answer ends without an id. */
 async function waitForRunId(run: Run, conversation: Conversation): Promise<string | undefined> {
   const isSettled = () => !!run.run_id || !run.loading || conversation.status !== 'stream'
   if (!isSettled()) await new Promise((done) => watch(isSettled, done, { once: true }))

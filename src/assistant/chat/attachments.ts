@@ -36,7 +36,7 @@ async function handleSingleImage(file: File): Promise<boolean> {
   return !!record
 }
 
-/** Returns the id of the conversation to upload pictures to. For the first question, creates the conversation now. */
+/** Returns the id of the conversation that gets the pictures. Creates it if the user hasn't asked a question yet. */
 async function getUploadSession(): Promise<string> {
   chat.sessionId = chat.currentChatId || chat.sessionId || (await createNewSession()) || ''
   return chat.sessionId

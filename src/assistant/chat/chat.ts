@@ -3,7 +3,7 @@ import { computed, markRaw, reactive, ref } from 'vue'
 import type { User } from '../../shell/store'
 import type { Agent, Attachment, ClarifyingQuestion, Conversation, Quote } from './records'
 
-/** Thinking modes: how long the assistant thinks about a question. `value` is sent with each question. */
+/** Thinking modes: how long the assistant thinks about a question. The chosen `value` is sent with the question. */
 export const modeList = [
   { label: '关闭', value: 'none', description: '不启用思考，快速输出答案', icon: markRaw(CircleOff) },
   { label: '快速', value: 'low', description: '优先响应速度，适合简单任务与快速问答', icon: markRaw(Zap) },
@@ -69,7 +69,7 @@ export const maskPhone = computed(() => {
   return phone.length === 11 ? phone.replace(/^(...).{4}/, '$1****') : phone
 })
 
-/** The clarifying questions on screen that the user hasn't answered yet; undefined if there are none. */
+/** Questions that the assistant asks back and that the user hasn't answered yet; undefined if there are none. */
 export const planList = computed((): ClarifyingQuestion[] | undefined => {
   const run = currentConversation.value?.is_share ? undefined : lastRun.value
   return run?.status === 'waiting_for_input' && !run.loading ? run.planList : undefined

@@ -10,7 +10,7 @@ import { onlyObjects } from './normalize'
 import type { ClarifyingQuestion, Conversation, Quote, Run } from './records'
 import { startNextAnswerPart, toRun } from './run'
 
-/** Converts an entry of the service's list into a conversation whose questions aren't loaded yet. */
+/** Converts an entry of the service's list of conversations. Its questions are loaded when the user opens it. */
 export const toUnopenedConversation = ({ id, title, status }: ConversationRecord): Conversation => ({
   id,
   title: title || '未命名对话',
@@ -54,7 +54,7 @@ async function getChatDetailData(conversation: Conversation): Promise<void> {
   if (openNumber !== openCount || !isInHistory(conversation)) return
   if (!Array.isArray(runs)) {
     toast('获取对话详情失败！')
-    if (conversation.list.length) show(conversation) // shows what was loaded when it was last open
+    if (conversation.list.length) show(conversation) // shows the questions that an earlier request has loaded
     return
   }
   const list = onlyObjects(runs).map((run) => toRun(run))
@@ -77,7 +77,10 @@ async function getCacheStreamApp(conversation: Conversation, run: Run): Promise<
   else conversation.status = 'running'
 }
 
-/** Answers a run's clarifying questions, so that it continues. `answer`: the answers as JSON, or "reject" to skip. */
+/**
+ * Sends the user's answers to clarifying questions, and then receives the rest of the assistant's answer. `answer` is
+ * `ClarifyingAnswers` as JSON, or "reject" if the user skips the questions.
+ */
 export async function resumeApp(
   conversation: Conversation,
   run: Run,
@@ -90,7 +93,8 @@ export async function resumeApp(
   run.status = 'running'
   run.loading = chat.autoScroll = true
   startNextAnswerPart(run)
-  // Even after a refusal, polling finds out the real state of the run. Only a lost response counts as a failure.
+  // Even if the service has refused the request, polling finds out the real state of the answer. Only if no response
+  // came, the code below shows the clarifying questions again.
   if (await resumeRun(conversation.id, run, answer)) return aiStream2(conversation, run)
   if (call) Object.assign(call, { answer: undefined, questions: undefined })
   run.status = conversation.status = 'waiting_for_input'

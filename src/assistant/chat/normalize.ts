@@ -2,8 +2,8 @@ import { listOf } from '../../shell/server'
 import type { AnswerEvent, ClarifyingQuestion, MergedEvent, Reference, ServerRun, ToolCall } from './records'
 
 /**
- * These functions give each field the type that it should have, or drop the field. The service's data comes from a
- * language model and its tools and can contain anything, and one bad field must not break the whole answer.
+ * The functions in this file give each field of an answer the type that it should have, or drop the field. Answers come
+ * from a language model and its tools and can contain anything, and one bad field must not break the whole answer.
  */
 export const onlyObjects = <T>(list: T[] | null | undefined): T[] => listOf(list).filter(isRecord)
 export const textsOf = (list: string[] | null | undefined): string[] => listOf(list).map(textOf).filter(Boolean)
@@ -12,7 +12,7 @@ export const textOf = (given: unknown): string =>
 
 const isRecord = (given: unknown) => !!given && typeof given === 'object' && !Array.isArray(given)
 
-/** Returns a copy of an event with all fields that rendering needs. Later pieces are merged into the copy. */
+/** Returns a copy of an event with all fields for rendering. Later events with the same id are merged into the copy. */
 export function normalizeEvent(event: AnswerEvent): MergedEvent {
   const metadata = onlyObjects([event.metadata])[0] ?? {}
   return {
@@ -44,7 +44,7 @@ export const normalizeReference = (document: Reference): Reference => ({
   })),
 })
 
-/** Returns the clarifying questions that a run waits for. The earlier `interrupts` have already been answered. */
+/** Returns the latest clarifying questions. The user has already answered those in earlier entries of `interrupts`. */
 export function clarifyingQuestionsOf({ metadata }: ServerRun): ClarifyingQuestion[] {
   const { questions } = onlyObjects(metadata?.clarification?.interrupts).at(-1) ?? {}
   return onlyObjects(questions).map((question) => ({

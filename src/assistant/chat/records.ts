@@ -1,6 +1,6 @@
 /**
- * Records of the AI service, with the service's field names, and the fields that the client adds. Fields that the
- * service may leave out are optional; `run.ts` fills in defaults when it turns a `ServerRun` into a `Run`.
+ * Types for the assistant's data, as the AI service sends them (`ServerRun`) and as the screens need them (`Run`). The
+ * service may leave out the optional fields; `run.ts` fills in defaults.
  */
 
 import { lastingStorage } from '../../common/screen_storage'
@@ -35,38 +35,38 @@ export interface ServerRun {
   documents?: Reference[]
   products?: Product[]
   metadata?: { agent_config_id?: string; clarification?: { interrupts?: { questions?: ClarifyingQuestion[] }[] } }
-  /** -1: no vote, 0: liked, 1: disliked. Can be a number or text. */
+  /** The user's vote on the answer. -1: none, 0: liked, 1: disliked. */
   vote_status?: number | string
 }
 
 /** A run (one question and its answer) as the screen shows it. */
 export interface Run {
-  /** The service's id of the run. A new run gets its id from the first answer event that carries one. */
+  /** The service's id for this question and its answer. A new question gets it with the first piece of the answer. */
   run_id?: string
-  /** Undefined while the answer arrives; set from the final record, which is loaded when the run has ended. */
+  /** Undefined while the answer arrives. Then the app loads its final record, which contains the status. */
   status?: RunStatus
   agent_id?: string
-  /** The service expects this id together with the answers to clarifying questions. */
+  /** Comes from the service, which needs this id back together with the user's answers to clarifying questions. */
   agent_config_id?: string
-  /** The clarifying questions that the user must answer before the run continues. */
+  /** Questions that the assistant asks back. It continues its answer when the user has answered or skipped them. */
   planList: ClarifyingQuestion[]
   problem_text: string
   /** The answer's text, as the copy button copies it. */
   content: string
-  /** Why the run failed or the question was refused: markdown, shown below the answer. */
+  /** Why the question was refused or the answer failed. This is markdown, shown below the answer. */
   error_content: string
   /** Whether more of the answer may still arrive. */
   loading: boolean
   messageList: Message[]
-  /** The events since the answer was last continued or reconnected, merged into one event per id. */
+  /** The events that arrived since the last clarifying questions or reconnection, merged into one event per id. */
   dataList: MergedEvent[]
-  /** The messages from before the answer was last continued (after clarifying questions) or reconnected. */
+  /** The messages that arrived before the last clarifying questions or reconnection. They are shown first. */
   oldData?: Message[]
-  /** Whether the working steps (reasoning, tool cards, texts beside tool calls) are folded away. */
+  /** Whether the assistant's working steps are hidden: reasoning, tool calls, and the texts that come with them. */
   hide_data: boolean
   /** Whether a long question is shown shortened. */
   isFold: boolean
-  /** Whether the user has selected this run for sharing. */
+  /** Whether the user has selected this question and its answer for sharing. */
   checked: boolean
   vote_status: number | string
   codeList: string[]
@@ -101,7 +101,7 @@ interface MessageMetadata {
   think_end?: boolean
 }
 
-/** A message of an answer, merged from its pieces. It is changed or replaced while the answer grows. */
+/** A part of an answer, merged from the events with the same id. It is changed or replaced while the answer grows. */
 export interface Message {
   id: string
   event_type: string
@@ -111,7 +111,7 @@ export interface Message {
   tool_calls: ToolCall[]
 }
 
-/** An answer event, merged from its pieces. Unlike a `Message`, it may be of a type that is never shown. */
+/** All events with the same id, merged into one. Unlike a `Message`, it may be of a type that is never shown. */
 export type MergedEvent = Message & Pick<AnswerEvent, 'run_id' | 'reasoning_content'> & { metadata: Result }
 
 export interface ToolCall {
@@ -147,7 +147,7 @@ interface Option {
   desc?: string
 }
 
-/** The user's answers, keyed by `question_id`: the value of an option, several values, or a typed text. */
+/** Answers to clarifying questions, keyed by `question_id`: the value of an option, several values, or a typed text. */
 export type ClarifyingAnswers = Record<string, string | string[] | { other: string }>
 
 /** A picture that is sent with a question. */
@@ -180,7 +180,7 @@ export interface Reference {
 export interface ReferenceAttachment {
   id: string
   type: 'image' | 'code' | 'table'
-  /** The URL of an image; the markdown text of code or a table. */
+  /** For an image, its URL; for code or a table, its text as markdown. */
   content: string
   analysis?: string
   start_pos?: number
@@ -216,9 +216,9 @@ export interface Suggestion {
 }
 
 export interface Agent {
-  /** Selects the agent when a question is sent (as `model`). */
+  /** The id that the app sends with a question, as `model`, so that this agent answers. */
   id: string
-  /** The agent's id in the runs that it has answered. */
+  /** Another id, with which the service marks this agent's answers (`Run.agent_id`). */
   agent_id: string
   name: string
   icon?: string

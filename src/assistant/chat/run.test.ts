@@ -95,7 +95,7 @@ const ended: ServerRun = {
   ],
 }
 
-test('a run loaded from the service has all its fields, and its working steps are folded', () => {
+test('a question loaded from the service has all its fields, and the working steps of its answer are folded', () => {
   expect(toRun(ended)).toMatchObject({
     problem_text: '替代料？',
     content: '有。',
@@ -113,7 +113,7 @@ test('a run loaded from the service has all its fields, and its working steps ar
   expect(toRun({ run_id: 'r2', status: 'waiting_for_input' })).toMatchObject({ hide_data: false, messageList: [] })
 })
 
-test('a continued run keeps its earlier messages until a complete final record replaces them', () => {
+test('an answer that continues keeps its earlier messages until a complete final record replaces them', () => {
   const run = toRun({ ...ended, status: 'running', last_ai_message: undefined, events: [text('a', '先确认。')] })
   startNextAnswerPart(run)
   getStreamDataApp(run, [text('b', '明白'), text('b', '了。')])

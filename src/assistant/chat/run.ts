@@ -25,7 +25,7 @@ const EXCLUDE_CATEGORIES = ['title', 'code', 'suggestions']
 export const isEventShown = ({ event_type = '', category = '' }: AnswerEvent) =>
   ALLOW_EVENT_TYPES.includes(event_type) && !EXCLUDE_CATEGORIES.includes(category)
 
-/** Returns the run of a new question: no answer yet, everything else at its default. */
+/** Returns the record of a new question, which has no answer yet. */
 export const newRun = (problem_text: string, agent_id?: string): Run => ({
   problem_text,
   agent_id,
@@ -47,7 +47,7 @@ export const newRun = (problem_text: string, agent_id?: string): Run => ({
   quoteList: [],
 })
 
-/** Adds a piece of an answer to the run. Pieces with the same id are merged into one event. */
+/** Adds a newly arrived piece of the answer to `run`. Pieces with the same id are merged into one event. */
 function mergeStreamData(run: Run, piece: AnswerEvent): void {
   if (!piece.id) return
   if (piece.content && isEventShown(piece)) run.content += piece.content
@@ -108,7 +108,7 @@ function parseArguments(args: string): ToolCall['params'] {
 const normalizedEvents = ({ events }: ServerRun): MergedEvent[] => onlyObjects(events).map(normalizeEvent)
 const toMessages = (events: MergedEvent[]): Message[] => convertToolResultToMessages(events).filter(isEventShown)
 
-/** Adds newly arrived pieces of the answer to a run, and updates its messages. */
+/** Adds newly arrived pieces of the answer to `run`, and updates the messages that the screen shows. */
 export function getStreamDataApp(run: Run, pieces: AnswerEvent[]): void {
   for (const piece of pieces) {
     if (piece.run_id) run.run_id = piece.run_id
@@ -117,7 +117,7 @@ export function getStreamDataApp(run: Run, pieces: AnswerEvent[]): void {
   run.messageList = [...(run.oldData ?? []), ...toMessages(run.dataList)]
 }
 
-/** Prepares a run for the next part of its answer, after clarifying questions or a reconnection. Keeps its messages. */
+/** Prepares `run` for the rest of its answer, after clarifying questions or a reconnection. The old messages stay. */
 export function startNextAnswerPart(run: Run): void {
   run.oldData = run.messageList
   run.dataList = []
@@ -128,7 +128,7 @@ const closeBoxes = (messages: Message[]): Message[] => {
   return messages
 }
 
-/** Returns the fields of a run that are copied from the service's record, when the run is loaded or its answer ends. */
+/** Returns the fields that a `Run` gets from the service's record, when it is loaded and when its answer has ended. */
 const serverFields = (run: ServerRun) => ({
   run_id: run.run_id,
   status: run.status,
@@ -145,7 +145,7 @@ const serverFields = (run: ServerRun) => ({
   quoteList: onlyObjects(run.kwargs?.thread_references).map((quote) => ({ ...quote, id: quote.thread_id })),
 })
 
-/** Converts a run from the service for display. In a shared conversation, the reason for a failure isn't shown. */
+/** Converts a question with its answer for display. In a shared conversation, the reason for a failure isn't shown. */
 export function toRun(run: ServerRun, shared = false): Run {
   const messageList = closeBoxes(toMessages(normalizedEvents(run)))
   return {

@@ -40,7 +40,7 @@ export async function copyLink(conversation: Conversation): Promise<void> {
   const runs = selectedRuns(conversation)
   if (!runs.length) return
   const chat_run_ids = runs.flatMap(({ run_id }) => run_id ?? [])
-  // Refused questions have no run id, so they can't be shared.
+  // The service gives no id to questions that it refuses, so they can't be shared.
   if (!chat_run_ids.length) toast('生成分享链接失败')
   else if (await createAndCopyLink(conversation.id, { chat_run_ids })) cancelShare(conversation)
 }

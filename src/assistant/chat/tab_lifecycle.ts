@@ -30,7 +30,7 @@ async function getAgents(): Promise<void> {
 export async function onLoad(shareId: string | null): Promise<void> {
   if (shareId) void getShareData(shareId)
   if ((await askCurrentAiUser()) !== null) return
-  // Perhaps the session has only expired. The user is asked to sign in only if it can't be renewed.
+  // Perhaps the session has only expired. Then it is renewed, and the user needn't sign in.
   if (store.head.userkey && (await renewSession()) && (await askCurrentAiUser()) !== null) {
     void getUserData()
     return getHistoryDialogueList()
@@ -48,20 +48,20 @@ watch(
   () => currentConversation.value?.status,
   (status, before) => {
     if (before !== 'stream' || status !== 'running' || Date.now() > returnedAt + 5_000) return
-    returnedAt = 0 // only one automatic try, for the phone may still be offline
+    returnedAt = 0 // reconnects only once, because the phone may still be offline
     void itemClick(currentConversation.value!)
   },
 )
 
-/** Runs whenever the tab becomes visible. If the user has changed, it removes the data of the former user. */
+/** Runs whenever the tab becomes visible. After a sign-in or sign-out, replaces the data of the former user. */
 export function onShow(): void {
   returnedAt = currentConversation.value?.status === 'stream' ? Date.now() : 0
   if (!chat.apiList.length) void getAgents()
-  const now = storage.get('Cookie') && storage.get('userId') // signing out deletes the session, but not the id
+  const now = storage.get('Cookie') && storage.get('userId') // signing out deletes only `Cookie`, the session
   if (now !== userId) {
     leaveConversation()
     Object.assign(chat, { historyDialogueData: [], userInfo: undefined, balance: undefined, freeTimes: 0 })
-    if (userId) chat.iptValue = '' // kept if nobody was signed in before: the user signs in to send this question
+    if (userId) chat.iptValue = '' // without a former user, the text stays: the user has signed in to send it
     userId = now
     if (!now) return
     if (chat.popup === 'signIn') chat.popup = ''

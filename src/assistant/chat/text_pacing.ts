@@ -13,7 +13,10 @@ const visibleTextOf = (piece: AnswerEvent) =>
   (isEventShown(piece) && (piece.content || piece.metadata?.reasoning_content)) || ''
 const sizeOf = (piece: AnswerEvent) => visibleTextOf(piece).length || 1
 
-/** Removes and returns the pieces that are due `ms` after the last call. The rest of a long piece stays queued. */
+/**
+ * Removes the pieces that are to be shown now from the queue, and returns them. `ms` is the time since the last call. A
+ * long piece is split, and its rest stays in the queue.
+ */
 export function takeDuePieces(queue: AnswerEvent[], ms: number): AnswerEvent[] {
   const waiting = queue.reduce((sum, piece) => sum + sizeOf(piece), 0)
   let left = Math.max(MIN_LENGTH, Math.ceil((waiting * ms) / LAG_MS))
@@ -31,7 +34,7 @@ export function takeDuePieces(queue: AnswerEvent[], ms: number): AnswerEvent[] {
 /** Splits a piece if its text is longer than `maxLength`. The second part gets all other data, such as tool calls. */
 function splitPiece(piece: AnswerEvent, maxLength: number): [AnswerEvent, AnswerEvent?] {
   const text = visibleTextOf(piece)
-  // An emoji is a pair of code units, which must stay together.
+  // Many emoji consist of two code units, which must not be separated.
   const at = /[\ud800-\udbff]/.test(text[maxLength - 1] ?? '') ? maxLength + 1 : maxLength
   if (text.length <= at) return [piece]
 

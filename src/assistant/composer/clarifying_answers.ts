@@ -3,7 +3,7 @@ import type { ClarifyingAnswers, ClarifyingQuestion } from '../chat/records'
 
 type Answer = ClarifyingAnswers[string]
 
-/** Returns an empty draft: the index of the question on screen, the typed texts, and the answers so far. */
+/** Returns an empty draft of the answers: the index of the question on screen, the typed texts, the answers so far. */
 const newDraft = () => reactive({ planIndex: 0, iptList: [] as string[], selectedPlan: {} as ClarifyingAnswers })
 const drafts = new WeakMap<ClarifyingQuestion[], ReturnType<typeof newDraft>>()
 

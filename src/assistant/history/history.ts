@@ -65,13 +65,14 @@ export function onRefresh(): void {
   void getHistoryDialogueList(true)
 }
 
-/** Loads the data of the history drawer. Returns false if the drawer must stay closed, because no user was loaded. */
+/** Loads the data of the history drawer. Returns false if the drawer can't open, because there is no signed-in user. */
 export async function getUserInfo(): Promise<boolean> {
   const user = await askAiUserOrSignIn()
   if (user === NOT_KNOWN) void showAlert('服务繁忙，请稍后重试！', '')
   if (user === NOT_KNOWN || !user) return false
   chat.userInfo = user
-  // The first page can be missing from a list that isn't empty: loading it failed, and then the user asked a question.
+  // If loading the first page has failed, it is loaded now. The list may have entries even then: conversations that the
+  // user has started since.
   const none = !chat.historyDialogueData.length
   if (none || !paging.current_page) void getHistoryDialogueList(none)
   return true

@@ -25,7 +25,7 @@ export function drawChart(element: HTMLElement): () => void {
     chart.setOption(optionsOf(JSON.parse(source)))
   } catch {
     chart.dispose()
-    element.textContent = '图表无法显示' // perhaps only because its options haven't fully arrived
+    element.textContent = '图表无法显示' // while the answer arrives, the options are incomplete
     element.classList.add('broken')
     return () => {}
   }

@@ -32,7 +32,7 @@ test('allowed options are kept within limits, and options that load a URL are re
   ])
 })
 
-test('the interval of an axis is kept if its marks are far enough apart', () => {
+test('the interval of an axis is kept if the tick marks are far enough apart', () => {
   const axis = { min: 0, max: 25, interval: 5 }
   expect(
     sanitizeChartOptions({ yAxis: [axis, { interval: 50 }], series: [{ type: 'bar', data: [250] }] }).yAxis,

@@ -39,7 +39,8 @@ const truncate = (text: string) => (text.length > MAX.letters ? `${text.slice(0,
 
 function sanitize(given: unknown, key: string): unknown {
   if (typeof given === 'string') return TEXT_KEYS.has(key) ? truncate(given) : STYLE.test(given) ? given : undefined
-  // Text was handled above. Any other type is dropped: a line type can be a list of tiny dashes that freeze the phone.
+  // Options such as `type` and `borderType` must be text, which was handled above. Other values are removed: a list of
+  // tiny dash lengths, for example, would freeze the phone while it draws the line.
   if (/type$/i.test(key)) return undefined
   if (typeof given === 'number') {
     if (DATA_KEYS.has(key)) return Number.isFinite(given) ? given : undefined
@@ -76,7 +77,7 @@ export function sanitizeChartOptions({ title, xAxis, yAxis, series }: RawChartOp
   for (const axis of axes.flat()) {
     const reach = largest([allData, axis.min, axis.max])
     if (axis.type === 'time' && reach > MAX.time) throw new Error('No time')
-    // Removes a very short interval, with which the axis would have millions of tick marks.
+    // Removes `interval`, the distance between tick marks, if it is so small that there could be millions of them.
     const span = Number(axis.max ?? NaN) - Number(axis.min ?? NaN) || reach
     if (!(Number(axis.interval) > span / 100)) delete axis.interval
   }

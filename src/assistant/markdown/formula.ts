@@ -27,7 +27,7 @@ export function drawFormula(element: HTMLElement): void {
     katex.render(source, formula, { displayMode, throwOnError: false, output: 'html', ...KATEX_LIMITS })
     if (depthOf(formula) > MAX_DEPTH) return
   } catch {
-    return // nested so deeply that the library itself fails
+    return // the formula is nested so deeply that KaTeX itself fails
   }
   element.replaceChildren(...formula.childNodes)
   // An inline formula wraps only between its parts. If one part is wider than the line, it gets a line of its own.

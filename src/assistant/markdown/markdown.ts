@@ -31,8 +31,8 @@ md.inline.State = class extends md.inline.State {
 const unclosedRanges = new WeakMap<object, Record<string, [from: number, to: number]>>()
 
 /**
- * Searches for the closing mark with `find` and returns its result `at`, or -1 if there is no closing mark. Skips the
- * search if an earlier one has already failed in this range. `end` is where the search ended.
+ * Returns the position of a closing mark, or -1 if there is none. `find` does the search. Its result is the position
+ * (`at`) and the end of the searched range (`end`). A range without the mark isn't searched again.
  */
 function findClosing(state: object, mark: string, from: number, find: () => { at: number; end: number }): number {
   const known = unclosedRanges.get(state) ?? {}
@@ -80,7 +80,7 @@ function formula(state: StateInline, silent: boolean): boolean {
 }
 md.inline.ruler.before('escape', 'formula', formula)
 
-/** Parses a formula that spans several lines. Without this rule, its line "- 2", for example, would become a list. */
+/** Parses a formula that spans several lines. Otherwise, a line such as "- 2" in it would become a list item. */
 function blockFormula(state: StateBlock, start: number, end: number, silent: boolean): boolean {
   const textOf = (line: number) => state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line]).trim()
   const open = textOf(start).slice(0, 2)
@@ -108,7 +108,7 @@ md.block.ruler.before('fence', 'formula', blockFormula, { alt: ['paragraph', 're
 export function parseMarkdown(text: string): Block[] {
   const lines = text.split('\n')
   const env = {}
-  // Each list item becomes a block of its own, because lists can be long. `item.number` continues the numbering.
+  // Each list item becomes a block of its own, because lists can be long. `item.number` is its number in the list.
   const tokens = md.parse(text, env).filter(({ level, type }) => level > 0 || !type.includes('_list_'))
   const isItem = ({ level, type }: Token) => level === 1 && type === 'list_item_open'
   const starts = tokens.flatMap((token, at) => ((token.level === 0 && token.nesting >= 0) || isItem(token) ? [at] : []))
@@ -123,8 +123,8 @@ export function parseMarkdown(text: string): Block[] {
 }
 
 /**
- * Parses a growing text again. `blocks` is the previous result. All blocks except the last two are reused, because the
- * unfinished last line can still change the block above it.
+ * Parses a text that has grown since the last call. `blocks` is the result of that call. Only the last two blocks are
+ * parsed again: the last line was unfinished, and can still change the block above it.
  */
 export function continueMarkdown(blocks: Block[], text: string): Block[] {
   const settled = blocks.slice(0, -2)
@@ -161,8 +161,8 @@ function repairEnd(text: string): string {
 function withoutUnfinishedLink(line: string): string {
   const citation = line.lastIndexOf('[')
   if (/^\[(c|ci|cit[^\]]*)?$/.test(line.slice(citation))) line = line.slice(0, citation)
-  // Finds the "[" that opens the last link. Link text contains no "]", so the search starts after the last "]". If that
-  // one closes the text of the link, the search starts after the "]" before it.
+  // Finds the "[" of an unfinished link, such as "[text" or "[text](http". Link text contains no "]", so this is the
+  // first "[" after the last "]" that isn't part of the link.
   const close = line.lastIndexOf(']')
   const isTextClosed = close > 0 && /^(\([^)]*)?$/.test(line.slice(close + 1))
   const open = line.indexOf('[', (isTextClosed ? line.lastIndexOf(']', close - 1) : close) + 1)

@@ -5,7 +5,7 @@ import { shrinkToFitHooks } from './shrink_to_fit'
 
 type Child = VNode | string
 
-// Formulas and charts need large libraries, which are loaded only when a text contains one.
+// Formulas and charts need large libraries, which are loaded only when a text contains a formula or a chart.
 const drawFormula = async ({ el }: VNode) => (await import('./formula')).drawFormula(el as HTMLElement)
 const charts = new WeakMap<object, () => void>()
 const drawChart = async ({ el }: VNode) => charts.set(el!, (await import('./chart')).drawChart(el as HTMLElement))

@@ -5,7 +5,8 @@ const MIN_SCALE = 0.78
 
 let watcher: ResizeObserver | undefined
 function createWatcher(): ResizeObserver {
-  // Formulas get wider when their fonts have loaded. The observer misses that: the element around them keeps its size.
+  // Formulas get wider when their fonts have loaded. The observer doesn't notice that, because it watches the element
+  // around the formula, whose size stays the same.
   document.fonts.addEventListener('loadingdone', () => document.querySelectorAll('[data-formula=block]').forEach(fit))
   return new ResizeObserver((entries) => entries.forEach(({ target }) => fit(target)))
 }
@@ -20,7 +21,7 @@ export function shrinkToFit(element: HTMLElement): void {
   element.addEventListener('scroll', () => fade(element), { passive: true })
 }
 
-/** `shrinkToFit` as hooks for an element that Vue renders. */
+/** Vue hooks that apply `shrinkToFit` to an element as long as it is mounted. */
 export const shrinkToFitHooks = {
   onVnodeMounted: ({ el }: VNode) => shrinkToFit(el as HTMLElement),
   onVnodeBeforeUnmount: ({ el }: VNode) => watcher?.unobserve(el as HTMLElement),

@@ -2,13 +2,13 @@ import { shallowReactive } from 'vue'
 import { chat } from '../chat/chat'
 import type { Run, Suggestion } from '../chat/records'
 
-/** The sheet that an answer has opened. `run` stays set after closing, so that the closing sheet keeps its content. */
+/** The sheet that the user has opened, and its answer (`run`). The answer is kept for the closing animation. */
 export const openedPopup = shallowReactive({
   popup: '' as '' | 'references' | 'products' | 'feedback' | 'suppliers',
   run: undefined as Run | undefined,
-  /** The conversation of `run`. When the user sends a dislike, another conversation may already be on screen. */
+  /** Id of the conversation with this answer. When the user sends feedback, another conversation may be on screen. */
   session_id: '',
-  /** Counts the openings. Used as a `key`, so that the product sheet starts with the first product each time. */
+  /** Counts how often a sheet was opened. Used as `key`, so that the product sheet starts with the first product. */
   turn: 0,
   /** The part numbers of the last answer, with their suppliers. */
   modelList: [] as Suggestion[],

@@ -12,7 +12,7 @@ export interface Correction {
 export interface NewCorrection {
   document_id?: string
   file_id?: string
-  /** The id of an attachment; empty for the document itself. */
+  /** The id of the attachment that is wrong (the service calls it a paragraph); empty for the document itself. */
   paragraph_id: string
   raw_content: string
   /** The passage that the correction refers to. */

@@ -46,7 +46,7 @@ export function useAutoScroll(list: Readonly<ShallowRef<HTMLElement | null>>) {
     },
     touchend: () => (isTouched = false),
     touchcancel: () => (isTouched = false),
-    // A mouse press whose target is the page itself is on its scroll bar.
+    // If the user presses the scroll bar with the mouse, the target of the event is the page itself.
     mousedown: ({ target }) => target === page && (scrolledAt = performance.now()),
   }
   const watcher = new ResizeObserver(follow)

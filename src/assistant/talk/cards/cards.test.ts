@@ -45,7 +45,10 @@ test.each([
   ],
   ['{"1":"","2":"gone","x":{}}', [['封装'], ['用途', ''], ['预算']]],
   ['{"1":5}', [['封装']]],
-])('the answers %s are listed with their questions', (answer, pairs) => {
-  const list = answerList({ answer, questions } as ToolCall)
-  expect(list.map(({ question, answers }) => [question, ...answers])).toEqual(pairs)
-})
+])(
+  'answers to clarifying questions are listed with their questions, unreadable ones are left out: %s',
+  (answer, pairs) => {
+    const list = answerList({ answer, questions } as ToolCall)
+    expect(list.map(({ question, answers }) => [question, ...answers])).toEqual(pairs)
+  },
+)
