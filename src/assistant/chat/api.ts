@@ -161,7 +161,7 @@ export async function askSuppliers(codes: string[]): Promise<Suggestion['supplie
 
 // ---- Files ----
 
-/** Returns the path of a file on the AI service. The service expects the file's address (`url`) without URL encoding. */
+/** Returns the path of a file on the AI service. The service expects `url` (the file's address) unencoded. */
 export const aiFilePath = (url: string): string => uri`/aifile/file?fileUrl=${{ asIs: url }}`
 export const aiFileUrl = (url: string): string => ai + aiFilePath(url)
 

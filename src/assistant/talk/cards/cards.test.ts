@@ -45,10 +45,7 @@ test.each([
   ],
   ['{"1":"","2":"gone","x":{}}', [['封装'], ['用途', ''], ['预算']]],
   ['{"1":5}', [['封装']]],
-])(
-  'answers to clarifying questions are listed with their questions, unreadable ones are left out: %s',
-  (answer, pairs) => {
-    const list = answerList({ answer, questions } as ToolCall)
-    expect(list.map(({ question, answers }) => [question, ...answers])).toEqual(pairs)
-  },
-)
+])('clarifying questions are listed with their answers, without unreadable ones: %s', (answer, pairs) => {
+  const list = answerList({ answer, questions } as ToolCall)
+  expect(list.map(({ question, answers }) => [question, ...answers])).toEqual(pairs)
+})
