@@ -14,8 +14,8 @@ export const askDeliveryTimes = (id: Id, options?: RequestOptions) =>
   server.list<DeliveryTime>(uri`/anon/ic/delivery/${id}`, {}, options)
 
 /**
- * One page of search results, with the number of all pages and listings. The server divides `list` into groups, which
- * mean nothing to the app.
+ * One page of search results, with the total numbers of pages and listings. `list` is an array of arrays, because the
+ * server groups the listings; the app ignores the grouping.
  */
 export interface FoundListings {
   list?: Listing[][]

@@ -3,7 +3,10 @@ import { oneTimeStorage } from '../../common/screen_storage'
 import { useLoad } from '../../shell/load'
 import { askCategories } from './api'
 
-/** A category of goods. On the first level the parent is 0. Searches and listings refer to a category by `val_catelog`. */
+/**
+ * A category of goods. Searches and listings refer to it by `val_catelog`, not by its id. A first-level category has
+ * the parent id 0.
+ */
 export interface Category {
   id_catelog: number
   id_catelog_parent: number
@@ -42,8 +45,8 @@ export function groupCategories(categories: Category[]): CategoryGroup[] {
 }
 
 /**
- * The chosen category, which the category picker hands back to the form that opened it. Each value lists all levels,
- * joined by ":". `id` is copied from the picker's query.
+ * The category that the user chose in the category picker, for the form that opened the picker. Each `cate_…` value
+ * lists all levels, joined by ":". `id` is the visit id that the form passed to the picker; nothing reads it.
  */
 export const chosenCategory = oneTimeStorage<{ cate_val: string; cate_id: string; cate_name: string; id?: string }>(
   'seek_category_linshi_data',

@@ -8,7 +8,7 @@ import { askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 import { useTapAction } from '../../shell/tap_action'
 import type { Listing, Offer } from './listing'
 
-/** Data handed to the enquiry form: one listing of each store that will get the enquiry, and the part number. */
+/** Data passed to the enquiry form: one listing of each store that will get the enquiry, and the part number. */
 export const enquiryDraft = visitStorage<{ store_list: Partial<Offer>[]; code: string }>('qp_linshi_data')
 
 /**
@@ -25,7 +25,8 @@ interface Wanted {
 
 /**
  * Opens the enquiry form for the chosen sellers, without the user's own store. Signed-out users are asked to sign in.
- * Call this function only inside `useTapAction`. `wanted` may still change while the signed-in user is being loaded.
+ * Call this function only inside `useTapAction`. Reads `wanted` only after the user is loaded, because another tap can
+ * change `wanted` until then.
  */
 export async function openEnquiryForm(screen: Screen, wanted: Wanted): Promise<void> {
   const user = await screen.ifStillHere(askSignedInUser())
@@ -42,8 +43,8 @@ export async function openEnquiryForm(screen: Screen, wanted: Wanted): Promise<v
 }
 
 /**
- * Runs the enquiry buttons of a screen. `asking`: the listings whose button is busy. If the user taps another button
- * before the form opens, the form opens for the last tapped button. If `checkAllowed` returns false, no form opens.
+ * Returns the state and the action (`start`) of a screen's enquiry buttons, which open the enquiry form. If the user
+ * taps several buttons before the form opens, the last one counts. If `checkAllowed` returns false, no form opens.
  */
 export function useEnquiryButtons(screen: Screen, checkAllowed?: () => Promise<boolean>) {
   const wanted = shallowReactive<Wanted>({ chosen: [], code: '' })
@@ -51,6 +52,7 @@ export function useEnquiryButtons(screen: Screen, checkAllowed?: () => Promise<b
     if (!checkAllowed || (await screen.ifStillHere(checkAllowed()))) await openEnquiryForm(screen, wanted)
   })
   return {
+    /** The listings whose enquiry button is busy. */
     asking: computed(() => (go.busy ? wanted.chosen : [])),
     busy: computed(() => go.busy),
     start(chosen: Partial<Listing>[], code: string): void {

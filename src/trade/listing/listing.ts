@@ -5,7 +5,7 @@ export interface Listing {
   code_goods: string
   brand_goods: string
   package_goods: string
-  /** When the goods were made: a year and week, or only a year, followed by "+". */
+  /** When the goods were made: a year and week, or only a year. A final "+" means "or later": "2024+". */
   batch_no: string
   stock: number
   /** Pieces of the stock that are reserved for open orders. */
@@ -15,7 +15,7 @@ export interface Listing {
   url_pic: string
   name_attachment: string
   url_file: string
-  /** `val_catelog` of the category on each level, joined by ":". */
+  /** The listing's category: the `val_catelog` of each level, from the first to the last, joined by ":". */
   category_goods: string
   /** -1 rejected, 1 draft, 2 in review, 3 approved, 4 on sale, 5 withdrawn. */
   state_goods: -1 | 1 | 2 | 3 | 4 | 5
@@ -28,7 +28,7 @@ export interface Listing {
 export interface Offer extends Listing {
   company_name: string
   level: number
-  /** Whether the listing is placed above the other results. */
+  /** Whether the listing is in the top list: paid places above the other search results. */
   is_top?: boolean | number
   /** Kind of seller: 1 enterprise, 2 individual business, 0 without a certified company. Undefined until loaded. */
   org_type?: number
@@ -55,5 +55,5 @@ export interface DeliveryTime {
 const LINK = /^(https?|ftp|file):\/\/[\w\-+&@#/%?=~|!:,.;]+[\w\-+&@#/%=~|]$/
 /** Returns whether a listing's datasheet is a link. Otherwise the text is the name of an uploaded file. */
 export const isUrl = (text: string): boolean => LINK.test(text)
-/** Returns whether a text is an http(s) link. The app opens only these, and sellers can enter only these as a datasheet. */
+/** Returns whether a text is an http(s) link. The app opens no other links, and accepts no others as a datasheet. */
 export const isHttpUrl = (text: string): boolean => text.startsWith('http') && isUrl(text)

@@ -17,13 +17,13 @@ export interface Address {
   is_default: number
 }
 
-/** Returns the default address; if several are marked as default, the last of them. */
+/** Returns the default address. If several addresses are marked as default, the last one counts. */
 export const defaultAddress = (addresses: Address[]): Address | undefined =>
   addresses.findLast(({ is_default }) => is_default === 1)
 
 /**
- * Loads the delivery address for a new order: the one chosen in the address book (`chosen` is its id), else the default one.
- * `data` is `null` if there is no address, or the chosen one no longer exists.
+ * Loads the delivery address for a new order. `chosen` is the id of the address that the buyer chose in his address
+ * book; without it, the default address is loaded. `data` is `null` if there is no such address.
  */
 export async function askDeliveryAddress(
   screen: Screen,

@@ -13,7 +13,7 @@ export const SIDE_IN_PATH: Record<Side, string> = { buyer: 'buyer', seller: 'sal
 /** Loads an order as its buyer or as its seller. The server refuses if the user is on the other side. */
 export const askOrder = (side: Side, id: string) => server.get<Order>(uri`/icorder/${SIDE_IN_PATH[side]}/${id}`)
 
-/** Returns a check for `verifyIfLost`: after a lost response, it loads the order and tests whether the change was made. */
+/** Returns a check for `verifyIfLost`: after a lost response, it loads the order and tests if the change was made. */
 export const makeOrderCheck = (side: Side, id: string, isApplied: (order: Order) => boolean) => async () => {
   const order = (await askOrder(side, id))?.data
   return order && isApplied(order)
@@ -24,7 +24,7 @@ export const receiveGoods = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/receive/${id}`), makeOrderCheck('buyer', id, isReceived))
 
 export const askQuotation = (id: number) => server.get<Quotation>(uri`/get/quotation/${id}`)
-/** Loads the enquiry behind a quotation, by the quotation's `id_enquiry_detail`. */
+/** Loads the enquiry that a quotation answers. Takes the quotation's `id_enquiry_detail`. */
 export const askEnquiryOf = (id_enquiry_detail: number) =>
   server.get<Enquiry | null>(uri`/enquiry/get/by/detailId/${id_enquiry_detail}`)
 export const askBargains = (id_order: string) => server.list<Bargain>(uri`/icorder/bargains/${id_order}`)
@@ -60,21 +60,23 @@ export function trackNewOrder(id_quotation: number, sending: Promise<unknown>): 
   void sending.then(() => creating.delete(id_quotation))
 }
 /**
- * Loads the buyer's orders for a quotation. Waits for an order that is still being created, perhaps by a screen that he has
- * left: otherwise he could order the same goods twice without a warning.
+ * Loads the buyer's orders for a quotation. First waits for an order that is still being created, perhaps by a screen
+ * that the buyer has left: if it were missing here, he could order the same goods twice without a warning.
  */
 export async function askOrdersOfQuotation(id_quotation: number): Promise<ApiResponse<Order[]> | undefined> {
   await creating.get(id_quotation)
   return askOrdersWithoutWaiting(id_quotation)
 }
-/** Loads the buyer's orders for a quotation at once. For `createOrder`, which would otherwise wait for its own request. */
+/**
+ * Like `askOrdersOfQuotation`, but doesn't wait for orders that are being created. For `createOrder`, which would
+ * otherwise wait for its own request.
+ */
 export const askOrdersWithoutWaiting = (id_quotation: number) =>
   server.list<Order>(uri`/icorder/orders/quotation/${id_quotation}`)
-/** Asks whether the seller's deposit covers an order of this amount, in fen. `data` is 0 if not. */
+/** Asks whether the seller's deposit covers an order that costs `fen`. `data` is 0 if the deposit is too low. */
 export const askIsDepositEnough = (id_saler: number, fen: number) =>
   server.get<number>(uri`/icorder/is/deposit/enough/${id_saler}/${fen}`)
 
-/** Loads the delivery addresses of the user's company. */
 export const askAddresses = () => server.list<Address>('/company/address/list')
 export const askAddress = (id: string) => server.get<Address | null>(uri`/company/address/${id}`)
 
@@ -83,11 +85,11 @@ export const askAddress = (id: string) => server.get<Address | null>(uri`/compan
 export const askPictures = (id_order: string) => server.list<OrderPicture>(uri`/icorder/pics/${id_order}`)
 export const askPicturesOfGroup = (id_order: string, group: number) =>
   server.list<OrderPicture>(uri`/icorder/pics/${id_order}/${group}`)
-/** Loads the picture that proves a bank transfer: the buyer's payment (1) or the platform's refund (9). */
+/** Loads the picture that proves a bank transfer. `whose`: 1 for the buyer's payment, 9 for the platform's refund. */
 export const askVoucher = (id_order: string, whose: 1 | 9) =>
   server.get<OrderPicture | null>(uri`/icorder/pic/${id_order}/${whose}`)
 
-/** Uploads a picture to a free place of a group. After a lost response, the upload succeeded if the place is now taken. */
+/** Uploads a picture to a free place of a group. If the response is lost but the place is taken, the upload worked. */
 export const sendPicture = (id_order: string, group: number, place: number, picture: File) =>
   verifyIfLost(server.upload(uri`/icorder/picfile/${id_order}/${group}/${place}`, 'img', picture), () =>
     isPlaceTaken(id_order, group, place),
@@ -98,7 +100,7 @@ export const deletePicture = (id_order: string, { p_group, p_index }: OrderPictu
     async () => (await isPlaceTaken(id_order, p_group, p_index)) === false,
   )
 
-/** Returns whether a place in a group of pictures is taken; undefined if the server doesn't say. */
+/** Returns whether a place in a group of pictures is taken; undefined if the group can't be loaded. */
 async function isPlaceTaken(id_order: string, group: number, place: number): Promise<boolean | undefined> {
   const response: ApiResponse<OrderPicture[]> | undefined = await askPicturesOfGroup(id_order, group)
   return response?.res === 's' ? response.data?.some(({ p_index }) => Number(p_index) === Number(place)) : undefined

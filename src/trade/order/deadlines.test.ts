@@ -11,8 +11,10 @@ test.each([
   [-1, 0, 2, 2],
   [-1, 5, 2, 7],
   [-4, 0, 2, -1],
-])('%i days before the deadline, extended by %i days: phase %i, %i days left', (ahead, delay_days, phase, left) =>
-  expect(receiptDeadline({ ltm_receive: ahead * DAY, delay_days }, times, 0)).toEqual({ phase, to: left * DAY }),
+])(
+  '%i days before the deadline, extended by %i days, the countdown is in phase %i and ends in %i days',
+  (ahead, delay_days, phase, left) =>
+    expect(receiptDeadline({ ltm_receive: ahead * DAY, delay_days }, times, 0)).toEqual({ phase, to: left * DAY }),
 )
 
 test('until the time limits are loaded, the time of automatic receipt is undefined', () =>

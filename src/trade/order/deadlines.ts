@@ -9,9 +9,9 @@ import { isTransferPending, mayPay } from './state'
 const DAY = 86_400_000
 
 /**
- * Returns the time to which the countdown of a shipped order runs. Phase 1, before the delivery deadline: the deadline
- * plus the days that the buyer has added. Phase 2, after the deadline: the time when the goods automatically count as
- * received (undefined until `times` is loaded).
+ * Returns when the countdown of a shipped order ends (`to`). Phase 1, before the delivery deadline: at the deadline
+ * plus the days that the buyer has added. Phase 2, after the deadline: when the goods automatically count as received
+ * (undefined until `times` is loaded).
  */
 export function receiptDeadline(
   { ltm_receive, delay_days }: Pick<Order, 'ltm_receive' | 'delay_days'>,
@@ -23,7 +23,7 @@ export function receiptDeadline(
   return { phase: 2, to: times ? extended + Number(times.LTM_RCV_END) : undefined }
 }
 
-/** Reloads an order 2 seconds after its deadline (`isOver`), when the server has moved the order to the next state. */
+/** Reloads an order 2 seconds after `isOver` turns true. By then, the server has moved the order to its next state. */
 export function useReloadAtDeadline(trade: LoadedTrade, isOver: () => boolean): void {
   const screen = useScreen()
   watch(isOver, (over) => over && screen.after(2_000, () => void trade.load()))

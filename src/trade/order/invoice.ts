@@ -9,7 +9,7 @@ import type { LoadedTrade } from './order'
 export function useInvoice(trade: LoadedTrade) {
   const screen = useScreen()
   const { id_order } = trade
-  /** Whether the server refused to send the invoice details. Even then, the buyer can open the form to enter them. */
+  /** Whether the server refused to send the invoice details. The buyer can still open the form and enter them. */
   const refused = ref(false)
   async function ask() {
     const response = await askInvoiceDetails(id_order)
@@ -25,7 +25,7 @@ export function useInvoice(trade: LoadedTrade) {
   return {
     ticket_info: computed(() => ticket.data),
     taxed,
-    /** Whether to offer the buyer the form for his invoice details: until the seller has delivered the invoice. */
+    /** Whether the buyer can open the form for his invoice details: until the seller has delivered the invoice. */
     needsBuyerDetails: computed(
       () => taxed.value && (ticket.data !== undefined || refused.value) && !ticket.data?.tax_file,
     ),

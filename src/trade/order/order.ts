@@ -15,16 +15,17 @@ interface Options {
   /** Runs each time the order has been loaded. */
   actionOrder?: (order: LoadedOrder) => unknown
   /**
-   * Called if the order's state belongs to another screen. Returns whether this screen stays open all the same, or
-   * undefined if that isn't known yet: then the order is loaded again. `goneOn`: the state has changed since the last
-   * load, or the server refused the last step.
+   * Called if the loaded order's state belongs to another screen. Returns true to keep this screen, false to open the
+   * other one, undefined to load the order again because the decision isn't possible yet. `goneOn`: the order's state
+   * has changed since the last load, or the server refused the user's last action.
    */
   staysOpen?: (order: Order, goneOn: boolean) => boolean | undefined | Promise<boolean | undefined>
 }
 
 /**
- * Default for `staysOpen`: if a trade was closed early, the current screen stays open and shows the reason. But if the
- * order goes to arbitration while the screen is open, the arbitration screen replaces the current one.
+ * Default for `staysOpen`: returns true if the trade was closed early, because the current screen then shows the
+ * reason. Arbitration has no such reason: if it begins while the screen is open (`goneOn`), the arbitration screen
+ * opens instead.
  */
 export const showsClosingReason = ({ state_order }: Order, goneOn: boolean): boolean =>
   goneOn ? !!defaultReminder(state_order) : !checkState(state_order)
@@ -35,18 +36,20 @@ export function closeStaleDialog(screen: Screen): void {
 }
 
 /**
- * Loads the order that a screen shows, by `id` in the screen's query, as the buyer or the seller sees it:
- * `const trade = useOrder(screen, 'buyer')`, then `<OrderPage :trade="trade">`.
+ * Loads the order whose `id` is in the screen's query, as the buyer or the seller sees it:
  *
- * If the order's state belongs to another screen, that screen replaces this one, unless `staysOpen` prevents it. The other side
- * changes the order too, so it is reloaded whenever the screen comes back to the front or a push message arrives.
+ *     const trade = useOrder(screen, 'buyer') // and in the template: <OrderPage :trade="trade">
+ *
+ * If the order's state belongs to another screen, that screen replaces this one, unless `staysOpen` prevents it. The
+ * order is reloaded whenever the screen comes back to the front or a push message arrives, because the other side
+ * changes it too.
  */
 export function useOrder(
   screen: Screen<{ id: string }>,
   side: Side,
   { actionOrder, staysOpen = showsClosingReason }: Options = {},
 ) {
-  /** Empty for a new order until the server has created it. */
+  /** The order's id. Empty for a new order until the server has created the order. */
   const id_order = ref(screen.query.id)
   const withLines = useOrderLines(1_500)
   const loaded = useLoad(ask, { onLoaded: actionOrder })
@@ -66,7 +69,7 @@ export function useOrder(
   })
 
   let [asked, newest] = [0, 0]
-  /** Whether the server refused the last step, probably because the order is no longer in the state shown here. */
+  /** Whether the server refused the user's last action, probably because the order's state has changed meanwhile. */
   let refused = false
   async function ask(): Promise<ApiResponse<LoadedOrder> | undefined> {
     const id = id_order.value
@@ -74,7 +77,7 @@ export function useOrder(
     const turn = ++asked
     const response = await askOrder(side, id)
     if (!response?.data || response.res !== 's') return response && { res: 'f', msg: response.msg }
-    if (turn < newest) return undefined // a newer response came first: this one is outdated
+    if (turn < newest) return undefined // the response to a later request came first, so this one is outdated
     newest = turn
     const { state_order } = response.data
     const goneOn = !!order.value && order.value.state_order !== state_order
@@ -90,14 +93,14 @@ export function useOrder(
     return { ...response, data }
   }
 
-  /** Returns the order if its buyer paid by bank transfer and still sees the voucher, the picture that proves it. */
+  /** Returns the order if the screen shows its voucher: the picture with which the buyer proved his bank transfer. */
   const orderWithVoucher = () =>
     side === 'buyer' && order.value?.type_pay === 1 && showsVoucher(order.value) && order.value
   const voucher = useLoad(() => askVoucher(id_order.value, 1), { dependsOn: orderWithVoucher, reportErrorTo: 'nobody' })
 
   /**
-   * Returns whether the server accepted a step of the trade. If not, reloads the order to show its true state: the other
-   * side may have been quicker, or only the response was lost.
+   * Returns whether the server accepted a change of the order. If not, reloads the order to show its true state: the
+   * other side may have changed it first, or only the response was lost.
    */
   function checkSuccess(response: ApiResponse | undefined, options?: FailureOptions): boolean {
     const done = screen.checkSuccess(response, options)
@@ -118,7 +121,7 @@ export function useOrder(
     voucher: computed(
       () => voucher.data?.url_pic ?? (orderWithVoucher() && voucher.placeholder.state === 'loading' ? '' : undefined),
     ),
-    /** Whether the buyer has no certified company. False until that is loaded. */
+    /** True if the user is the buyer and has no certified company. False while his company is loading. */
     uncertified: computed(() => viewer.data !== undefined && !viewer.data?.org_type),
     /** Whether the trade is still running or ended normally. False if it was closed early. */
     live: computed(() => !order.value || checkState(order.value.state_order)),

@@ -5,7 +5,7 @@ import type { Quotation } from '../quotation/record'
 import { askQuotation } from './api'
 import type { Order, OrderLine } from './record'
 
-/** An order line with its quotation, which has the part number. The quotation is undefined until it is loaded. */
+/** An order line. `order_details` is the quotation for it, which has the part number; undefined until it is loaded. */
 export interface LoadedOrderLine extends OrderLine {
   order_details?: Quotation
 }
@@ -14,8 +14,8 @@ export interface LoadedOrder extends Order {
 }
 
 /**
- * Returns a function that adds the quotations to the lines of orders. It waits for them `maxWaitMs` at most; slower ones
- * appear on the screen when they arrive. Quotations never change, so each is loaded only once.
+ * Returns a function that adds to each order line its quotation. The function waits at most `maxWaitMs` for the
+ * quotations; later ones appear on the screen when they arrive. Quotations never change, so each is loaded only once.
  */
 export function useOrderLines(maxWaitMs: number) {
   const retry = useRetry()

@@ -9,9 +9,9 @@ import { askOtherSide } from './api'
 import type { Side } from './state'
 
 /**
- * Loads the company on the other side of a trade, and lets the user phone it. `getId` returns the user id of that buyer
- * or seller, once the order is loaded. If the seller's store lists phone numbers, `choosing` opens `phone_sheet.vue`,
- * where the buyer picks one.
+ * Loads the company on the other side of a trade, and lets the user phone that company. `side` is the user's own side;
+ * `getId` returns the other side's user id, or undefined until the order is loaded. If the seller's store lists phone
+ * numbers, a buyer who wants to call picks one of them in `phone_sheet.vue`, which is open while `choosing` is true.
  */
 export function useOtherSide(side: Side, getId: () => number | undefined) {
   const screen = useScreen()
@@ -25,7 +25,10 @@ export function useOtherSide(side: Side, getId: () => number | undefined) {
       .split(',')
       .filter(Boolean),
   )
-  /** The number shown on the screen. Empty for a buyer if the store has numbers to choose from, or is still loading. */
+  /**
+   * The phone number shown on the screen. Empty if the user is the buyer and the seller's store lists phone numbers (he
+   * picks one when he calls) or is still loading.
+   */
   const phone = computed(() =>
     side === 'buyer' && (phones.value.length || store.placeholder.state === 'loading')
       ? ''

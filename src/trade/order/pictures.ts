@@ -7,7 +7,7 @@ import { useRetry } from '../../shell/retry'
 import { askPictures, askPicturesOfGroup, deletePicture, sendPicture } from './api'
 import type { OrderPicture } from './record'
 
-/** A group of an order's pictures: the servers' number for it, and a title that says what the pictures show. */
+/** A group of an order's pictures: its number on the servers, and a title that says what the pictures show. */
 export interface PictureGroup {
   group: number
   title: string
@@ -15,7 +15,10 @@ export interface PictureGroup {
 
 const TITLES = ['物流单', '原包装', '原标签', '实物图', '外包装', '其它']
 const numbered = (first: number): PictureGroup[] => TITLES.map((title, n) => ({ group: first + n, title }))
-/** Groups of photos that prove a shipment or a return. The first group, the waybill, is always required. */
+/**
+ * Groups of photos that prove a shipment (groups 1 to 6) or a return (groups 11 to 16). Photos of the waybill, the
+ * first group of each, are always required.
+ */
 export const SHIPMENT_PICTURE_GROUPS = numbered(1)
 export const RETURN_PICTURE_GROUPS = numbered(11)
 
@@ -25,7 +28,7 @@ export function freeSlot(pictures: Pick<OrderPicture, 'p_index'>[], slots: numbe
   return Array.from({ length: slots }, (_, n) => n + 1).find((slot) => !taken.has(slot))
 }
 
-/** Returns a message if photos are missing, else "". Photos are required in three groups, one of them the waybill. */
+/** Returns a message if photos are missing, else "". Three groups need a photo, and one of them must be the waybill. */
 export function missingShipmentPhotos(pictures: Pick<OrderPicture, 'p_group'>[], groups: PictureGroup[]): string {
   const shown = groups.filter(({ group }) => pictures.some(({ p_group }) => Number(p_group) === group))
   if (shown[0] !== groups[0]) return '请上传物流凭证'
@@ -33,18 +36,19 @@ export function missingShipmentPhotos(pictures: Pick<OrderPicture, 'p_group'>[],
 }
 
 /**
- * Loads, uploads and deletes the pictures of an order. The pictures load only once, because a late response could hide one that
- * was uploaded meanwhile. Screens that only show pictures pass `anew`: they load them again whenever the screen shows.
+ * Loads, uploads and deletes the pictures of an order. Loads them only once, because a late response could hide a
+ * picture that was uploaded meanwhile. `anew`, for screens without uploads: reloads the pictures whenever the screen
+ * shows.
  */
 export function useOrderPictures(id_order: string, anew?: 'anew') {
   const screen = useScreen()
   const retry = useRetry()
-  /** The order's pictures. They must be loaded before an upload, which could otherwise overwrite an unknown picture. */
+  /** The order's pictures. Uploads wait for them, because an upload to a taken place would overwrite a picture. */
   const loaded = useLoad(() => askPictures(id_order), { once: anew ? undefined : true, reportErrorTo: 'banner' })
   if (anew) screen.on('news', loaded.load)
   /** Uploads and deletions in progress, keyed by the number of their group. */
   const busy = reactive(new Map<number, Promise<unknown>>())
-  /** Groups with an upload or deletion since they were loaded. They may differ from what `loaded` contains. */
+  /** Numbers of the groups that had an upload or deletion since they were loaded: `loaded` may be outdated. */
   const changed = new Set<number>()
   const inGroup = (group: number) => (loaded.data ?? []).filter(({ p_group }) => Number(p_group) === group)
 
@@ -60,7 +64,10 @@ export function useOrderPictures(id_order: string, anew?: 'anew') {
     return loaded.data ?? undefined
   }
 
-  /** Reloads one group. After a successful change (`done`), a lost response is retried instead of shown as an error. */
+  /**
+   * Reloads one group of pictures, and returns whether that worked. With `done`, after a successful upload or deletion,
+   * a lost response is retried: an error message would suggest that the upload or deletion had failed.
+   */
   async function reloadGroup(group: number, done?: 'done'): Promise<boolean> {
     const load = () => askPicturesOfGroup(id_order, group)
     const response = await (done ? retry(load) : load())

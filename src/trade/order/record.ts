@@ -1,4 +1,4 @@
-/** One kind of goods in an order. */
+/** One line of an order: a part number with its quantity and price. */
 export interface OrderLine {
   id: number
   id_goods: number
@@ -9,18 +9,18 @@ export interface OrderLine {
   price: number
   /** 1: the price includes tax. */
   has_tax: number
-  /** Code of the region to which the enquiry wanted the goods delivered. */
+  /** Code of the delivery region that the buyer named in his enquiry. */
   id_addr: string
 }
 
-/** An order as the servers send it: to the buyer, to the seller, and in lists. */
+/** An order as the servers send it. The buyer, the seller and lists of orders all get this format. */
 export interface Order {
   /** Order number, digits only. */
   id_order: string
   id_saler: number
   id_company_saler: number
   id_buyer: number
-  /** The servers' number for the order's state; `state.ts` explains them. */
+  /** Number of the order's state. `state.ts` lists all states. */
   state_order: number
   /** 1: one side broke the contract. 2: the trade was terminated. 0: neither. */
   state_main: number
@@ -55,7 +55,7 @@ export interface Order {
   details: OrderLine[]
 }
 
-/** A picture of an order that proves a shipment, a return or a dispute. */
+/** A picture uploaded as proof for an order, for example of its shipment. `p_group` says what the picture shows. */
 export interface OrderPicture {
   p_group: number
   /** Place of the picture within its group, from 1. */
@@ -69,20 +69,26 @@ export interface StateLog {
   ltm_create: number
 }
 
-/** A dispute about a trade, with the platform's decision. Its photos are in the order's picture group 19 + `type`. */
+/**
+ * A dispute about an order, with the platform's decision on the dispute. The photos of a dispute are among the order's
+ * pictures, in group 20 for `type` 1, group 21 for `type` 2, and group 22 for `type` 3.
+ */
 export interface Dispute {
   /**
-   * 1: opened by the buyer, before he confirmed receipt. 2: opened by the seller, against a return request. 3: opened by
-   * the seller, about the returned goods.
+   * 1: opened by the buyer, before he confirmed receipt. 2: opened by the seller, against a return request. 3: opened
+   * by the seller, about the returned goods.
    */
   type: 1 | 2 | 3
   detail: string
-  /** The platform's decision; empty until there is one. */
+  /** Text of the platform's decision on the dispute; empty until the platform has decided. */
   result: string
   state: number
 }
 
-/** Result of the platform's arbitration. Until it is decided, the servers send no record, or one without `result`. */
+/**
+ * The platform's decision in an arbitration. Until the platform has decided, the servers send no such record, or one
+ * without `result`.
+ */
 export interface Ruling {
   result?: string
   /** 1: the seller owes the buyer the penalty in the order's `forfeit`. */

@@ -3,13 +3,13 @@ import type { Path, Routes } from '../../shell/routes'
 export type Side = 'buyer' | 'seller'
 
 const FOLDER = '/moduleIC/pages/goods/'
-/** Screens in `FOLDER` that show one order, and need only the `id` of that order in their query. */
+/** Routes of the screens in `FOLDER` that show one order and need nothing but its `id` in the query. */
 type OrderPath = {
   [P in Path]: P extends `${typeof FOLDER}${string}` ? ({ id: string } extends Routes[P] ? P : never) : never
 }[Path]
 type Name<P> = P extends `${typeof FOLDER}${infer Rest}` ? Rest : never
 
-/** What one side of a trade sees of an order in some state. */
+/** How one side of a trade (buyer or seller) sees an order in a certain state. */
 interface StateView {
   /** Name of the state on the screens; empty if it has none. */
   name: string
@@ -38,7 +38,7 @@ const state = (
   more: Pick<State, 'turn' | 'closed' | 'deletable'> = {},
 ): State => ({ code, buyer: viewOf(...buyer), seller: viewOf(...seller), ...more })
 
-/** Defines a state in which the trade is over. All these states share one screen per side. */
+/** Defines a state in which the trade is over. In all these states, each side sees the same screen: `end_order_…`. */
 const ended = (code: number, buyer: string, seller: string, reason?: string, deletable?: Side[]): State =>
   state(code, [buyer, 'end_order_buyer'], [seller, 'end_order_seller'], {
     closed: reason === undefined ? undefined : { reason },
@@ -46,8 +46,9 @@ const ended = (code: number, buyer: string, seller: string, reason?: string, del
   })
 
 /**
- * All order states of the servers, in the sequence of a trade; `hasReached` depends on that sequence. Screens don't compare the
- * numbers, but call the functions below. A number that isn't listed has no name and no screen, and counts as a running trade.
+ * All order states of the servers, in the sequence of a trade; `hasReached` depends on this sequence. Screens don't
+ * compare state numbers, but call the functions below. An order whose state number isn't listed here has no state name
+ * and no screen, and counts as a running trade.
  */
 const STATES = {
   unpaid: state(1, ['待付款', 'confirm_order_buyer'], [''], { turn: 'buyer', deletable: ['buyer'] }),
@@ -121,16 +122,18 @@ export const isInState = (...names: StateName[]) => {
   return (order: WithState | undefined): boolean => !!order && codes.includes(order.state_order)
 }
 /**
- * Returns a function that checks whether an order has reached this state or a later one. After a lost response it shows whether
- * a step was taken, even if the other side has acted since. Orders that were closed with a reason never count.
+ * Returns a function that checks whether an order has reached this state or a later one. Use it after a lost response:
+ * it finds out whether a change was made, even if the other side has changed the order since. Returns false for orders
+ * that were closed with a reason, such as a cancellation.
  */
 export const hasReached = (name: StateName) => {
   const names = Object.keys(STATES) as StateName[]
   return isInState(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(stateCode(one))))
 }
 export const isUnpaid = isInState('unpaid')
-/** The buyer's counter-offer waits for the seller (`isPriceProposed`), or the seller has accepted (`isPriceAgreed`). */
+/** The buyer has made a counter-offer, and the seller hasn't answered yet. */
 export const isPriceProposed = isInState('proposed')
+/** The seller has accepted the buyer's counter-offer, perhaps with changes. The buyer must pay now. */
 export const isPriceAgreed = isInState('agreed')
 export const mayPay = isInState('unpaid', 'agreed')
 /** The buyer has paid, and the platform is still matching the money to the order. */
@@ -138,7 +141,7 @@ export const isTransferPending = isInState('matching')
 export const mayShip = isInState('paid')
 /** The buyer has asked to cancel a paid order; the seller hasn't agreed yet. */
 export const isCancelling = isInState('cancelling')
-/** The buyer didn't pay in time. The servers have two states for this; the buyer can delete only orders in the second. */
+/** The buyer didn't pay in time. The servers have two states for this; only in the second can he delete the order. */
 export const isExpired = isInState('expired')
 export const isExpiredAndDeletable = isInState('lapsed')
 export const isCancelledByBuyer = isInState('cancelledByBuyer')
@@ -162,10 +165,10 @@ export const isRuled = isInState('arbitrated')
 export const showsVoucher = ({ state_order }: WithState): boolean => state_order <= stateCode('paid')
 
 /**
- * Older numbers of order states, which the servers still use for some orders: those paid by bank transfer or disputed
- * before receipt (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and those that cost a store part of
- * its deposit (`shop/deposit/`). Never convert them to `STATES`, where some of the same numbers mean something else:
- * these screens check both lists.
+ * Older numbers of order states. The servers still use them for orders that were paid by bank transfer or disputed
+ * before receipt (`order/receive_payment_seller.vue`, `order/wait_receipt_*.vue`), and for orders that cost a store
+ * part of its deposit (`shop/deposit/`). Never convert these numbers to `STATES`, where some of them mean something
+ * else: the screens for such orders check both lists.
  */
 const LEGACY_STATES = {
   paid: 3,
@@ -178,7 +181,7 @@ const LEGACY_STATES = {
   cancelledBySeller: -2,
   refusedBySeller: -11,
   terminated: -4,
-  /** The buyer opened a dispute before receipt. Then the platform hears both sides (`heard`) and decides (`handled`). */
+  /** The buyer opened a dispute before receipt. The platform hears both sides (`heard`), then decides (`handled`). */
   disputed: 41,
   heard: 12,
   handled: 13,
@@ -195,5 +198,5 @@ export type LegacyState = keyof typeof LEGACY_STATES
 export const legacyState = (order: WithState | undefined): LegacyState | undefined =>
   (Object.keys(LEGACY_STATES) as LegacyState[]).find((name) => LEGACY_STATES[name] === order?.state_order)
 
-/** Returns the number of a state in `LEGACY_STATES`. `askStateLog` accepts these older numbers too. */
+/** Returns the number of a state in `LEGACY_STATES`, for `askStateLog`, which accepts these older numbers too. */
 export const legacyStateCode = (name: LegacyState): number => LEGACY_STATES[name]

@@ -3,8 +3,8 @@ import type { Quotation } from '../quotation/record'
 import type { LoadedOrderLine } from './order_lines'
 
 /**
- * Returns the delivery time of an order, and who pays for shipping if the order costs `fen`. Uses the longest delivery
- * time and the highest free-shipping limit of all lines. Ignores lines whose quotation isn't loaded.
+ * Returns two texts: the delivery time of an order, and who pays for shipping if the order costs `fen`. The longest
+ * delivery time and the highest free-shipping limit of all lines count. Lines whose quotation isn't loaded are ignored.
  */
 export function deliveryTerms(details: LoadedOrderLine[], fen: number) {
   const known = details.map(({ order_details }) => order_details).filter((quotation) => !!quotation)

@@ -1,11 +1,11 @@
 import type { Listing } from '../listing/listing'
 import type { NumberOrText, Quotation, QuotationTier } from './record'
 
-/** Returns the price tier for a quantity: the later one where two overlap, undefined outside of all tiers. */
+/** Returns the price tier that includes a quantity: the last one if several do, undefined if none does. */
 export const tierFor = (tiers: QuotationTier[], quantity: number): QuotationTier | undefined =>
   tiers.findLast(({ min_qty, max_qty }) => Number(min_qty) <= quantity && quantity <= Number(max_qty))
 
-/** Returns the price tier for an order; undefined if none fits, or if the quantity doesn't fill whole packages. */
+/** Like `tierFor`, but also returns undefined if the quantity isn't a multiple of the package size (`min_unit`). */
 export const orderableTier = ({ list, min_unit }: Pick<Quotation, 'list' | 'min_unit'>, quantity: number) =>
   quantity % Number(min_unit) ? undefined : tierFor(list, quantity)
 
@@ -21,6 +21,9 @@ export const orderableStock = (
   qty_unit: NumberOrText,
 ): number => Math.floor((stock - stock_withhold) / piecesPerUnit(qty_unit))
 
-/** Returns a stock, which is always in pieces, as text. Adds the unit "个" only if the quotation counts in thousands. */
+/**
+ * Returns a stock as text. Stock is always in pieces, so the unit "个" (pieces) is added if the quotation's other
+ * quantities are in thousands.
+ */
 export const stockText = (stock: NumberOrText | undefined, qty_unit: NumberOrText | undefined): string =>
   `${stock ?? '-'}${stock && unitOf(qty_unit) === '千个' ? '个' : ''}`

@@ -1,7 +1,7 @@
-/** A value that the servers send either as a number or as text, such as a quantity. Ids don't vary like this. */
+/** A value that the servers send sometimes as a number and sometimes as text, such as a quantity. Not used for ids. */
 export type NumberOrText = number | string
 
-/** One part number of an enquiry. */
+/** One line of an enquiry: a part number that the buyer wants, or a replacement for it. */
 export interface EnquiryLine {
   id: number
   code: string
@@ -20,7 +20,10 @@ export interface Enquiry {
   id: number
   /** User id of the buyer. */
   uid: number
-  /** The main part number comes first in lists of enquiries, but last when a single enquiry is loaded. */
+  /**
+   * The wanted part number and its replacements. In lists of enquiries, the wanted one comes first; in a single
+   * enquiry, last.
+   */
   details: EnquiryLine[]
   desc_goods: string
   /** Code of the region to which the goods should be delivered. */
@@ -29,9 +32,9 @@ export interface Enquiry {
   has_tax: number
   ltm_create: number
   ltm_expired: number
-  /** 1: all stores that got the enquiry see the buyer's name and phone. Else only those that have quoted see them. */
+  /** 1: all stores that get the enquiry see the buyer's phone number. Otherwise, only stores that quote can see it. */
   is_showip: number
-  /** Place from which the enquiry was sent, as text. */
+  /** Name of the place from which the enquiry was sent, such as "广东深圳"; not an IP address. */
   ip?: string
 }
 
@@ -67,7 +70,7 @@ export interface Quotation {
   goods_package: string
   batch_no: string
   day_delivery: NumberOrText
-  /** 2: quantities are in thousands of pieces, and prices are per thousand. Else both refer to single pieces. */
+  /** 2: quantities are in thousands of pieces, and prices are per thousand. Otherwise, both refer to single pieces. */
   qty_unit: NumberOrText
   min_unit: NumberOrText
   min_buy: NumberOrText
@@ -87,14 +90,17 @@ export interface Quotation {
   has_tax: number
 }
 
-/** The price negotiation of one order: the buyer's counter-offer and the seller's changes. Prices are in 1/10,000 yuan. */
+/**
+ * The price negotiation of one order: the buyer's counter-offer (`price`, `qty`) and the seller's changes. Prices are
+ * in 1/10,000 yuan.
+ */
 export interface Bargain {
   price: number
   qty: number
-  /** Price and quantity of the buyer's counter-offer, each 0 if the quotation already offered it. */
+  /** Price and quantity that the buyer asked for in place of the quoted ones. 0: he left the value as quoted. */
   b_price: number
   b_qty: number
-  /** Price and quantity that the seller set when he agreed, each 0 if he left it unchanged. */
+  /** Price and quantity that the seller changed when he accepted the counter-offer. 0: he left the value as it was. */
   s_price: number
   s_qty: number
 }

@@ -6,7 +6,7 @@ import type { Listing } from '../listing/listing'
 import { askCompanyName } from '../store/api'
 import type { Quotation } from './record'
 
-/** A quotation with its seller's name and its listing. Both are loaded separately, and undefined until then. */
+/** A quotation with its seller's name and its listing, which are loaded separately. Both are undefined until loaded. */
 export interface ShownQuotation extends Quotation {
   company_name?: string
   /** The listing that the quotation offers; its stock limits what can be ordered. */
@@ -38,7 +38,7 @@ export function useShownQuotations() {
   return { show, loadMissing }
 }
 
-/** Returns the text that says whether a negotiated price includes tax; empty while that isn't loaded. */
+/** Returns the text that says whether a negotiated price includes tax. Empty until `has_tax` is loaded. */
 export const taxText = (has_tax: number | undefined): string =>
   has_tax === undefined ? '' : has_tax ? '开税票,交易价为含13%的增值税' : '不需要税票'
 

@@ -13,15 +13,15 @@ type Id = number | string
 /** Option for requests of public data: sends no session headers. */
 export const NO_SESSION: RequestOptions = { header: 'none' }
 
-/** Loads the public record of a company's store; `null` if there is none. For the user's own store: `shop/api.ts`. */
+/** Loads the public record of a company's store; `null` if it has none. `shop/api.ts` loads the user's own store. */
 export const askStoreOf = (id_company: Id, options?: RequestOptions) =>
   server.get<Store | null>(uri`/anon/icshop/info/${id_company}`, {}, options)
 
-/** Loads a store's pictures. A new `time` on each call keeps caches from returning an old response. */
+/** Loads a store's pictures. Pass a different `time` on each call to keep caches from returning an old response. */
 export const askStorePictures = (id_company: Id, options?: RequestOptions, time?: number) =>
   server.list<StorePicture>(uri`/anon/icshop/pics/${id_company}`, { time }, options)
 
-/** Loads a store's labels: the categories for which it has bought a tag. */
+/** Loads a store's labels: paid tags with the name of a category, which the app shows on the store's card. */
 export const askStoreLabels = (id_company: Id, options?: RequestOptions) =>
   server.list<Category>(uri`/anon/shoplabel/labels/${id_company}`, {}, options)
 
@@ -39,11 +39,11 @@ export const askCompanyName = (id_company: Id) =>
   server.get<{ company_name: string; company_address?: string }>(uri`/anon/company/get/companyname/${id_company}`)
 
 /**
- * Loads the id of the company with this name; `null` if there is no such company, or if it has no store on this
- * marketplace. Returns a refused response only if the server reports a missing permission.
+ * Loads the id of the company with this name. `data` is `null` if there is no such company, or if it has no store on
+ * this marketplace. If the user lacks a permission, returns a refused response (`res: 'f'`) with the server's message.
  */
 export async function askCompanyWithStore(name: string): Promise<ApiResponse<Id | null> | undefined> {
-  // `{ name }` instead of `name`, because a company's name may contain a slash.
+  // A company's name may contain a slash. `uri` encodes slashes in `{ name }`, but refuses them in plain values.
   const company = await server.get<{ id?: Id } | null>(uri`/cert/get/company/${{ name }}`)
   const id = company?.res === 's' && company.data?.id
   const store = id ? await askStoreOf(id) : company
@@ -60,17 +60,19 @@ export async function askOrgTypeResponse(
   return response && { ...response, data: response.res === 's' ? (response.data?.[id_company] ?? 0) : undefined }
 }
 /**
- * Like `askOrgTypeResponse`, but returns only the number: undefined if the server refused the request, `NOT_KNOWN` if the
- * response was lost.
+ * Like `askOrgTypeResponse`, but returns only the number: undefined if the server refused the request, `NOT_KNOWN` if
+ * the response was lost.
  */
 export const askOrgType = async (id_company: Id, options?: RequestOptions): Promise<OrNotKnown<number | undefined>> =>
   readOrNotKnown(await askOrgTypeResponse(id_company, options), ({ data }) => data)
 
 // ---- Following stores ----
 
-/** A store that a company follows: the id of the store's company, and when the following began. */
+/** A store that a company follows. */
 export interface StoreFollow {
+  /** Id of the company that owns the store. */
   id_ic_shop: number
+  /** When the company began to follow the store. */
   ltm_update: number
 }
 

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { Screen } from '../../shell/navigation'
 import { askOwnCompany, askSignedInUser, NOT_KNOWN } from '../../shell/signed_in_user'
 
-/** Returns the id of the user's company, for `openStore`; empty if he has none. Reloads it whenever the screen shows. */
+/** Returns the id of the user's company, or an empty text if he has none. Reloads the id whenever the screen shows. */
 export function useOwnCompanyId(screen: Screen) {
   const company_id = ref('')
   screen.on('show', async () => {

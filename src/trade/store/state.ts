@@ -1,12 +1,13 @@
 import type { Store } from './store'
 
 /**
- * State of a store for its owner. `ending`: the paid term ends in this very millisecond. `other`: the servers sent a number that
- * the app doesn't know.
+ * State of a store, as its owner sees it. `ending`: the current time equals `ltm_expire`, so the store is neither
+ * `open` nor `expired`; some screens treat it as open. `other`: the servers sent a state number that the app doesn't
+ * know.
  */
 export type StoreState = 'unopened' | 'open' | 'ending' | 'expired' | 'stopped' | 'reopening' | 'other'
 
-/** Names of the store states, keyed by the servers' number (`state`). Below 2, the store has never been opened. */
+/** Names of the store states, keyed by the servers' state number. Numbers below 2: the store was never opened. */
 const STATE_NAMES: Record<number, StoreState> = { 2: 'open', 3: 'stopped', 4: 'reopening' }
 
 type WithState = Pick<Store, 'state' | 'ltm_expire'>
@@ -22,7 +23,7 @@ export const isOpen = (store: WithState | null | undefined): boolean => !!store 
 /** Returns whether a store has the highest level, gold. Gold stores pay no service fee. */
 export const isGold = (store: Partial<Pick<Store, 'level'>> | null | undefined): boolean => store?.level === 40
 
-/** Returns a store's state for visitors: open until the paid term ends, even if its owner sees it as stopped. */
+/** Returns a store's state for visitors: open until the paid term ends, even if the owner sees the state `stopped`. */
 export function storeStateForVisitors(
   store: WithState | null | undefined,
   now = Date.now(),

@@ -2,11 +2,11 @@ import type { Screen } from '../../shell/navigation'
 import { listOf } from '../../shell/server'
 import { isGold } from './state'
 
-/** The public record of a company's store. Several phone numbers, QQ numbers or products are joined by ",". */
+/** The public record of a company's store. `tel`, `qq` and `products` can hold several values, joined by ",". */
 export interface Store {
   id_company: number
   name: string
-  /** 2: the store has been opened, and can be used until `ltm_expire`. */
+  /** 2: the store is open until `ltm_expire`. `state.ts` lists the other numbers. */
   state: number
   level: number
   ltm_create: number
@@ -20,7 +20,7 @@ export interface Store {
   addr_shop: string
   desc_shop: string
   num_star: number
-  /** In fen. */
+  /** The store's deposit, in fen. */
   deposit: number
 }
 
@@ -51,15 +51,15 @@ export const canBeBoughtFrom = (seller: Seller): boolean => tradesOnline(seller)
 
 export const storeTaxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
 
-/** Returns the picture that lists of stores show as the logo: the first one, whatever it is. */
+/** Returns the URL of a store's first picture. Lists of stores show it as the logo, even if it is another picture. */
 export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined =>
   listOf(pictures)[0]?.url_pic
 
-/** Returns the logo for a store's own screens: the last picture with index 1. */
+/** Returns the URL of a store's logo: the last picture with index 1. */
 export const logoOf = (pictures: StorePicture[] | null | undefined): string | undefined =>
   listOf(pictures).findLast(({ index_pic }) => index_pic === 1)?.url_pic
 
-/** Opens a store: the owner's screen if it belongs to the user's company, else the visitors' screen. */
+/** Opens a store's screen: the owner's one if the store belongs to the user's company, else the visitors' one. */
 export function openStore(screen: Screen, id_company: number | string, ownCompanyId: string): void {
   if (String(id_company) === ownCompanyId) screen.open('/moduleIC/pages/list/store_seller')
   else screen.open('/moduleIC/pages/list/store_buyer', { id: id_company })
