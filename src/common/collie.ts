@@ -20,7 +20,7 @@ export async function collie_compress(mode: number): Promise<Collie | undefined>
   return file && collie_compressS(mode, file)
 }
 
-/** Shrinks a picture that the screen already has, like `collie_compress`. */
+/** Shrinks the given picture. The modes and the result are those of `collie_compress`. */
 export async function collie_compressS(mode: number, file: File): Promise<Collie | undefined> {
   const image = await picture.read(file)
   if (!image) return void toast('图片无法读取')
@@ -32,7 +32,7 @@ export async function collie_compressS(mode: number, file: File): Promise<Collie
   return file.size > MAX_SIZE ? { res: 'f', msg: '请上传小于2M的图片' } : { res: 's', data: file }
 }
 
-/** Returns a picture unchanged unless the file is too large: then it is compressed again at the same width and height. */
+/** Returns a picture file unchanged if it is small enough. Otherwise compresses it, but keeps its width and height. */
 export async function collie_light(file: File): Promise<Collie | undefined> {
   if (file.size > MAX_SIZE) return collie_compressS(0, file)
   const image = await picture.read(file)

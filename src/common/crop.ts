@@ -6,7 +6,7 @@ export interface CropBox {
   cutB: number
 }
 
-/** The edges that the user drags: one, or two at a corner. */
+/** The edges of the crop box that the user drags: left, top, right or bottom, or the two edges at a corner. */
 export type Edges = 'L' | 'T' | 'R' | 'B' | 'LT' | 'RT' | 'LB' | 'RB'
 
 const clamp = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
@@ -18,7 +18,7 @@ export function fitIntoSquare(innerAspectRadio: number, side: number) {
   return { cropperW, cropperH, cropperL: Math.ceil((side - cropperW) / 2), cropperT: Math.ceil((side - cropperH) / 2) }
 }
 
-/** Returns the initial crop box: a margin on all sides, or a horizontal band 100 px high in a portrait picture. */
+/** Returns the initial crop box. It has a margin on all sides; in a portrait picture, it is a band 100 px high. */
 export function initialCropBox(innerAspectRadio: number, side: number): CropBox {
   if (innerAspectRadio < 1) {
     const cut = Math.ceil((side - 100) / 2)

@@ -6,7 +6,7 @@ export const MOBILE_PATTERN = /^1[3-9]\d{9}$/
 export const PASSWORD_PATTERN = /^(?!(\d+|[a-z]+|[A-Z]+|[~!@#$%^&*]+)$)[\w~!@#$%^&*]{6,}$/
 export const MAIL_PATTERN = /^[A-Za-z\d]+([-_.][A-Za-z\d]+)*@([A-Za-z\d]+[-.])+[A-Za-z\d]{2,5}$/
 
-/** Patterns and error texts of fields that several forms have. */
+/** Patterns and error texts for fields that occur in several forms. */
 const kinds = {
   account: { fits: new RegExp(`${MOBILE_PATTERN.source}|${MAIL_PATTERN.source}`), wrong: '请输入正确的手机号或邮箱号' },
   phone: { fits: MOBILE_PATTERN, wrong: '请输入正确的手机号' },
@@ -18,7 +18,7 @@ type Kind = keyof typeof kinds
 
 export const matchesRule = (kind: Kind, value: string): boolean => kinds[kind].fits.test(value)
 
-/** Returns the form rule for a required field. `hint` is its placeholder, `missing` the error if it is left empty. */
+/** Returns the form rule for a required field. `hint`: the placeholder. `missing`: the error text for an empty field. */
 export const fieldRule = (kind: Kind, hint?: string, missing = kinds[kind].wrong): Rule => ({
   ...kinds[kind],
   hint,

@@ -4,7 +4,7 @@ import { showLoadingWhile } from '../shell/loading_indicator'
 import type { ApiResponse } from '../shell/server'
 import { uploadTo } from './api'
 
-/** Argument of the callback `up-success`. After `up_it`, it can also be a failure: `data.res` is then "f". */
+/** The result of an upload. `upload` reports only successes; `up_it` also reports failures, with "f" as `data.res`. */
 export type Uploaded =
   | { res: 's'; fileName: string; data: { id: string; statusCode: 200 } }
   | { res?: undefined; fileName: string; data: ApiResponse }
@@ -21,19 +21,19 @@ export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } 
       if (!file) return
       const response = await showLoadingWhile('文件上传中', uploadTo(url, name, file, fields))
       if (response?.res !== 's') return toast(response?.msg || '上传失败，请重试')
-      const id = /([^/?]*)(\?.*)?$/.exec(url)![1]! // the address ends with the id of the document's record
+      const id = /([^/?]*)(\?.*)?$/.exec(url)![1]! // the URL ends with the id of the document's record
       on['up-success']?.({ res: 's', fileName: file.name, data: { id, statusCode: 200 } })
     },
 
-    /** Uploads a file that the screen already has. */
+    /** Uploads the given file, without asking the user to choose one. */
     async up_it(url: string, name: string, fields: Record<string, string>, file: File) {
       const response = await uploadTo(url, name, file, fields)
       on['up-success']?.({ fileName: file.name, data: response ?? { res: 'f' } })
     },
 
     /**
-     * Downloads a file and returns its path. With "local", the file is saved permanently. While another download runs, only a
-     * toast is shown.
+     * Downloads a file and returns its path. With `keep` "local", the file is saved permanently. Only one download can run
+     * at a time: a second one shows a toast and returns nothing.
      */
     async download(url: string, keep: 'temporary' | 'local' = 'temporary'): Promise<ApiResponse<string> | undefined> {
       if (downloading) return void toast('还有个文件玩命处理中，请稍候..')

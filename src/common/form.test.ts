@@ -12,7 +12,7 @@ test('with `clearWrongText`, a cleared field blocks the form until the user coul
 
   form.field('count').onLeft()
   value.code = 'AB'
-  expect(form.check()).toBe(false) // the user can't have read the error of `count` yet
+  expect(form.check()).toBe(false) // `count` was just cleared, so the user hasn't read its error yet
   expect([value.count, form.errorOf('count'), form.errorOf('code')]).toEqual(['', '正整数', ''])
   expect(form.check()).toBe(true) // `count` is optional
 
@@ -21,7 +21,7 @@ test('with `clearWrongText`, a cleared field blocks the form until the user coul
   expect(form.errorOf('code')).toBe('型号？')
   value.code = 'A'
   await nextTick()
-  expect(form.errorOf('code')).toBe('') // any input removes the error of an empty field, even if it is invalid
+  expect(form.errorOf('code')).toBe('') // any input removes the error of an empty field, even an invalid value
 })
 
 test('an error stays until the value is valid, even if another field has to change for that', async () => {

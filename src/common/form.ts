@@ -16,7 +16,7 @@ export interface Rule<Value = string> {
   hint?: string
   /** The error text of an empty field. A field without this text is optional. */
   missing?: string
-  /** The pattern that a value must match. Otherwise the error is `wrong`, or `missing` if there is no `wrong`. */
+  /** The pattern for valid values. The error text of other values is `wrong`, or `missing` if there is no `wrong`. */
   fits?: RegExp
   wrong?: string
   /** A further check, run last. Returns an error text if the value is invalid. */
@@ -33,7 +33,7 @@ interface Options {
   clearWrongText?: boolean
   /** Shows only the first error. Otherwise every invalid field shows its own. */
   stopAtFirstError?: boolean
-  /** On submit, also shows the first error outside the form: `toast`, or `(words) => screen.showBanner(words)`. */
+  /** Shows the first error text outside the form as well, for example with `toast` or in the message banner. */
   showError?: (words: string) => unknown
 }
 
@@ -90,15 +90,15 @@ export function useForm<Values extends object>(
     return words
   }
 
-  // Any input removes the error of an empty field. The error of an invalid value stays until the value is valid. A change to
-  // another field can make it valid, for example if two passwords must match.
+  // Any input removes the error of an empty field. The error of an invalid value stays until the value is valid. A value can
+  // also become valid by a change to another field, for example if two passwords must match.
   watch(value, () => {
     for (const [name, { of }] of errors) if (isEmpty(of) ? !isEmpty(value[name]) : !findError(name)) errors.delete(name)
   })
 
   const errorOf = (name: Name): string => errors.get(name)?.words ?? ''
 
-  /** Checks the named fields, or all of them, and shows their errors. Returns whether all are valid. */
+  /** Checks the named fields, or all fields if no names are given, and shows their errors. Returns whether all are valid. */
   function check(...names: Name[]): boolean {
     if (!names.length) names = Object.keys(toValue(rules)) as Name[]
     const isInvalid = (name: Name) => (clearedFields.has(name) && isEmpty(value[name])) || validate(name)
@@ -113,7 +113,7 @@ export function useForm<Values extends object>(
   return {
     check,
     errorOf,
-    /** Shows an error that the server has reported. It applies as long as the field keeps its present value. */
+    /** Shows an error that the server has reported. The field is invalid as long as it has the value that was refused. */
     setError(name: Name, words: string): void {
       serverErrors.set(name, { words, of: value[name] })
       check(name)

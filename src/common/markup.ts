@@ -3,11 +3,11 @@ import DOMPurify from 'dompurify'
 const TAGS =
   'a b blockquote br code col colgroup dd del div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins li ol p pre s small span ' +
   'strong sub sup table tbody td tfoot th thead tr u ul'
-/** Allowed attributes that never contain a URL, so that their values needn't match `ALLOWED_URI_REGEXP`. */
+/** Allowed attributes that never contain a URL. `ADD_URI_SAFE_ATTR` exempts them from the check for http and https. */
 const PLAIN = ['align', 'alt', 'colspan', 'height', 'nowrap', 'rowspan', 'start', 'title', 'width']
 
 /**
- * Sanitises external HTML; all of it must pass through here before it is rendered. Keeps text, tables and pictures, and
+ * Sanitises HTML from outside the app, which must never be rendered without this step. Keeps text, tables and pictures, and
  * removes scripts, styles, forms and frames. Links must be http or https; pictures may also be data URLs.
  */
 export const sanitizeMarkup = (markup: string): string =>

@@ -64,7 +64,7 @@ test.each([
   ['5.', '5'],
   ['0.0010', '0.0010'], // trailing zeros stay, so that a form can check the number of decimals
   ['-3', '-3'],
-  ['7,36', '7,36'], // ambiguous: 7.36 or 736
+  ['7,36', '7,36'], // stays as typed, because it could mean 7.36 or 736
   ['1,2000', '1,2000'],
   ['1.2.3', '1.2.3'],
   ['1e3', '1e3'],

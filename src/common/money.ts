@@ -26,11 +26,17 @@ export const $counter = {
   numPrecision: (value: number | string | null | undefined, multiplier: number): number =>
     Math.trunc(shift(Number(value) || 0, placesOf(multiplier)) + 0.1),
 
-  /** Truncates a price to as many decimals as `multiplier` has zeros. Corrects inexact results like `numPrecision`. */
+  /**
+   * Truncates a price to as many decimals as `multiplier` has zeros. As in `numPrecision`, a price just below the next step
+   * is rounded up: with `multiplier` 100, 1.239 becomes 1.24.
+   */
   handleNum: (value: number | string | null | undefined, multiplier: number): number =>
     shift($counter.numPrecision(value, multiplier), -placesOf(multiplier)),
 
-  /** Truncates a price to as many decimals as `multiplier` has zeros. Doesn't correct inexact results. */
+  /**
+   * Truncates a price to as many decimals as `multiplier` has zeros. Unlike `handleNum`, never rounds up: with `multiplier`
+   * 100, 1.239 becomes 1.23.
+   */
   handlePoint: (value: number | string | null | undefined, multiplier: number): number =>
     shift(Math.trunc(shift(Number(value) || 0, placesOf(multiplier))), -placesOf(multiplier)),
 }
@@ -54,7 +60,7 @@ export const lineTotal = (price: number, quantity: number): number =>
 /** Formats an amount in yuan with two decimals: 12 becomes "12.00". */
 export const yuanText = (amount?: number | string | null): string => $counter.numToFixed(amount, 1, 2).toFixed(2)
 
-/** Formats an amount with thousands separators and a fixed number of decimals. Returns the number 0 for 0. */
+/** Formats an amount with thousands separators and a fixed number of decimals. But 0 becomes the number 0, not "0.00". */
 function grouped(amount: number, decimals: number): string | 0 {
   if (!amount) return 0
   const [whole, rest = ''] = String(round(amount, decimals)).split('.')
@@ -68,7 +74,7 @@ const decimalsOf = (given: number | undefined, most: number, otherwise: number) 
 export const toThousand = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 20, 3))
 
-/** Formats an amount like `toThousand`, but accepts up to 30 decimals instead of 20. */
+/** Formats an amount like `toThousand`. The only difference is the upper limit of `decimals`: 30 instead of 20. */
 export const toThousandfen = (amount?: number | string | null, decimals?: number): string | 0 =>
   grouped(shift(Number(amount) || 0, -3), decimalsOf(decimals, 30, 3))
 

@@ -3,9 +3,9 @@ import { useLatestOnly } from '../shell/latest_only'
 import { useScreen } from '../shell/navigation'
 
 /**
- * Opens list rows whose target screen must first be looked up on the servers. `find` returns a function that opens the
- * target, or nothing if it has already shown an error. Only the last tapped row opens, and none if the user has left the
- * screen meanwhile.
+ * Handles taps on list rows whose target screen must first be looked up on the servers. `find` looks it up and returns a
+ * function that opens the target, or shows an error and returns nothing. Only the target of the last tapped row is opened,
+ * and none if the user has left the list meanwhile.
  */
 export function useOpenRowTarget<Row>(find: (row: Row) => Promise<(() => void) | undefined>) {
   const screen = useScreen()

@@ -2,8 +2,8 @@ import { type PagedListOptions, usePagedList } from '../shell/paged_list'
 import { type ApiResponse, listOf } from '../shell/server'
 
 /**
- * Like `usePagedList`, for lists that the server sends in one piece. `ask` loads the whole list. `show` turns a record into a
- * row when its page is reached, because it may send further requests for each row.
+ * Like `usePagedList`, for lists that the server sends in one piece. `ask` loads the whole list. `show` turns a record into
+ * a row. As `show` may send a request for each row, it is called only for the rows of the next page.
  */
 export function usePagedLocally<Sent, Row>(
   ask: () => Promise<ApiResponse<Sent[] | null> | undefined>,

@@ -17,7 +17,10 @@ export function usePagesWithRemoval<Sent extends Item, Row extends Item>(
   ask: (page: number) => Promise<{ list: Sent[]; last: boolean } | ApiResponse | undefined>,
   show: (arrived: Sent[]) => Row[],
   options: Pick<PagedListOptions<Row>, 'atBottom'> & {
-    /** Returns whether a shown row is still in the server's list. Other rows don't count for the next page number. */
+    /**
+     * Returns whether a shown row is still in the server's list. A row can stay on the screen although a change has removed
+     * it from that list. Such rows mustn't count when the next page number is computed.
+     */
     isListed?: (row: Row) => boolean
   } = {},
 ) {

@@ -1,8 +1,8 @@
 import type { Screen } from '../shell/navigation'
 
 /**
- * Waits so that the user can read a success message before the next screen opens. If the user opens another screen
- * meanwhile, also waits for the return to this one, so that the next screen doesn't cover the other screen.
+ * Waits for `ms`, so that the user can read a success message before the caller opens the next screen. If the user has
+ * opened another screen meanwhile, also waits until the user returns, so that the next screen doesn't cover the other one.
  */
 export async function pauseForSuccessMessage(screen: Screen, ms: number): Promise<void> {
   await screen.pauseOnSuccess(ms)
@@ -13,5 +13,6 @@ export async function pauseForSuccessMessage(screen: Screen, ms: number): Promis
         resolve()
       })
     })
-  screen.state.done = false // the user may return to this screen, so a page reload must restore it
+  // `pauseOnSuccess` keeps a page reload from restoring this screen. Undone here, because the user can return to it.
+  screen.state.done = false
 }

@@ -25,7 +25,7 @@ export const parseLargeArray = (list: string | undefined): string[] =>
     .map((word) => word.trim())
     .filter(Boolean)
 
-/** Loads the words that user names must not contain. Returns none if the list can't be loaded or read. */
+/** Loads the words that user names must not contain. Returns an empty list if they can't be loaded or parsed. */
 export async function loadForbiddenWords(): Promise<string[]> {
   const text = await askForbiddenWords()
   return parseLargeArray(text?.split('forbiddenWord =')[1]?.trim())

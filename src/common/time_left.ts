@@ -5,8 +5,8 @@ const SECONDS = { 天: 86_400, 小时: 3_600, 时: 3_600, 分: 60, 分钟: 60, �
 type Unit = keyof typeof SECONDS
 
 /**
- * Splits the time until `target` into units, such as "天 小时 分". All figures except days have at least two digits. Without
- * days in `units`, the hours go beyond 24. If the target has passed or is unknown, all figures are zero.
+ * Splits the time until `target` into `units`, such as "天 小时 分" (days, hours, minutes). All figures except days have at
+ * least two digits. Without days in `units`, the hours go beyond 24. If `target` is past or unknown, all figures are zero.
  */
 export function timeDifference(
   target: number | undefined,
@@ -28,7 +28,7 @@ export const timeLeftText = (...given: Parameters<typeof timeDifference>): strin
     .join('')
 
 /**
- * Shows the time until `to` in large figures with small units. The slot follows them on the same line.
+ * Shows the time until `to` in large figures with small units. The content of the slot follows on the same line.
  *
  *     <TimeLeft :to="ltm_receive" :now="now" units="天 小时 分" />
  */

@@ -18,7 +18,8 @@ export function useUnseenFormChanges() {
     mark(): void {
       unseen = true
       clearTimeout(timer)
-      timer = setTimeout(clear, 1_000) // in case no `pointerdown` follows: keyboards and screen readers don't cause one
+      // The next `pointerdown` clears the mark. Keyboards and screen readers cause none, so a timer clears the mark as well.
+      timer = setTimeout(clear, 1_000)
     },
     exist: () => unseen,
   }

@@ -9,7 +9,7 @@ import { type BankResult, DONE } from './result'
 export interface BankCard {
   bindingTxSN: string
   bankAccountName: string
-  /** The server sometimes sends a number instead. Requests must then send a number back. */
+  /** The server sometimes sends a number instead of a string. Requests must then also contain the number, not a string. */
   bankAccountNumber: string
   /** "11": card of a person. "12": account of a company. */
   bankAccountType: string | number
@@ -20,15 +20,15 @@ export interface BankCard {
   credentialNumber: string
   /** How the owner proves that the card is theirs. 10: with an SMS code. 20: with the amount of a small test transfer. */
   bindingWay: number
-  /** "15": the user must enter the SMS code. "18": must enter the amount of the test transfer. "30": bound. "40": refused. */
+  /** "15": waits for the SMS code. "18": waits for the amount of the test transfer. "30": bound. "40": refused. */
   status: string | number
 }
 
-/** A card with the name of its bank, which the server's record lacks. */
+/** A card with the name of its bank. The server's record contains only the bank's code, `bankID`. */
 export type NamedCard = BankCard & { bank_name: string }
 const named = (card: BankCard): NamedCard => ({ ...card, bank_name: get_bank_name(card.bankID) })
 
-/** Loads all cards of the signed-in user, including unbound and refused ones, in the server's order. */
+/** Loads the signed-in user's cards, whatever their `status`. A card that is being bound is the first in the list. */
 export async function askCards(): Promise<ApiResponse<NamedCard[]> | undefined> {
   const response = await server.list<BankCard>('/zj/bind/bank/curuser')
   return response && { ...response, data: response.data?.map(named) }
@@ -41,8 +41,8 @@ export async function askCard(bindingTxSN: string): Promise<ApiResponse<NamedCar
 }
 
 /**
- * Returns a check for `verifyIfLost`, which runs after a lost response. The check loads the card. If the card is now bound
- * (or unbound, if `bound` is false), the check returns the result that the lost response would have contained.
+ * Returns the check that `verifyIfLost` runs after a lost response. The check loads the card to see whether the request has
+ * worked: the card must now be bound, or no longer bound if `bound` is false. If so, the check returns a successful result.
  */
 const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankResult | false> => {
   const response = await askCard(bindingTxSN)
@@ -52,7 +52,8 @@ const nowIs = (bindingTxSN: string, bound: boolean) => async (): Promise<BankRes
 
 /**
  * Starts to bind a card. The bank then sends an SMS code to the owner, or a small test transfer to the company's account.
- * `before`: the `bindingTxSN` of the previous attempt. If the response is lost, a card with another id is the new one.
+ * `before`: the `bindingTxSN` of the previous attempt, or "". If the response is lost, the first card on the server counts
+ * as the new one only if its `bindingTxSN` differs from `before`.
  */
 export const bindCard = (card: Partial<BankCard>, before: string) =>
   verifyIfLost(
@@ -67,7 +68,7 @@ export const bindCard = (card: Partial<BankCard>, before: string) =>
   )
 export const unbindCard = (bindingTxSN: string) =>
   verifyIfLost(server.post<BankResult>('/zj/bind/bank', { operationFlag: 20, bindingTxSN }), nowIs(bindingTxSN, false))
-/** Sends the SMS code or transferred amount that the user has entered to bind a card. Only a few attempts are allowed. */
+/** Completes the binding of a card with the SMS code or transferred amount. The bank allows only a few attempts. */
 export const verifyCard = (txSN: string, proof: { sMSCode: string } | { amount: number }) =>
   verifyIfLost(
     server.post<BankResult>('/zj/bind/bank/confir', {

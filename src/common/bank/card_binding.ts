@@ -35,8 +35,8 @@ export interface CardBindingOptions {
   wrongNumber: string
   wrongPhone: string
   /**
-   * Continues an interrupted binding only if the bank waits for the usual input: an SMS code for a person's card, the amount
-   * of the test transfer for a company's. Otherwise the user starts again with the form.
+   * If true, an interrupted binding continues only if the bank waits for the usual proof of ownership: the SMS code for a
+   * person's card, the amount of the test transfer for a company's. Otherwise the user starts again with the form.
    */
   ownProof?: true
   onBound: (card: Pick<ParsedBankResult, 'bankAccountType'>) => unknown
@@ -81,7 +81,7 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
   const form = useForm(card, rules, { stopAtFirstError: true, showError })
 
   const proof = reactive({ amount: '', code: '' })
-  // The bank allows only a few attempts, so the form refuses empty or malformed input before it is sent.
+  // The bank allows only a few attempts, so the form refuses empty or malformed input instead of sending it.
   const proofForm = useForm(
     proof,
     () => ({
@@ -96,7 +96,7 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
     card.bindingWay = KINDS[kind].bindingWay
   }
 
-  /** Continues to bind the first of `cards` if it isn't bound yet. The last bound card in the list becomes `mainCard`. */
+  /** Continues to bind the newest card (the first of `cards`) unless it is bound. `mainCard` is the oldest bound card. */
   function resume(cards: NamedCard[]): void {
     const [first] = cards
     mainCard.value = boundCards(cards).at(-1)
@@ -124,7 +124,8 @@ export function useCardBinding({ kind, wrongNumber, wrongPhone, ownProof, onBoun
     const response = await bindCard({ ...card }, bindingTxSN)
     if (!screen.checkSuccess(response)) return
     const result = parseBankResult(response)
-    // Without a new `bindingTxSN`, the bank's earlier SMS code or test transfer stays valid, so the user's input is kept.
+    // Clears the typed code or amount only if there is a new `bindingTxSN`. Without one, the bank's earlier SMS code or test
+    // transfer stays valid.
     if (result?.bindingTxSN) {
       bindingTxSN = result.bindingTxSN
       Object.assign(proof, { amount: '', code: '' })

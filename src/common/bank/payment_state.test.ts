@@ -10,8 +10,8 @@ const sent = (seconds: number, before?: string) => ({ since: Date.now() - second
 const FORMER = bankResult('40', 4)
 
 test.each([
-  // Five expected states: if no request is unanswered; if a payment was sent 19 s or 21 s ago without a response; if an SMS
-  // code was sent 19 s or 21 s ago without a response.
+  // Each row: what the bank reports, and the expected states in five cases. 1: all requests have a response. 2 and 3: a
+  // payment was sent 19 s or 21 s ago, without a response. 4 and 5: an SMS code was sent 19 s or 21 s ago, without one.
   ['no payment', NOT_FOUND, ['none', 'unclear', 'none', 'unclear', 'none']],
   ['the payment before this one', FORMER, ['failed', 'unclear', 'none', 'failed', 'failed']],
   ['a created payment', bankResult('10'), ['unclear', 'unclear', 'unclear', 'unclear', 'lost']],
@@ -20,7 +20,7 @@ test.each([
   ['a finished payment', bankResult('30'), ['done', 'done', 'done', 'done', 'done']],
   ['a failed payment', bankResult('40'), ['failed', 'failed', 'failed', 'failed', 'failed']],
   ['a closed payment', bankResult('50'), ['failed', 'failed', 'failed', 'failed', 'failed']],
-])('the payment state is right if the bank reports %s', (_, result, expected) => {
+])('a request counts as lost only after 20 s without any effect at the bank: %s', (_, result, expected) => {
   const before = idAndStatus(FORMER)
   const all = [undefined, sent(19, before), sent(21, before), sent(19), sent(21)]
   expect(all.map((one) => paymentState(result, one))).toEqual(expected)

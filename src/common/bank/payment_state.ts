@@ -2,24 +2,24 @@ import { msStillInFlight } from '../../shell/lost_responses'
 import { CLOSED, CREATED, DONE, FAILED, type ParsedBankResult, PROCESSING, WANTS_CODE } from './result'
 
 /**
- * The state of a payment or top-up, derived from the bank's response to a status query. If a payment or SMS code was sent and
- * not answered, the request can still reach the bank up to 20 s later. Until then, an unchanged bank status doesn't prove that
- * the request was lost. The first matching row applies:
+ * The state of a payment or top-up. It depends on the status that the bank reports, and on whether a request to the bank
+ * (the payment itself or its SMS code) is open: it was sent, but the app has no response yet. An open request can reach the
+ * bank up to 20 s after it was sent. Until then, an unchanged status doesn't prove that the request was lost.
  *
- *     bank status             all answered    unanswered for up to 20 s    unanswered for longer
- *     no payment              none            unclear                      none
- *     unchanged               -               unclear                      payment: none, SMS code: lost
- *     created                 unclear         unclear                      unclear
- *     waiting for SMS code    code            code                         code
- *     in progress             works           works                        works
- *     finished                done            done                         done
- *     failed or closed        failed          failed                       failed
+ *     status at the bank        no open request    open for up to 20 s    open for longer
+ *     no such payment           none               unclear                none
+ *     unchanged                 -                  unclear                payment: none, SMS code: lost
+ *     created                   unclear            unclear                unclear
+ *     waiting for SMS code      code               code                   code
+ *     in progress               works              works                  works
+ *     finished                  done               done                   done
+ *     failed or closed          failed             failed                 failed
  *
- * After an SMS code was sent, "created" and "waiting for SMS code" count as unchanged.
+ * The first matching row applies. If an SMS code is open, "created" and "waiting for SMS code" count as "unchanged".
  */
 export type PaymentState = 'none' | 'unclear' | 'lost' | 'code' | 'works' | 'done' | 'failed'
 
-/** A payment, or the SMS code for one, that was sent to the bank and has no response yet. */
+/** An open request to the bank: a payment, or the SMS code that confirms one. `since`: the time of sending, in ms. */
 export interface SentToBank {
   since: number
   /** For a payment: the bank's status before it was sent, as text from `idAndStatus`. For an SMS code: undefined. */

@@ -14,11 +14,11 @@ export interface BankResult {
   pageURL?: string
   id?: string | number
   availableVeriCount?: number
-  /** The rest of the deposit after a part of it was released, in fen. */
+  /** The deposit that remains in the e-account after a release, in fen. */
   deposit?: number
 }
 
-/** Status codes of payments, top-ups and withdrawals. */
+/** Status codes of payments, top-ups and withdrawals. `DONE` and `FAILED` are also used when a card is bound. */
 export const CREATED = '10'
 export const PROCESSING = '20'
 export const WANTS_CODE = '21'
@@ -31,7 +31,7 @@ export interface ParsedBankResult extends Omit<BankResult, 'code' | 'status' | '
   notFound: boolean
   /** The bank accepted the request, and `status` is valid. Otherwise `message` gives the reason. */
   answered: boolean
-  /** Always a string here, although the bank sometimes sends a number. */
+  /** Converted to a string, because the bank sometimes sends a number. */
   status: string
   paymentWay: string
   message: string

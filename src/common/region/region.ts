@@ -12,8 +12,8 @@ const parentOf = (code: string) =>
   code.endsWith('0000') ? '86' : code.endsWith('00') ? provinceOf(code) : cityOf(code)
 
 /**
- * Names of all places, grouped by the code of the place above them: "86" contains the provinces, a province its cities, a
- * city its districts, each in the order of their codes. Taiwan, Hong Kong and Macau have no cities.
+ * Names of all places, grouped by the code of the place above them: "86" (China) contains the provinces, a province its
+ * cities, a city its districts, each in the order of their codes. Taiwan, Hong Kong and Macau have no cities.
  */
 export const divisions: Record<string, Names | undefined> = {
   86: { ...areaList.province_list, 710000: '台湾', 990000: '海外' },
@@ -50,15 +50,15 @@ export function divisionName(code: Code, last?: boolean): string {
 }
 
 /**
- * Returns whether a place counts as a city in `cityData`. There, the districts of the four municipalities count as cities,
- * and so do some counties that belong directly to a province.
+ * Returns whether `cityData` lists a place as a city. Besides cities, these are the districts of the four municipalities
+ * (codes 11, 12, 31 and 50), and some counties that belong directly to a province.
  */
 function isCity(code: string): boolean {
   if (/^(11|12|31|50)/.test(code)) return !code.endsWith('00')
   return code.endsWith('00') ? !code.endsWith('9000') : /^(139002|429|469(?!001)|65900[2346])/.test(code)
 }
 
-/** Codes that only older records use: one for Xinji, and one for Laiwu, which became a part of Jinan in 2019. */
+/** Places whose codes occur only in older records: Xinji, and Laiwu, which became a part of Jinan in 2019. */
 const FORMER: Record<string, Names> = { 130000: { 139002: '辛集市' }, 370000: { 371200: '莱芜市' } }
 
 function citiesOf(province: string) {
@@ -106,7 +106,7 @@ export function is_id_division(code: Code): boolean {
   return false
 }
 
-/** Converts the selected rows of a place picker, from the province down, to a place. The row 不限 (any) has the value "0". */
+/** Converts the selected rows of a place picker (province first) to a place. Skips the row 不限 (any), whose value is "0". */
 export function toPlace(rows: { value: string; text: string }[]) {
   const chosen = rows.filter(({ value }) => value !== '0')
   const id_division = chosen.at(-1)!.value
