@@ -9,8 +9,8 @@ import { holderOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /**
- * Service fees for which each company has requested the platform's invoice, in fen. The demo seller starts below zero:
- * he has uninvoiced fees from the time before his store became a gold store, which pays no fees.
+ * Service fees for which each company has requested the platform's invoice, in fen. The test user "seller" starts below
+ * zero: his company has uninvoiced fees from before its store became a gold store, which pays no fees.
  */
 const invoiced = () => new Map([[2102, -126_550]])
 

@@ -396,7 +396,7 @@ interface Note {
   create_time: number
 }
 
-/** Returns the data at the start: the demo buyer has a conversation for almost every scripted answer. */
+/** Creates the sample conversations: the test user "buyer" has one for almost every scripted answer. */
 function talksOf(world: World) {
   const owner = world.person('buyer')
   const shares = new Map<string, Conversation>()
@@ -418,7 +418,7 @@ function talksOf(world: World) {
     }
     const kept = ask(world, talk, tale.question, tale)
     if (tale.picture) kept.run.kwargs = { attachments: [{ id: 'photo', url: tale.picture }] }
-    // This answer is unfinished at the start. It continues when the app reconnects to it.
+    // This sample answer is unfinished. It continues when the app reconnects to it.
     if (tale.title.startsWith('ESP32')) {
       kept.stream!.start = undefined
       kept.stream!.told = kept.stream!.pieces.filter(({ step }) => step === 0).length

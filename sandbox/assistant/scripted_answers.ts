@@ -408,7 +408,7 @@ SOT-223 在普通铺铜下热阻约 60 ℃/W，温升会到 **156 ℃**，芯片
   },
 ]
 
-/** Short answers: question, pattern for similar questions, and text. The demo buyer has a conversation for each. */
+/** Short answers: question, pattern for similar ones, and text. The test user "buyer" has a conversation for each. */
 export const SHORT_ANSWERS: [question: string, fits: RegExp, answer: string][] = [
   [
     'X5R 和 X7R 电容的区别',
@@ -465,7 +465,7 @@ export const SHORT_ANSWERS: [question: string, fits: RegExp, answer: string][] =
   ['4.7 kΩ 上拉适合多快的 I2C', /上拉/, 'I²C 总线电容 100 pF 左右时，4.7 kΩ 适合 **100 kHz**；400 kHz 建议用 2.2 kΩ。'],
 ]
 
-/** Short answers for which there is no conversation at the start, mostly to questions that other answers suggest. */
+/** Short answers without a sample conversation. Most of them belong to questions that other answers suggest. */
 export const FOLLOW_UP_ANSWERS: typeof SHORT_ANSWERS = [
   [
     '从 STM32 换到 GD32，代码要改哪些地方？',

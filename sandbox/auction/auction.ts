@@ -19,7 +19,7 @@ import {
 } from './lots'
 import { seedBidder } from './seeds'
 
-/** What somebody follows, the latest first, by his id. */
+/** Lots that users follow, latest first, keyed by user id. */
 const follows = (world: World) =>
   new Map([
     [
@@ -31,11 +31,11 @@ const follows = (world: World) =>
     ],
   ])
 
-/** Lots and their auctions. */
+/** Lots and their auctions: details, bids, deposits, lists, and following a lot. */
 export function auctionRoutes(app: Hono, world: World): void {
   seedBidder(world)
   runAuctions(world)
-  controls(app, world)
+  testRoutes(app, world)
   const withLot = (c: Context, run: (lot: KeptLot) => Response) => {
     const lot = lotOf(world, c.req.param('lot'))
     return lot ? run(lot) : refuseWith(c, '商品不存在')
@@ -85,7 +85,7 @@ export function auctionRoutes(app: Hono, world: World): void {
     )
   })
 
-  // ---- What a buyer needs ----
+  // ---- Deposit, qualification and order of a bidder ----
 
   app.get('/buyers/deposit/info/:lot', (c) =>
     withLot(c, (lot) => {
@@ -180,15 +180,20 @@ export function auctionRoutes(app: Hono, world: World): void {
   app.post('/buysaler/unstore/goods/:lot', follow(false))
 }
 
-const reads = () => new Set<string>()
-/** Who comes back for the account, from the agreement, is taken to have transferred: it is found some seconds later. */
+const accountRequests = () => new Set<string>()
+/**
+ * Registers a deposit. The sandbox can't see bank transfers, so it assumes one when a company loads the account for its
+ * deposit a second time.
+ */
 function transfer(world: World, { company_id }: Company, lot: KeptLot): void {
-  const [before, read] = [world.data(reads), `${company_id} ${lot.id_goods_revision}`]
+  const [before, read] = [world.data(accountRequests), `${company_id} ${lot.id_goods_revision}`]
   if (before.has(read)) world.after(8_000, () => registerDeposit(world, company_id, lot))
   before.add(read)
 }
 
-/** A company may buy from now on. Nobody can transfer a deposit here: those for the auctions that run are paid for it. */
+/**
+ * Qualifies a company for bidding, and registers its deposits for all running auctions, as it can't transfer any here.
+ */
 function qualify(world: World, company: Company): void {
   const { company_id } = company
   company.id_bank_member = String(company_id)
@@ -198,11 +203,8 @@ function qualify(world: World, company: Company): void {
   notify(world, company_id, { type_msg: 83, id_ref: company_id, content_msg: '竞买资格审核通过', text })
 }
 
-/**
- * By hand and for tests: which lots there are, a deposit that has been found, a qualification that has been given, a lot
- * that is taken out of its auction.
- */
-function controls(app: Hono, world: World): void {
+/** Requests for tests and trials: list the lots, register a deposit, withdraw a lot, set a company's qualification. */
+function testRoutes(app: Hono, world: World): void {
   app.get('/sandbox/auctions', (c) =>
     c.json(
       [...world.data(lots).values()].map((lot) => ({

@@ -7,7 +7,7 @@ import { sell } from './orders'
 
 const lineOf = ({ id_goods_revision }: KeptLot) => `/websocket/goodsdetail/${id_goods_revision}`
 
-/** Takes a bid and tells everybody what became of it; or says why there can be none. */
+/** Records a bid, and sends its outcome to all who watch the lot. Returns an error if the company may not bid. */
 export function bid(world: World, lot: KeptLot, company: number, price_bid: number): string | undefined {
   const ltm_bid = world.now()
   const left = lot.ltm_auction_end - ltm_bid
@@ -29,28 +29,28 @@ export function bid(world: World, lot: KeptLot, company: number, price_bid: numb
   return undefined
 }
 
-/** One of the two whom nobody plays raises by a step, unless that gets too dear. */
-function rival(world: World, lot: KeptLot, limit: number): void {
+/** Lets one of the two simulated bidders raise the price by one step, but not above `limit`. */
+function raiseAsRival(world: World, lot: KeptLot, limit: number): void {
   const price = nextPrice(currentPrice(lot.bids), lot)
   const leader = leadingBid(lot.bids)?.id_auction
   const next = RIVALS.find((one) => lot.numbers.get(one) !== leader)!
   if (price <= limit) bid(world, lot, next, price)
 }
 
-/** They answer a person after a moment. */
+/** Answers a user's bid with one of a simulated bidder, four seconds later. */
 export const scheduleRivalBid = (world: World, lot: KeptLot): void =>
-  world.after(4_000, () => rival(world, lot, lot.limit))
+  world.after(4_000, () => raiseAsRival(world, lot, lot.limit))
 
-/** And raise now and then while somebody watches, but leave room for him. */
-function raiseNowAndThen(world: World, lot: KeptLot): void {
+/** Raises the price every 25 seconds while somebody watches the lot. Stops early enough that users can still win. */
+function raiseRegularly(world: World, lot: KeptLot): void {
   world.after(25_000, () => {
     if (lot.state_goods !== 6) return
-    if (world.sockets.get(lineOf(lot))?.size) rival(world, lot, (lot.money_start + lot.limit) / 2)
-    raiseNowAndThen(world, lot)
+    if (world.sockets.get(lineOf(lot))?.size) raiseAsRival(world, lot, (lot.money_start + lot.limit) / 2)
+    raiseRegularly(world, lot)
   })
 }
 
-/** Lots begin and end by the servers' clock. */
+/** Starts and ends auctions at their times on the servers' clock. */
 export function runAuctions(world: World): void {
   for (const lot of world.data(lots).values()) {
     if (lot.state_goods === 6) run(world, lot)
@@ -58,7 +58,7 @@ export function runAuctions(world: World): void {
   }
 }
 
-/** Bidding for a lot on the shelf begins at its time. */
+/** Starts the auction of a lot at its planned time. */
 export function awaitStart(world: World, lot: KeptLot): void {
   world.after(lot.ltm_auction_start - world.now(), () => {
     if (lot.state_goods !== 7) return
@@ -68,14 +68,14 @@ export function awaitStart(world: World, lot: KeptLot): void {
 }
 
 function run(world: World, lot: KeptLot): void {
-  raiseNowAndThen(world, lot)
+  raiseRegularly(world, lot)
   awaitEnd(world, lot)
 }
 
 function awaitEnd(world: World, lot: KeptLot): void {
   world.after(lot.ltm_auction_end - world.now(), () => {
     if (lot.state_goods !== 6) return
-    if (world.now() < lot.ltm_auction_end) return awaitEnd(world, lot) // a late bid has put it off
+    if (world.now() < lot.ltm_auction_end) return awaitEnd(world, lot) // a late bid has extended the auction
     const sold = !!leadingBid(lot.bids)
     lot.state_goods = sold ? 8 : 10
     settleDeposits(world, lot)
@@ -84,7 +84,7 @@ function awaitEnd(world: World, lot: KeptLot): void {
   })
 }
 
-/** Takes a lot out of its auction before the end: nobody has won it, and the deposits go back. */
+/** Ends an auction early, without a winner. All deposits are returned. */
 export function withdrawLot(world: World, lot: KeptLot): void {
   lot.state_goods = 10
   settleDeposits(world, lot)

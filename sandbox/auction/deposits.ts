@@ -9,11 +9,11 @@ export interface Deposit {
   company: number
   lot: KeptLot
   ltm_deposit_create: number
-  /** 1 he may bid, 2 to be given back, 3 given back, 5 forfeited. */
+  /** 1: the company may bid, 2: waiting for the refund, 3: refunded, 5: forfeited. */
   state_deposit: number
 }
 
-/** Money in (1) or out (2), in 1/1,000 yuan. */
+/** A payment of a deposit (`type` 2) or its refund (1). */
 export interface DepositMovement {
   id_ref: number
   type: 1 | 2
@@ -21,7 +21,7 @@ export interface DepositMovement {
   deposit: Deposit
 }
 
-/** Every deposit that a company has paid, and what moved. The newest come first. */
+/** Creates the deposits and movements that belong to the sample lots, newest first. */
 export function deposits(world: World): { all: Deposit[]; flows: DepositMovement[] } {
   const kept = { all: [] as Deposit[], flows: [] as DepositMovement[] }
   const orders = world.data(auctionOrders)
@@ -33,7 +33,7 @@ export function deposits(world: World): { all: Deposit[]; flows: DepositMovement
       if (lot.state_goods === 6) continue
       const order = orders.get(lot.id_order ?? 0)
       const state = order?.id_company_buyer === company ? order.state_flow : 4
-      // It is held until the trade has come to its end.
+      // A winner's deposit is refunded if the trade ended without his fault. Other bidders count as state 4.
       const free = [4, 8, 12].includes(state) && world.now() - lot.ltm_auction_end > 3 * DAY
       deposit.state_deposit = FORFEITS.includes(state) ? 5 : free ? 3 : 2
       if (deposit.state_deposit === 3) giveBack(world, kept, deposit, lot.ltm_auction_end + DAY)
@@ -53,15 +53,16 @@ function giveBack(world: World, { flows }: ReturnType<typeof deposits>, deposit:
   flows.unshift({ id_ref: world.newId(), type: 1, ltm_create: at, deposit })
 }
 
-/** The transfer of a company has been found: it gets its number and may bid. */
+/** Registers a company's deposit for a lot. The company gets a bidder number, and may bid from now on. */
 export function registerDeposit(world: World, company: number, lot: KeptLot): void {
   if (lot.numbers.has(company)) return
-  const kept = world.data(deposits) // made from the numbers that there are: this one would be paid twice
+  // Must run before the number is set: its first call creates a deposit for each number, and would duplicate this one.
+  const kept = world.data(deposits)
   lot.numbers.set(company, bidderNumberOf(company))
   take(world, kept, company, lot, world.now())
 }
 
-/** When bidding is over, who hasn't won gets his deposit back within a day. Nobody has won what was not sold. */
+/** Refunds the deposits within a day after the bidding, except the winner's. An unsold lot has no winner. */
 export function settleDeposits(world: World, lot: KeptLot): void {
   const winner = lot.state_goods === 8 ? leadingBid(lot.bids)?.id_auction : undefined
   const kept = world.data(deposits)
@@ -72,7 +73,7 @@ export function settleDeposits(world: World, lot: KeptLot): void {
   }
 }
 
-/** A trade has come to its end: the buyer gets his deposit back within a day, unless it is lost. */
+/** Refunds the buyer's deposit within a day after the trade has ended, or forfeits it if `lost` is true. */
 export function closeDeposit(world: World, lot: KeptLot, company: number, lost: boolean): void {
   const kept = world.data(deposits)
   const deposit = kept.all.find((one) => one.lot === lot && one.company === company)

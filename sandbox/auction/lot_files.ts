@@ -5,14 +5,14 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { absoluteUrl, type KeptLot, lotOf } from './lots'
 import { withOwnLot } from './publishing'
 
-/** What a seller shows of a lot: its picture, samples, and what is in it. */
+/** Pictures of a lot, pictures of samples, and documents such as the list of materials. */
 export function lotFileRoutes(app: Hono, world: World): void {
-  const shown = (c: Context, of: (lot: KeptLot) => object[]) => {
+  const sendPartOfLot = (c: Context, of: (lot: KeptLot) => object[]) => {
     const lot = lotOf(world, c.req.param('lot'))
     return lot ? ok(c, of(lot)) : refuseWith(c, '商品不存在')
   }
   app.get('/anon/goods/pics/:lot{7\\d{4}}', (c) =>
-    shown(c, ({ pictures }) =>
+    sendPartOfLot(c, ({ pictures }) =>
       pictures.map(({ index, url_pic }) => {
         const url = absoluteUrl(c, url_pic)
         return { index, url_pic: url, url_pic_small: url }
@@ -20,22 +20,22 @@ export function lotFileRoutes(app: Hono, world: World): void {
     ),
   )
   app.get('/anon/goods/auction/pics/:lot', (c) =>
-    shown(c, ({ samples }) => samples.map((one) => ({ ...one, url_pic: absoluteUrl(c, one.url_pic) }))),
+    sendPartOfLot(c, ({ samples }) => samples.map((one) => ({ ...one, url_pic: absoluteUrl(c, one.url_pic) }))),
   )
   app.get('/anon/goods/auction/get/attachments/:lot', (c) =>
-    shown(c, ({ papers }) => papers.map((one) => ({ ...one, url_file: absoluteUrl(c, one.url_file) }))),
+    sendPartOfLot(c, ({ papers }) => papers.map((one) => ({ ...one, url_file: absoluteUrl(c, one.url_file) }))),
   )
 
-  /** Takes a picture. These answers are text that holds the envelope. */
+  /** Adds a route for an upload. The real servers also send its JSON response as plain text. */
   const upload = (path: string, field: string, file: (lot: KeptLot, sent: File, c: Context) => void) =>
     app.post(path, async (c) => {
       const sent = (await c.req.parseBody())[field]
-      const answer = withOwnLot(c, world, (lot) => {
+      const response = withOwnLot(c, world, (lot) => {
         if (!isPicture(sent)) return refuseWith(c, '请上传图片')
         file(lot, sent, c)
         return ok(c)
       })
-      return c.text(await answer.text())
+      return c.text(await response.text())
     })
 
   upload('/goods/pic/:lot{7\\d{4}}/:index', 'goods_img', (lot, sent, c) => {

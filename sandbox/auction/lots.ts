@@ -5,7 +5,10 @@ import { parseTable } from '../world/sellers'
 import type { World } from '../world/world'
 
 export const MINUTE = 60_000
-/** In the last minutes a bid puts the end off; deposits stop a day before the start, and are found within half an hour. */
+/**
+ * Rules of auctions, in minutes: a bid in the last 5 minutes extends the auction by 5 minutes; deposits close a day
+ * before the start; a bank transfer is registered as deposit within half an hour.
+ */
 export const EXTENSION_MINUTES = 5
 export const DEPOSIT_DEADLINE_MINUTES = 1_440
 export const DEPOSIT_MATCHING_MINUTES = 30
@@ -14,38 +17,39 @@ export interface KeptLot extends Lot, AuctionTerms {
   id_goods_revision: number
   type_goods: 3
   ltm_create: number
-  /** Of a draft: 1 it is being valued, 2 it has been. */
+  /** Valuation of a draft. 0: none, 1: in progress, 2: done. */
   flag_evaluate: 0 | 1 | 2
-  /** Of an unsold lot: 0 as long as it can be put up again. */
+  /** Only for unsold lots. 0: can be copied into a new draft, 1: was copied. */
   flag_edit: 0 | 1
   pictures: { index: number; url_pic: string }[]
   samples: { index_pic: number; url_pic: string; name_pic: string }[]
   papers: { name_file: string; md5_file: string; url_file: string }[]
-  /** What the platform would ask for it. */
+  /** The platform's valuation. */
   valued?: { price: number; evaluate_desc: string }
-  /** Why it was sent back. */
+  /** Reasons why the platform's review refused the lot. */
   reasons: { reason_meta: string; reason_detail: string }[]
-  /** Which submission or valuation it waits for. */
+  /** Id of the review or valuation in progress. */
   asked?: number
-  /** Once it has ended, another one like it begins. */
+  /** When the auction ends, the auction of a copy starts. */
   again?: true
-  /** The newest first. */
+  /** Newest first. */
   bids: Bid[]
-  /** Under which number a company bids: it has one once its deposit is registered. */
+  /** Bidder numbers, keyed by company id. A company gets its number when its deposit is registered. */
   numbers: Map<number, string>
-  /** Up to which price the bidders whom nobody plays go. */
+  /** Highest price that the simulated bidders offer. */
   limit: number
   interested: number
   id_order?: number
 }
 
-/** Two who bid for everything. */
+/** Company ids of two simulated bidders, who take part in every auction. */
 export const RIVALS = [9_001, 9_002]
 const BUYER = 2101
 
 /**
- * One lot of each kind. Minutes from now until the start, and how long bidding lasts; floor, step and deposit in
- * thousandths; 1 for a price per piece; how many; currency; way of delivery; place; category; how far a draft is valued.
+ * Sample lots. Columns: name, seller, state, minutes until the auction, duration in minutes, starting price, increment
+ * and deposit (all in 1/1,000), 1 for a price per piece, quantity, unit, currency, delivery method, region, category,
+ * state of the valuation.
  */
 const LOTS = parseTable(`
 STM32F103C8T6 停产项目余料，原装未拆封整盘    | 2115 | 6  | -40   | 60  | 3200      | 50      | 5760000  | 1 | 18000 | 个 | 1 | 8 | 320500 | 2
@@ -71,8 +75,8 @@ AD7606BSTZ 研发备料，未拆封                  | 2102 | 1  | 9000  | 60  |
 示波器 DSO-X 2024A 两台                      | 2101 | 1  | 9000  | 60  | 5200000   | 52000   | 520000   | 0 | 2     | 台 | 1 | 1 | 440300 | 11
 `)
 
-/** Many more that are over, so that the lists have pages. */
-const FORMER = 'LM358DR TL431A NE555P 74HC595D ULN2003A MAX485 DS18B20 CH340G PC817C IRF540N SS34 1N4007'.split(' ')
+/** Part numbers of 36 more sample lots whose auctions are over. They fill several pages of the lists. */
+const PAST_PARTS = 'LM358DR TL431A NE555P 74HC595D ULN2003A MAX485 DS18B20 CH340G PC817C IRF540N SS34 1N4007'.split(' ')
 
 function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boolean, until: number): void {
   if (how === 'none') return
@@ -96,18 +100,18 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
   }
 }
 
-/** The same company has the same number for every lot here. */
+/** Returns a company's bidder number. Here, it is the same for all lots. */
 export const bidderNumberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
 
-/** What the seller of each lot that is there from the beginning shows of it: the part that its name begins with, or a box. */
-function faceFor({ id_goods_revision, name_goods }: KeptLot, quantity: number): string {
+/** Returns the picture of a sample lot: a component if its name begins with a part number, else a box. */
+function pictureFor({ id_goods_revision, name_goods }: KeptLot, quantity: number): string {
   const [code] = /^(?=\S*[A-Z])[\w.-]+/.exec(name_goods) ?? []
   const turn = id_goods_revision % 2
   if (!code) return turn ? '/app/auction/pack.svg' : '/app/orders/box.svg'
   const printed = new URLSearchParams({ code, quantity: String(quantity), batch: '2431' })
   return `${turn ? '/app/auction/reel.svg' : '/app/orders/chip.svg'}?${printed}`
 }
-const SHOWN: Pick<KeptLot, 'samples' | 'papers'> = {
+const SAMPLE_FILES: Pick<KeptLot, 'samples' | 'papers'> = {
   samples: [
     { index_pic: 12, url_pic: '/app/auction/pack.svg', name_pic: '外箱' },
     { index_pic: 13, url_pic: '/app/orders/label.svg', name_pic: '标签' },
@@ -128,7 +132,7 @@ export const valuationOf = ({ money_start }: KeptLot): KeptLot['valued'] => ({
   evaluate_desc: '参考近三个月同类商品的成交价。<br/>如能补充批次和原厂外箱照片，成交价通常更高。',
 })
 
-/** What a lot is before anything but its name has been written. */
+/** Creates an empty draft that only has a name. */
 const blank = (id_goods_revision: number, id_company: number, name_goods: string, now: number): KeptLot => ({
   id_goods_revision,
   type_goods: 3,
@@ -165,7 +169,7 @@ const blank = (id_goods_revision: number, id_company: number, name_goods: string
   numbers: new Map(RIVALS.map((rival) => [rival, bidderNumberOf(rival)])),
 })
 
-/** Everything that is, was and will be sold by auction, by its id. */
+/** Creates the sample lots, keyed by id. */
 export function lots(world: World): Map<number, KeptLot> {
   const all = new Map<number, KeptLot>()
   const now = world.now()
@@ -196,11 +200,11 @@ export function lots(world: World): Map<number, KeptLot> {
       amount_quantifier: amount_quantifier!,
       dura_auction: dura_auction!,
       money_unit: money_unit!,
-      ...structuredClone(SHOWN),
+      ...structuredClone(SAMPLE_FILES),
       limit: money_start! + 40 * money_step!,
       interested: (id * 37) % 1_300,
     }
-    lot.pictures = [{ index: 1, url_pic: faceFor(lot, amount_goods!) }]
+    lot.pictures = [{ index: 1, url_pic: pictureFor(lot, amount_goods!) }]
     if (lot.flag_evaluate === 2 || lot.state_goods === -3) lot.valued = valuationOf(lot)
     if (lot.state_goods === -1) lot.reasons = [...REJECTION_REASONS]
     all.set(id, lot)
@@ -217,7 +221,7 @@ export function lots(world: World): Map<number, KeptLot> {
     if (n === 0) lot.again = true
   }
   for (let n = 0; n < 36; n++) {
-    const name = `${FORMER[n % FORMER.length]} 余料第 ${n + 1} 批`
+    const name = `${PAST_PARTS[n % PAST_PARTS.length]} 余料第 ${n + 1} 批`
     const [state, floor] = [n % 5 ? '8' : '10', 200 + n * 35]
     const start = -(24 + n * 30) * 60
     const cells = `${name}|${2_111 + (n % 20)}|${state}|${start}|60|${floor}|10|${300 + n * 10}000|1|${(n + 1) * 500}|个|1|8|440300|2`
@@ -235,14 +239,14 @@ export const lotOf = (world: World, id: unknown): KeptLot | undefined => world.d
 
 const nextId = (world: World): number => Math.max(71_000, ...world.data(lots).keys()) + 1
 
-/** Somebody begins to write a lot. */
+/** Adds a draft with this name to a company's lots. */
 export function addLot(world: World, id_company: number, name_goods: string): KeptLot {
   const lot = blank(nextId(world), id_company, name_goods, world.now())
   world.data(lots).set(lot.id_goods_revision, lot)
   return lot
 }
 
-/** A new lot like the one that has just ended, so that there is always one to bid for. */
+/** Starts the auction of a copy of this lot, so that there is always a lot to bid for. */
 export function relistLot(world: World, lot: KeptLot): KeptLot {
   const id = nextId(world)
   const ltm_auction_start = world.now()
@@ -261,13 +265,13 @@ export function relistLot(world: World, lot: KeptLot): KeptLot {
   return fresh
 }
 
-/** What everybody may read of a lot, and no more. */
+/** Fields that records of lots don't contain: they are internal, or have requests of their own. */
 const HIDDEN = 'bids numbers limit interested id_order pictures samples papers valued reasons asked again'.split(' ')
 export const lotRecord = (lot: KeptLot) =>
   Object.fromEntries(Object.entries(lot).filter(([key]) => !HIDDEN.includes(key)))
 
-/** Addresses of pictures and papers are whole ones. */
+/** Returns the full URL of a picture or document. */
 export const absoluteUrl = (c: Context, path: string): string => `${new URL(c.req.url).origin}${path}`
-/** The picture by which a lot is known in lists. */
+/** Returns the URL of the picture that lists show for a lot. */
 export const mainPictureOf = (c: Context, { pictures }: KeptLot): string =>
   pictures[0] ? absoluteUrl(c, pictures[0].url_pic) : ''

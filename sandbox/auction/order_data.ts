@@ -12,16 +12,17 @@ export interface KeptOrder extends AuctionOrder {
   fee?: ConsultingFee
 }
 
-/** How long a step may take; a dispute is settled by then. */
-const TERMS: Record<number, number | undefined> = { 1: 3 * DAY, 2: 7 * DAY, 3: 5 * DAY, 5: 3 * DAY, 6: 3 * DAY }
-export const deadlineOf = (state: number, since: number): number => since + (TERMS[state] ?? 0)
+/** Time limit of an order in each state. Disputes (5 and 6) are settled when it ends. */
+const TIME_LIMITS: Record<number, number | undefined> = { 1: 3 * DAY, 2: 7 * DAY, 3: 5 * DAY, 5: 3 * DAY, 6: 3 * DAY }
+export const deadlineOf = (state: number, since: number): number => since + (TIME_LIMITS[state] ?? 0)
 
-/** The buyer's fault: his deposit is lost. */
+/** States in which the buyer loses his deposit, because the trade has failed through his fault. */
 export const FORFEITS = [7, 10, 13, 14]
 
 /**
- * Sold by the seller to the buyer: one order in each state. Price and step in thousandths; 1 for a price per piece; how
- * many; currency; hours since the present step began; what a dispute is about.
+ * Sample lots that the test user "seller" has sold to "buyer", one for each state of an order. Columns: name, state,
+ * starting price and increment (in 1/1,000), 1 for a price per piece, quantity, unit, currency, hours in this state,
+ * text of the dispute.
  */
 const SOLD = parseTable(`
 STM32F407VGT6 停产项目余料，原装未拆封整盘   | 1  | 21500    | 500    | 1 | 2400  | 个 | 0 | 0.2
@@ -40,7 +41,7 @@ PCF8563T 时钟芯片                            | 13 | 980      | 20     | 1 | 
 恒温恒湿箱 HL-80                             | 14 | 8600000  | 200000 | 0 | 1     | 台 | 0 | 790
 `)
 
-/** Every order that came of an auction, by its id. */
+/** Creates the orders of all sample lots that were sold, keyed by id. */
 export function auctionOrders(world: World): Map<number, KeptOrder> {
   const all = new Map<number, KeptOrder>()
   for (const lot of world.data(lots).values()) {
@@ -50,7 +51,8 @@ export function auctionOrders(world: World): Map<number, KeptOrder> {
   }
   const [seller, buyer] = ['seller', 'buyer'].map((as) => world.person(as).company!.company_id) as [number, number]
   for (const [n, [name, ...cells]] of SOLD.entries()) {
-    const { pictures, samples, papers } = lotOf(world, 70_001 + n)! // shown as another one is
+    // Uses the pictures and documents of another lot.
+    const { pictures, samples, papers } = lotOf(world, 70_001 + n)!
     const figures = cells.map(Number) as [number, number, number, number, number, number, number, number]
     const [state, money_start, money_step, is_unit_price, amount_goods, , money_unit, hours] = figures
     const since = world.now() - hours * HOUR
@@ -93,7 +95,7 @@ export function auctionOrders(world: World): Map<number, KeptOrder> {
   return all
 }
 
-/** The order of a lot that has just been sold, or had been before the sandbox began. */
+/** Creates the order of a sold lot. The buyer is the company with the leading bid. */
 export function newOrder(world: World, lot: KeptLot, state_flow: number, ltm_state_create: number): KeptOrder {
   const { id_auction, price_bid } = leadingBid(lot.bids)!
   const [id_company_buyer] = [...lot.numbers].find(([, number]) => number === id_auction)!
@@ -115,7 +117,7 @@ export function newOrder(world: World, lot: KeptLot, state_flow: number, ltm_sta
   }
 }
 
-/** The two who bid for everything have no people here. */
+/** Names of the two simulated bidders, whose companies have no users. */
 export const rivalNames: Record<number, string> = {
   9_001: '东莞市恒启电子材料有限公司',
   9_002: '苏州云麓工业设备有限公司',

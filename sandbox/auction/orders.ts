@@ -14,14 +14,14 @@ const COMPANY = { buyer: 'id_company_buyer', seller: 'id_company_sales' } as con
 
 const REASONS = ['价格高于市场行情', '项目取消，不再需要', '看货后与描述不符', '无法按时提货', '其他原因']
 
-/** Whose turn it is, what he does if nobody plays him, and what time makes of it. */
+/** Steps by the state of an order: the side that must act, the next state, and the state if the deadline passes. */
 const STEPS: Record<number, { side: Side; next: number; late: number } | undefined> = {
   1: { side: 'buyer', next: 2, late: 13 },
   2: { side: 'buyer', next: 3, late: 14 },
   3: { side: 'seller', next: 4, late: 4 },
 }
 
-/** Whom a new state concerns, the kind of the message, its title and words. */
+/** Notices about the new state of an order: recipient, type, title and text. */
 const NEWS: Record<number, [to: Side, type_msg: number, title: string, text: string] | undefined> = {
   1: ['buyer', 20, '竞买成功', '请在期限内支付咨询费并确认竞买商品'],
   2: ['buyer', 21, '竞买商品已确认', '请联系卖家付款并收货'],
@@ -35,7 +35,7 @@ const NEWS: Record<number, [to: Side, type_msg: number, title: string, text: str
   14: ['buyer', 2001, '超时未确认收货', '交易已关闭，保证金已扣除'],
 }
 
-/** An auction has ended with a deal. */
+/** Creates the order when an auction has ended with a winner. */
 export function sell(world: World, lot: KeptLot): void {
   const order = newOrder(world, lot, 1, world.now())
   world.data(auctionOrders).set(order.id_order, order)
@@ -51,7 +51,7 @@ function move(world: World, order: KeptOrder, state_flow: number, comment_flow =
   }
   const lost = FORFEITS.includes(state_flow)
   if (lost || [4, 8, 12].includes(state_flow)) closeDeposit(world, order.lot, Number(order.id_company_buyer), lost)
-  goOn(world, order)
+  awaitDeadline(world, order)
 
   const step = STEPS[state_flow]
   if (!step) return
@@ -62,8 +62,8 @@ function move(world: World, order: KeptOrder, state_flow: number, comment_flow =
   world.actWhenInactive(holder, other, 8_000, open, () => move(world, order, step.next))
 }
 
-/** At its deadline a step is closed, or the platform settles a dispute. */
-function goOn(world: World, order: KeptOrder): void {
+/** Changes the order's state when its deadline passes: closes it after a missed step, or settles a dispute. */
+function awaitDeadline(world: World, order: KeptOrder): void {
   const { state_flow, ltm_expired_at } = order
   const late = [5, 6].includes(state_flow) ? [7, 8, 12][order.id_order % 3] : STEPS[state_flow]?.late
   if (!late) return
@@ -72,8 +72,8 @@ function goOn(world: World, order: KeptOrder): void {
   })
 }
 
-/** What a side can do: where, in which states, and what becomes of it. */
-const DEEDS: [path: string, side: Side, from: number[], to: number][] = [
+/** Actions of both sides: path of the request, side, states in which it is allowed, and the new state. */
+const ACTIONS: [path: string, side: Side, from: number[], to: number][] = [
   ['/buyers/order/confirm', 'buyer', [1], 2],
   ['/buyers/order/giveup', 'buyer', [1, 2], 10],
   ['/buyers/order/deal/done', 'buyer', [2], 3],
@@ -84,9 +84,9 @@ const DEEDS: [path: string, side: Side, from: number[], to: number][] = [
   ['/saler/cancelfeedback/order', 'seller', [6], 3],
 ]
 
-/** What became of auctions, as buyer and seller carry it on. */
+/** Orders of auctions: details, actions of buyer and seller, the consulting fee, the other side's name, and lists. */
 export function auctionOrderRoutes(app: Hono, world: World): void {
-  for (const order of world.data(auctionOrders).values()) goOn(world, order)
+  for (const order of world.data(auctionOrders).values()) awaitDeadline(world, order)
 
   const sideOf = (order: KeptOrder, { company }: Person): Side | undefined =>
     company && (['seller', 'buyer'] as const).find((side) => Number(order[COMPANY[side]]) === company.company_id)
@@ -108,11 +108,11 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
     ),
   )
 
-  for (const [path, side, from, to] of DEEDS)
+  for (const [path, side, from, to] of ACTIONS)
     app.post(path, async (c) => {
       const { id_order, reason, id_giveup_reason } = await requestFieldsOf(c)
-      return withOrder(c, id_order, (order, his) => {
-        if (his !== side) return refuseWith(c, '您不能进行该操作')
+      return withOrder(c, id_order, (order, ownSide) => {
+        if (ownSide !== side) return refuseWith(c, '您不能进行该操作')
         const confirms = path === '/buyers/order/confirm'
         const paid = order.fee?.pay_flag === 2
         if (confirms && paid && [10, 13].includes(order.state_flow))
@@ -127,10 +127,10 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
       })
     })
 
-  // ---- The consulting fee: a hundredth of the price, within bounds ----
+  // ---- Consulting fee: 1 % of the price, at least 50 and at most 2,000 yuan ----
 
-  /** Whoever of the company looks at it can pay it, once. */
-  const putUp = (order: KeptOrder, fee: ConsultingFee, buyer: Person): void => {
+  /** Makes the fee payable by this user. Every user of the buyer's company can pay it, but it is paid only once. */
+  const makePayable = (order: KeptOrder, fee: ConsultingFee, buyer: Person): void => {
     const paid = ({ id_payment }: { id_payment: number | string }) => {
       fee.pay_flag = 2
       order.fee = fee
@@ -141,7 +141,7 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
   }
   app.get('/consult/payment/:id', (c) =>
     withOrder(c, c.req.param('id'), (order, side, person) => {
-      if (order.fee && side === 'buyer') putUp(order, order.fee, person)
+      if (order.fee && side === 'buyer') makePayable(order, order.fee, person)
       return ok(c, order.fee)
     }),
   )
@@ -152,12 +152,12 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
       const money = Math.min(2_000_000, Math.max(50_000, Math.round(order.money_order / 1_000) * 10))
       const fee = { id: world.newId(), money, pay_flag: 1 }
       order.fee = fee
-      putUp(order, fee, buyer)
+      makePayable(order, fee, buyer)
       return ok(c, { id: fee.id, money })
     }),
   )
 
-  // ---- Who stands on the other side ----
+  // ---- The other side's name ----
 
   const nameOf = (id: number) => world.companies.get(id)?.company_name ?? rivalNames[id] ?? ''
   const deals = ({ company }: Person, other: number) =>
@@ -181,7 +181,7 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
     }),
   )
 
-  // ---- Lists, and what waits in them ----
+  // ---- Lists, and the numbers of open orders ----
 
   const ordersOf = (c: Context, side: Side) => {
     const id = world.personOf(c)?.company?.company_id

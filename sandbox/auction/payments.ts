@@ -11,7 +11,7 @@ import { services } from './service_data'
 
 type KeptBill = Bill & { company: number }
 
-/** What the buyer has paid for besides deposits and services, now and then. */
+/** Creates sample payments of consulting fees for the test user "buyer". */
 function bills(world: World): KeptBill[] {
   const { company_id } = world.person('buyer').company!
   return Array.from({ length: 32 }, (_, n) => ({
@@ -25,13 +25,13 @@ function bills(world: World): KeptBill[] {
   }))
 }
 
-/** Somebody has paid the platform's fee for an order. */
+/** Adds a paid consulting fee to the company's payments. */
 export function bookFee(world: World, company: number, { id, money }: ConsultingFee, id_payment: number): void {
   const bill = { id_payment, id_ref: id, ltm_pay: world.now(), company, money }
   world.data(bills).unshift({ ...bill, type_payment: 2, payment_dec: '平台咨询服务费' })
 }
 
-/** The money of auctions, as the companies that paid it see it. */
+/** Lists of a company's auction deposits, their movements, and its payments for fees and services. */
 export function auctionPaymentRoutes(app: Hono, world: World): void {
   world.data(bills)
   const orders = world.data(auctionOrders)
@@ -66,9 +66,14 @@ export function auctionPaymentRoutes(app: Hono, world: World): void {
     ),
   )
 
-  const flowsOf = ({ company }: Person) =>
+  const movementsOf = ({ company }: Person) =>
     world.data(deposits).flows.filter(({ deposit }) => deposit.company === company?.company_id)
-  const shown = ({ id_ref, type, ltm_create, deposit: { id_deposit, lot, company } }: DepositMovement): ShownFlow => {
+  const toRecord = ({
+    id_ref,
+    type,
+    ltm_create,
+    deposit: { id_deposit, lot, company },
+  }: DepositMovement): ShownFlow => {
     const won = lot.id_order && leadingBid(lot.bids)?.id_auction === lot.numbers.get(company)
     return {
       id_ref,
@@ -85,15 +90,15 @@ export function auctionPaymentRoutes(app: Hono, world: World): void {
   app.get('/trade/get/payments', (c) =>
     withSignedIn(c, world, (person) => {
       if (!person.company) return c.json({ response_status: 'NO_ROLE', message: '请先完成企业实名认证' })
-      return ok(c, flowsOf(person).map(shown))
+      return ok(c, movementsOf(person).map(toRecord))
     }),
   )
-  const withFlow = (run: (flow: DepositMovement) => unknown) => (person: Person, id: string) => {
-    const flow = flowsOf(person).find(({ id_ref }) => id_ref === Number(id))
+  const withMovement = (run: (flow: DepositMovement) => unknown) => (person: Person, id: string) => {
+    const flow = movementsOf(person).find(({ id_ref }) => id_ref === Number(id))
     return flow && run(flow)
   }
-  const record = withFlow(shown)
-  const log = withFlow(({ type, ltm_create, id_ref }): LogEntry[] => [
+  const record = withMovement(toRecord)
+  const log = withMovement(({ type, ltm_create, id_ref }): LogEntry[] => [
     { ltm_create, comment: type === 1 ? '提交退款' : '收到汇款', id_ref: '0' },
     {
       ltm_create: ltm_create + HOUR / 2,

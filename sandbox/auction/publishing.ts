@@ -16,10 +16,10 @@ import {
   valuationOf,
 } from './lots'
 
-const REVIEW = 6_000
-const LEAD = 2_880
+const REVIEW_TIME = 6_000
+const MIN_LEAD_MINUTES = 2_880
 const DURATIONS = { '1小时': 60, '2小时': 120, '4小时': 240, '1天': 1_440, '3天': 4_320 }
-/** What a seller writes; company, state and times have their own ways. */
+/** Fields that a seller can edit in a draft. Company, state and times have their own requests. */
 const DRAFT = 'name_goods catelog_goods is_green has_tax type_delivery id_division day_duration_deal'.split(' ')
 const AMOUNTS = ['money_start', 'money_step', 'money_deposit']
 const TERMS = ['is_unit_price', 'amount_goods', 'amount_quantifier', 'money_unit', ...AMOUNTS]
@@ -27,7 +27,7 @@ const TERMS = ['is_unit_price', 'amount_goods', 'amount_quantifier', 'money_unit
 const isDraft = ({ state_goods, flag_evaluate }: KeptLot) => state_goods === 1 && flag_evaluate !== 1
 const canWrite = (lot: KeptLot) => isDraft(lot) || [3, -1, -3].includes(lot.state_goods)
 
-/** Goes on with a lot of who asks. */
+/** Calls `run` with the lot in the path, if it belongs to the signed-in user's company. */
 export function withOwnLot(c: Context, world: World, run: (lot: KeptLot) => Response): Response {
   return withSignedIn(c, world, ({ company }) => {
     const lot = lotOf(world, c.req.param('lot'))
@@ -35,7 +35,7 @@ export function withOwnLot(c: Context, world: World, run: (lot: KeptLot) => Resp
   })
 }
 
-/** A seller's lots: written, valued, reviewed, and put on the shelf. */
+/** A seller's lots: drafts, valuation, review, and putting a lot up for auction. */
 export function lotPublishingRoutes(app: Hono, world: World): void {
   const all = world.data(lots)
   const lotsOf = (person?: Person) =>
@@ -44,7 +44,7 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
       .sort((a, b) => b.ltm_create - a.ltm_create)
 
   for (const [id, value] of Object.entries({
-    [settings.shelfLeadParameter]: LEAD,
+    [settings.shelfLeadParameter]: MIN_LEAD_MINUTES,
     [settings.deliveryTimeParameter]: 4_320,
   }))
     app.get(`/anon/goods/auction/bizparam/${id}`, (c) => ok(c, { param_value: String(value) }))
@@ -56,8 +56,8 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
     )
   })
 
-  /** Answers for a lot of who asks, as long as this can be done with it. */
-  const when = (may: (lot: KeptLot) => boolean, run: (lot: KeptLot, c: Context) => Response) => (c: Context) =>
+  /** Makes a request handler that calls `run` with the caller's lot if `may` allows the action in its state. */
+  const handleIf = (may: (lot: KeptLot) => boolean, run: (lot: KeptLot, c: Context) => Response) => (c: Context) =>
     withOwnLot(c, world, (lot) => (may(lot) ? run(lot, c) : refuseWith(c, '商品状态已变更，请刷新后重试')))
 
   // ---- Lists ----
@@ -85,7 +85,7 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
     )
   })
 
-  // ---- Writing one ----
+  // ---- Create and edit a lot ----
 
   app.post('/goods/create', async (c) => {
     const name = String((await requestFieldsOf(c)).name_goods ?? '').trim()
@@ -97,7 +97,7 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
   })
   app.get('/goods/getdraft/:lot', (c) => withOwnLot(c, world, (lot) => ok(c, lotRecord(lot))))
 
-  /** A reviewer has to read again what was changed after he had approved it. */
+  /** Changes fields of a lot. An approved lot becomes a draft again, and needs another review. */
   function write(lot: KeptLot, names: string[], sent: Record<string, unknown>): void {
     const changed = names.filter((name) => name in sent && String(sent[name]) !== String(lot[name as keyof KeptLot]))
     for (const name of changed) Object.assign(lot, { [name]: sent[name] ?? '' })
@@ -117,19 +117,19 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
   app.post('/goods/auction/update/pros/:lot', async (c) => {
     const sent = await requestFieldsOf(c)
     const whole = AMOUNTS.every((name) => Number.isSafeInteger(Number(sent[name])) && Number(sent[name]) >= 0)
-    return when(canWrite, (lot) => {
+    return handleIf(canWrite, (lot) => {
       if (!whole) return refuseWith(c, '金额格式有误')
       write(lot, TERMS, sent)
       return ok(c)
     })(c)
   })
 
-  // ---- From state to state ----
+  // ---- Change the state of a lot ----
 
-  /** Somebody looks at a lot, unless it is taken back before. What has become of it, its seller is told. */
-  function later(lot: KeptLot, judge: () => [type_msg: number, content_msg: string]): void {
+  /** Ends a review or valuation after six seconds, and notifies the seller. Does nothing if it was withdrawn before. */
+  function endReviewLater(lot: KeptLot, judge: () => [type_msg: number, content_msg: string]): void {
     const asked = (lot.asked = world.newId())
-    world.after(REVIEW, () => {
+    world.after(REVIEW_TIME, () => {
       if (lot.asked !== asked) return
       const [type_msg, content_msg] = judge()
       const text = `您的竞品 <b>${lot.name_goods}</b> ${content_msg}`
@@ -145,10 +145,10 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
 
   app.post(
     '/goods/submission/:lot',
-    when(canWrite, (lot, c) => {
+    handleIf(canWrite, (lot, c) => {
       if (missing(lot)) return refuseWith(c, missing(lot))
       Object.assign(lot, { state_goods: 2, flag_evaluate: 0, reasons: [] })
-      later(lot, () => {
+      endReviewLater(lot, () => {
         lot.state_goods = refused(lot) ? -1 : 3
         if (lot.state_goods === 3) return [10, '审核通过']
         lot.reasons = [...REJECTION_REASONS]
@@ -159,17 +159,17 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
   )
   app.post(
     '/goods/evaluate/:lot',
-    when(canWrite, (lot, c) => {
+    handleIf(canWrite, (lot, c) => {
       if (missing(lot)) return refuseWith(c, missing(lot))
       Object.assign(lot, { state_goods: 1, flag_evaluate: 1, valued: undefined })
-      later(lot, () => {
+      endReviewLater(lot, () => {
         Object.assign(lot, { flag_evaluate: 2, valued: valuationOf(lot) })
         return [12, '估价完成']
       })
       return ok(c, lotRecord(lot))
     }),
   )
-  /** Without `data` there is none. */
+  /** The response has no `data` if there is no valuation. */
   app.get('/goods/evaluate/:lot', (c) => withOwnLot(c, world, ({ valued }) => ok(c, valued)))
   app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) => withOwnLot(c, world, ({ reasons }) => ok(c, reasons)))
 
@@ -180,12 +180,12 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
   const isValued = (lot: KeptLot) => lot.state_goods === 1 && lot.flag_evaluate === 1
   app.post(
     '/goods/revoke/submission/:lot',
-    when(({ state_goods }) => state_goods === 2, becomeDraft),
+    handleIf(({ state_goods }) => state_goods === 2, becomeDraft),
   )
-  app.post('/goods/revoke/evaluate/:lot', when(isValued, becomeDraft))
+  app.post('/goods/revoke/evaluate/:lot', handleIf(isValued, becomeDraft))
   app.post(
     '/goods/del/draft/:lot',
-    when(
+    handleIf(
       ({ state_goods }) => state_goods === 1,
       (lot, c) => {
         lot.asked = undefined
@@ -195,10 +195,10 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
     ),
   )
 
-  /** A lot that nobody bought is written anew, and only once. */
+  /** Copies an unsold lot into a new draft. This is possible only once. */
   app.post(
     '/goods/reedit/:lot',
-    when(
+    handleIf(
       ({ state_goods, flag_edit }) => state_goods === 10 && !flag_edit,
       (lot, c) => {
         const fresh = addLot(world, Number(lot.id_company), lot.name_goods)
@@ -216,12 +216,12 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
     const dura_auction = (end - start) / MINUTE
     const putOn = (lot: KeptLot) => {
       if (!Object.values(DURATIONS).includes(dura_auction)) return refuseWith(c, '竞买时长有误')
-      if (start < world.now() + (LEAD - 1) * MINUTE) return refuseWith(c, '竞买时间过早，请重新选择')
+      if (start < world.now() + (MIN_LEAD_MINUTES - 1) * MINUTE) return refuseWith(c, '竞买时间过早，请重新选择')
       const limit = lot.money_start + 40 * lot.money_step
       Object.assign(lot, { state_goods: 7, ltm_auction_start: start, ltm_auction_end: end, dura_auction, limit })
       awaitStart(world, lot)
       return ok(c)
     }
-    return when(({ state_goods }) => state_goods === 3, putOn)(c)
+    return handleIf(({ state_goods }) => state_goods === 3, putOn)(c)
   })
 }

@@ -1,6 +1,6 @@
 import type { World } from '../world/world'
 
-/** Somebody who lacks everything that a bid needs, but a certified company. */
+/** Adds a user with a certified company who can't bid yet: he has neither the qualification nor a deposit. */
 export function seedBidder(world: World): void {
   const company = {
     company_id: 2_160,

@@ -16,12 +16,12 @@ import {
   servicesOf,
 } from './service_data'
 
-/** How many minutes before an auction its viewings can still be ordered. */
+/** Viewings can be ordered until this many minutes before the auction. */
 const STOPS: Record<number, number | undefined> = { [ACCOMPANIED_VIEWING]: 2_880, [VIEWING]: 360 }
 
 const HIDDEN = ['buyer', 'lot', 'id_payment', 'gone']
 
-/** What the platform does for buyers on the spot. */
+/** Services on site for buyers: viewings of a lot before the auction, and its pick-up after it. */
 export function onSiteServiceRoutes(app: Hono, world: World): void {
   world.data(services)
   const shown = (c: Context, service: KeptService) => ({
@@ -59,7 +59,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
     ]),
   )
 
-  // ---- Orders ----
+  // ---- Ordered services ----
 
   app.get('/serv/order/list', (c) =>
     withSignedIn(c, world, (person) => {
@@ -77,7 +77,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, (person) => {
       const [lot, picked] = [Number(c.req.param('lot')), c.req.query('group') === '2']
       const found = servicesOf(world, person).filter(
-        // What has been paid counts, also when it was taken off the list.
+        // Paid services count even if the user has removed them from his list.
         (one) => one.order_ref === lot && (one.id_serv === PICK_UP) === picked && !(one.gone && one.pay_flag < 2),
       )
       return ok(
@@ -94,7 +94,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
       const [kind, lot] = [Number(id_serv), lotOf(world, order_ref)]
       if (!lot || !SERVICE_KINDS[kind] || !buyer.company) return refuseWith(c, '无法购买该服务')
       const contact = contactsOf(world, buyer).find((one) => one.id_contact === Number(id_contact))
-      const why = whyNot(world, buyer, kind, lot) || (!contact && '请选择联系人')
+      const why = refusalReason(world, buyer, kind, lot) || (!contact && '请选择联系人')
       if (why) return refuseWith(c, why)
       return ok(c, shown(c, addService(world, { buyer, lot, id_serv: kind, id_contact: contact!.id_contact })))
     })
@@ -109,25 +109,25 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
         service.id_contact = contact.id_contact
       }
       return id_serv && Number(id_serv) !== service.id_serv
-        ? turn(c, service, Number(id_serv))
+        ? changeKind(c, service, Number(id_serv))
         : ok(c, shown(c, service))
     })
   })
   app.post('/serv/order/:id/:kind/change', (c) =>
     withService(c, c.req.param('id'), (service, buyer) => {
       const kind = Number(c.req.param('kind'))
-      if (isPayable(service)) return turn(c, service, kind)
+      if (isPayable(service)) return changeKind(c, service, kind)
       const { lot, id_serv, id_contact, amount } = service
       if (service.pay_flag !== 2 || service.state_order !== 1 || id_serv !== ACCOMPANIED_VIEWING || kind !== VIEWING)
         return refuseWith(c, '该服务已不能转换')
       service.state_order = 4
-      // What has been paid for the one counts for the other.
+      // The price of the former service is deducted from the price of the new one.
       const given = { buyer, lot, id_serv: kind, id_contact }
       return ok(c, shown(c, addService(world, given, { former: service, paid: amount })))
     }),
   )
-  /** Of what isn't paid yet, the kind can be changed as it stands. */
-  function turn(c: Context, service: KeptService, kind: number): Response {
+  /** Changes the kind of an unpaid service. */
+  function changeKind(c: Context, service: KeptService, kind: number): Response {
     if (service.id_serv === PICK_UP || !STOPS[kind]) return refuseWith(c, '该服务已不能转换')
     Object.assign(service, { id_serv: kind, amount: priceOf(world, kind, service.lot), ltm_update: world.now() })
     billService(world, service)
@@ -154,7 +154,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
         own.find(({ id_contact }) => id_contact === Number(c.req.param('id'))),
       )
     })
-  /** There is always one default contact. */
+  /** Makes sure that exactly one contact is the default one. `latest`: the contact that was just added or changed. */
   const settle = (own: Contact[], latest = own[0]!) => {
     const chosen = latest.is_default ? latest : (own.find(({ is_default }) => is_default) ?? latest)
     for (const one of own) one.is_default = one === chosen ? 1 : ''
@@ -206,8 +206,8 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
   )
 }
 
-/** Why somebody can't have this service at a lot. */
-function whyNot(world: World, buyer: Person, kind: number, lot: KeptLot): string | undefined {
+/** Returns the reason why the user can't order this service for the lot, or undefined if he can. */
+function refusalReason(world: World, buyer: Person, kind: number, lot: KeptLot): string | undefined {
   const place = Number(lot.id_division)
   const near = (place >= 440_000 && place < 450_000) || place === 810_000
   if (kind !== VIEWING && !near) return '暂时只支持广东、香港地区购买该服务'

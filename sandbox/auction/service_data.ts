@@ -15,16 +15,16 @@ export interface KeptService extends Required<Omit<ServiceOrder, 'order_ref_str'
   id_serv_order: number
   buyer: Person
   lot: KeptLot
-  /** Its payment, once there is one. */
+  /** Set once the service is paid. */
   id_payment?: number
-  /** Taken off the buyer's list. */
+  /** The buyer has removed the service from his list. */
   gone?: true
 }
 
-/** In 1/1,000 yuan. */
+/** Prices of viewings, in 1/1,000 yuan. */
 const PRICES: Record<number, number> = { [ACCOMPANIED_VIEWING]: 68_000, [VIEWING]: 98_000 }
-/** What a pick-up costs from which deal on, in yuan. */
-const BANDS: [from: number, fee: number][] = [
+/** Fee for a pick-up, by the lowest price of the lot for which it applies. Both are in yuan. */
+const PICK_UP_FEES: [from: number, fee: number][] = [
   [500_000, 4_998],
   [300_000, 3_998],
   [220_000, 2_598],
@@ -41,12 +41,12 @@ export function priceOf(world: World, kind: number, lot: KeptLot): number {
   if (kind !== PICK_UP) return PRICES[kind]!
   const { money_order = 0, money_unit = 0 } = world.data(auctionOrders).get(lot.id_order ?? 0) ?? {}
   const deal = (money_order / 1_000) * settings.exchangeRates[Math.max(0, money_unit - 1)]!
-  return BANDS.find(([from]) => deal >= from)![1] * 1_000
+  return PICK_UP_FEES.find(([from]) => deal >= from)![1] * 1_000
 }
 
 /**
- * What the buyer has ordered, in every state: the lot, the kind, paid or not, where it stands, days ago, and whether it
- * came of the next one.
+ * Sample services of the test user "buyer", in all states. Columns: lot, kind, payment (1 unpaid, 2 paid, 3 refunded),
+ * state, age in days, "changed" if the service replaces the one in the next row.
  */
 const ORDERED = parseTable(`
 70016 | 2 | 1 | 1  | 0.1 |
@@ -60,7 +60,7 @@ const ORDERED = parseTable(`
 70110 | 3 | 3 | -1 | 12  |
 `)
 
-/** Every service that somebody has ordered, the newest first. */
+/** Creates the sample services, newest first. */
 export function services(world: World): KeptService[] {
   const buyer = world.person('buyer')
   const [{ id_contact }] = contactsOf(world, buyer) as [Contact]
@@ -87,7 +87,7 @@ export function services(world: World): KeptService[] {
   })
   for (const [n, [, , , , , changed]] of ORDERED.entries())
     if (changed) first[n]!.id_order_chg = String(first[n + 1]!.id_serv_order)
-  // Former lots were seen before they were sold, and some of them fetched after.
+  // Lots of past auctions have a viewing before the auction, and some of them a pick-up after it.
   const former = [...world.data(lots).values()].filter((lot) => lot.id_goods_revision > 70_110 && lot.state_goods === 8)
   const done = former.flatMap((lot, n) => {
     if (lot.id_goods_revision > 71_000) return []
@@ -99,7 +99,7 @@ export function services(world: World): KeptService[] {
   return all
 }
 
-/** Somebody's services as they stand now: nobody goes to see what has been sold, and who paid for it gets his money back. */
+/** Returns a user's services. Viewings are cancelled when the auction is over, and refunded if they were paid. */
 export function servicesOf(world: World, person: Person | undefined): KeptService[] {
   const own = world.data(services).filter(({ buyer }) => buyer === person)
   for (const service of own) {
@@ -111,7 +111,6 @@ export function servicesOf(world: World, person: Person | undefined): KeptServic
   return own
 }
 
-/** It can still be paid. */
 export const isPayable = ({ pay_flag, state_order, gone }: KeptService): boolean =>
   pay_flag < 2 && state_order > 0 && !gone
 
@@ -138,7 +137,7 @@ export function addService(
   return made
 }
 
-/** It can be paid from now on; the platform goes to work some seconds later. */
+/** Makes a service payable. After the payment, the platform starts the service in 15 s and completes it in 40 s. */
 export function billService(world: World, service: KeptService): void {
   const { buyer, id_serv_order, amount } = service
   const step = (state_order: number) => Object.assign(service, { state_order, ltm_update: world.now() })
@@ -161,7 +160,7 @@ export function billService(world: World, service: KeptService): void {
   addBill(world, bill, id_serv_order)
 }
 
-/** Whom the platform speaks to, by his account. Everybody has somebody from the beginning: himself. */
+/** Contacts for these services, keyed by user id. At first, users are their own contacts. */
 const contacts = () => new Map<number, Contact[]>()
 
 export function contactsOf(world: World, { as, user }: Person): Contact[] {

@@ -29,7 +29,7 @@ const PICTURES = [
   { imageType: '11', imageContent: '/app/static/img_new/cert_shili2.png' },
 ]
 
-/** Duration of the review that is running at the start, long enough to be seen for hours. Moving the clock ends it. */
+/** Duration of the sample review, which can be seen in progress for hours. Moving the clock ends it. */
 const SEED_REVIEW_TIME = 6 * 3_600_000
 
 export function seedCertifications(world: World): void {

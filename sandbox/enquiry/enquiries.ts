@@ -124,7 +124,7 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, ({ user, company }) => {
       const enquiry = find()
       const asked = enquiry?.asked.some(({ id_company }) => id_company === company?.company_id)
-      // The enquiries behind the first orders and carts have no `uid`, and are open to every user.
+      // The enquiries behind the sample orders and carts have no `uid`, and are open to every user.
       return enquiry && (asked || !enquiry.uid || enquiry.uid === user.id)
         ? ok(c, run(enquiry))
         : refuseWith(c, '询价单不存在')
@@ -155,7 +155,7 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
         ((Number(enquiry.is_showip) && enquiry.asked.some((one) => one.id_company === id_company)) ||
           kept().quotations.some((one) => one.id_enquiry === enquiry.id && one.id_company === id_company)),
     )
-    // The enquiries behind the first orders and carts have the uid 0. They count as the demo buyer's.
+    // Enquiries behind the sample orders and carts have the uid 0, and count as those of the test user "buyer".
     const contact = uid ? contactOf(world, uid) : world.person('buyer').user
     return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : refuseWith(c, '报价后可查看')
   })

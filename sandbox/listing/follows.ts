@@ -14,7 +14,7 @@ interface Follow {
 /** A store that no longer exists: shows how the app lists a followed store that has closed. */
 const GONE = 2199
 
-/** Returns the follows at the start, newest first. The demo buyer and the demo seller have many of them. */
+/** Creates sample follows, newest first. The test users "buyer" and "seller" have many of them, for long lists. */
 function storeFollows(world: World): Follow[] {
   const [buyer, seller] = [2101, 2102]
   const stores = SELLERS.map(({ company_id }) => company_id)

@@ -24,7 +24,7 @@ const labels = (world: World): Map<number, Label> => {
   return new Map([[1, { id_company: 2102, category, id: 1, ltm_expire: world.now() - 20 * DAY }]])
 }
 
-/** Returns the categories whose labels a store has. Labels that it has from the start never expire. */
+/** Returns the categories whose labels a store has. Labels that came with its sample data never expire. */
 export function labelsOf(world: World, id_company: number): Category[] {
   const held = [...world.data(labels).values()].filter(
     (label) => label.id_company === id_company && (label.ltm_expire ?? 0) > world.now(),

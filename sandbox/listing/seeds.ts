@@ -5,7 +5,7 @@ import type { World } from '../world/world'
 
 const EACH = 9
 
-/** Adds listings to the demo seller that aren't on sale, some in each state, for parts that his store doesn't sell. */
+/** Adds sample listings that aren't on sale to the store of the test user "seller", some in each state. */
 export function seedListings(world: World): void {
   const { goods, parts } = world.data(market)
   const { company_id } = world.person('seller').company!

@@ -51,7 +51,7 @@ function bidsOf(world: World, code: string, day: number): Bid[] {
       id_goods: id,
       price_offer: LEAST + STEP * (others.length - n) * (3 + ((day + place * 5) % 9)),
     }))
-    // The demo seller has a bid for every second part number, up to the day on which the sandbox started.
+    // The test user "seller" has a bid for every second part number, up to the day on which the sandbox started.
     if (day <= first && place >= 0 && place % 2 === 0) {
       const price_offer = (offers[Math.min(2, offers.length - 1)]?.price_offer ?? LEAST) + STEP
       offers.push({ id_company: SELLER, id_goods: wanted[place]!.id, price_offer })

@@ -5,7 +5,7 @@ import { holderOf } from '../world/purses'
 import { parseTable } from '../world/sellers'
 import type { World } from '../world/world'
 
-/** Notices at the start that aren't about orders: recipient, type, id of the subject, age in hours, title, text. */
+/** Sample notices that aren't about orders: recipient, type, id of the subject, age in hours, title, text. */
 const FIRST = parseTable(`
 buyer  | 81   | 1    | 1.2 | 收到新报价 | <b>GRM188R71H104KA93D</b> 收到 5 家报价
 buyer  | 23   | 62   | 3   | | 服务已完成
@@ -26,7 +26,7 @@ seller | 22   | 1    | 2   | 竞品售出 | 买家已付款
 seller | 2001 | 1    | 400 | | 平台将于 12 月 20 日 02:00 至 04:00 维护
 `)
 
-/** Adds the first notices. Orders have one for each change in the last 12 days, even if it is outdated by now. */
+/** Adds the sample notices. Orders have one for each change in the last 12 days, even if it is outdated by now. */
 export function seedNotices(world: World): void {
   for (const trade of world.data(trades))
     for (const entry of trade.log) {

@@ -9,7 +9,9 @@ import { todoRoutes } from './todo'
 /** Feedback from users. `imgs` is the file name of the attached picture. */
 export const complaints = (): Record<string, unknown>[] => []
 
-/** Notices, followed listings, to-do counts and feedback. Uses the first orders, so it must run after `orderRoutes`. */
+/**
+ * Notices, followed listings, to-do counts and feedback. Uses the sample orders, so it must run after `orderRoutes`.
+ */
 export function personalRoutes(app: Hono, world: World): void {
   seedNotices(world)
   goodsFollowRoutes(app, world)
@@ -36,8 +38,8 @@ export function personalRoutes(app: Hono, world: World): void {
     ok(c, noticesOf(c).filter((notice) => notice.state_msg === 1 && noticeKind(notice)).length),
   )
   /**
-   * Reasons for refusing the lot in the demo buyer's notice: none, as it was corrected since. For other lots, see
-   * `auction/publishing.ts`.
+   * Reasons for refusing the lot in a sample notice. There are none, because the lot was corrected since. The route for
+   * other lots is in `auction/publishing.ts`.
    */
   app.get('/goods/rejectdetail/:id', (c) => ok(c, []))
   app.get('/purchase/reply/unread/list', (c) => ok(c, []))

@@ -83,7 +83,7 @@ const LETTERS: Letter[] = [
   },
 ]
 
-/** Users with mails from the last half year. `many`: days between group mails, `one`: days between other mails. */
+/** Test users with sample mails from the last half year, and the days between two group mails and two other mails. */
 const WRITERS = [
   { uid: 'K5102', many: 4, one: 2 },
   { uid: 'K5117', many: 9, one: 3 },
@@ -91,14 +91,14 @@ const WRITERS = [
   { uid: 'K5110', many: 20, one: 9 },
   { uid: 'K5115', many: 12, one: 5 },
 ]
-/** The demo seller's group mails to random companies, keyed by how many days ago they were sent. */
+/** Sample group mails of the test user "seller" to random companies, keyed by how many days ago they were sent. */
 const DRAWN: Record<number, { total: number; id_division?: string }> = {
   12: { total: 100, id_division: '440300' },
   40: { total: 200, id_division: '440000' },
   116: { total: 500 },
 }
 
-/** Adds the mails and templates that exist at the start. */
+/** Adds the sample mails and templates. */
 export function seedMails(world: World): void {
   const all = [...world.data(prospects).values()].filter(addressCountOf)
   const today = midnight(world.now())
@@ -108,8 +108,8 @@ export function seedMails(world: World): void {
       const at = (hour: number) => today - day * DAY + hour * HOUR + ((day * 17 + n * 7) % 60) * 60_000
       const letter = LETTERS[(day + n) % LETTERS.length]!
       if (day % many === 0) {
-        // The "+ 2" sends the demo seller's latest group mail, four days ago, to the lighting industry (照明). There, the
-        // option to leave out companies that got a mail in the last seven days has an effect.
+        // The "+ 2" sends the latest group mail of the test user "seller", four days ago, to the lighting industry
+        // (照明). There, the option to leave out companies that got a mail in the last seven days has an effect.
         const { name: prod } = INDUSTRIES[(day / many + 2 + n) % INDUSTRIES.length]!
         const draw = uid === 'K5102' ? DRAWN[day] : undefined
         const found = prospectsIn(world, draw ? { id_division: draw.id_division } : { prod_1: prod }).filter(

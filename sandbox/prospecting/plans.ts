@@ -12,7 +12,7 @@ const FREE = 3
 /** End of the paid plan for unlimited price look-ups, keyed by user id. */
 const pricePlans = (world: World) =>
   new Map(['buyer', 'seller'].map((as) => [world.person(as).user.id, world.now() + 200 * DAY]))
-/** Part numbers looked up without a plan, keyed by user id and day. The demo administrator has none left today. */
+/** Part numbers looked up without a plan, keyed by user id and day. The test user "admin" has none left today. */
 const lookedUp = (world: World) =>
   new Map([[`${world.person('admin').user.id} ${dayOf(world)}`, new Set(['NE555DR', 'LM358DR', 'AMS1117-3.3'])]])
 const requests = () => new Map<number, { state: number }[]>()

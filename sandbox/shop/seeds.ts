@@ -14,7 +14,7 @@ fresh   | 韩子墨 | 成都青梧微电子有限公司 | 2 | 360 | 店铺刚付
 lapsed  | 宋以恒 | 福州白鹭洲电子有限公司 | 2 | -12 | 店铺已过期，等待续费
 `)
 
-/** Coupons at the start: owner, kind, state, and age in days. Each is valid for half a year. */
+/** Sample coupons: owner, kind, state, and age in days. Each is valid for half a year. */
 const COUPONS = parseTable(`
 opener | 601 | 2 | 20
 opener | 602 | 2 | 5
@@ -81,7 +81,7 @@ function join(
   return person
 }
 
-/** Adds deposits: the demo seller's with every kind of movement, and the shopkeeper's with a refund in progress. */
+/** Adds sample deposits: the seller's have every kind of movement, and the shopkeeper's a refund in progress. */
 function seedDeposits(world: World): void {
   const ago = (days: number) => world.now() - days * DAY
   const [seller, shopkeeper] = [2102, 2114]

@@ -6,7 +6,7 @@ import { storeFeeRoutes } from './fees'
 import { seedShops } from './seeds'
 import { storeRoutes } from './stores'
 
-/** Opening and managing a store. Uses the first orders, so it must run after `orderRoutes`. */
+/** Opening and managing a store. Uses the sample orders, so it must run after `orderRoutes`. */
 export function shopRoutes(app: Hono, world: World): void {
   seedShops(world)
   for (const part of [storeRoutes, storeFeeRoutes, couponRoutes, storeDepositRoutes]) part(app, world)

@@ -9,7 +9,7 @@ import { parseTable, SELLERS } from '../world/sellers'
 import type { World } from '../world/world'
 import { sendCardVerification } from './cards'
 
-/** Cards at the start: owner id, type, bank, number, account name, phone, branch, status, trait known to the bank. */
+/** Sample cards: owner id, type, bank, number, account name, phone, branch, status, trait known only to the bank. */
 const CARDS = `
 2101 | 12 | 102 | 4000023809200188766 | 深圳市海图智能设备有限公司 | 13700003356 | 深圳科技园支行 | 30 |
 2101 | 12 | 308 | 755918273610802      | 深圳市海图智能设备有限公司 | 13700003356 | 深圳南山支行   | 30 | closed
@@ -24,7 +24,7 @@ const CARDS = `
 5113 | 11 | 103 | 6228480402564890018  | 夏时雨                     | 15300003394 | 杭州滨江支行   | 40 |
 `
 
-/** Balance and deposit of the e-accounts at the start, in fen, keyed by company id. Other stores get a deposit. */
+/** Sample balances and deposits of the e-accounts, in fen, keyed by company id. Other stores get a deposit. */
 const MONEY: Record<number, [balance: number, deposit: number]> = {
   2101: [12_864_050, 0],
   2102: [8_527_430, 500_000],
@@ -33,7 +33,7 @@ const MONEY: Record<number, [balance: number, deposit: number]> = {
   2114: [963_520, 200_000],
 }
 
-/** Adds the cards, balances, coins and a year of movements that exist at the start. */
+/** Adds the sample cards, balances and coins, and a year of movements. */
 export function seedWallets(world: World): void {
   for (const row of parseTable(CARDS)) {
     const [holder, type, bankID, number, name, phone, branch, status, secret] = row as string[]

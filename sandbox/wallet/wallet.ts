@@ -8,7 +8,7 @@ import { seedWallets } from './seeds'
 import { statementRoutes } from './statements'
 import { wechatPayRoutes } from './wechat'
 
-/** Cards, the e-account, coins and WeChat payments. Uses the first orders, so it must run after `orderRoutes`. */
+/** Cards, the e-account, coins and WeChat payments. Uses the sample orders, so it must run after `orderRoutes`. */
 export function walletRoutes(app: Hono, world: World): void {
   seedWallets(world)
   for (const part of [cardRoutes, eAccountRoutes, statementRoutes, coinRoutes, wechatPayRoutes, formerBankRoutes])
