@@ -22,8 +22,8 @@ import type { StoreFee } from './opening/packages'
 type Id = number | string
 
 /**
- * Loads the store of the user's company; `data` is empty if there is none. If the company has paid for a store that
- * isn't open yet, returns a refusal: otherwise screens would offer to sell it again.
+ * Loads the store of the user's company; `data` is empty if there is none. If the company has paid for a store that isn't
+ * open yet, returns a refusal, so that no screen offers to sell the store again.
  */
 export async function askOwnStore(how?: RequestOptions): Promise<ApiResponse<Store | null> | undefined> {
   const paid = await deliverPendingPurchases('storePackage')
@@ -33,7 +33,7 @@ export async function askOwnStore(how?: RequestOptions): Promise<ApiResponse<Sto
 }
 
 /**
- * Loads the store of the user's company for a tap; `null` if there is none. To show the user an error, call
+ * Loads the store of the user's company, or returns `null` if there is none. To show errors to the user, call
  * `askStore((response) => screen.checkSuccess(response))`.
  */
 export async function askStore(
@@ -50,7 +50,7 @@ export const flushRole = () => server.get('/icshop/flushrole')
 
 type Written = Partial<Store>
 
-/** Makes a check for `verifyIfLost`: after a lost response, it finds out whether the store's texts were saved. */
+/** Returns a check for `verifyIfLost`. It compares the store's texts on the server with `written`. */
 const makeTextCheck = (written: Written) => async () =>
   mapIfSuccess(await server.get<Store | null>('/icshop/info'), (store) => {
     const names = ['name', 'tel', 'wechat', 'qq', 'email', 'web_site', 'products', 'addr_shop', 'desc_shop'] as const
@@ -58,16 +58,19 @@ const makeTextCheck = (written: Written) => async () =>
   })
 export const createStore = (written: Written) =>
   verifyIfLost(server.post('/icshop/create', written), makeTextCheck(written))
-/** Saves the store's profile. `written` must be the whole record, including the fields that the user hasn't edited. */
+/** Saves the store's profile. `written` must be the whole record, with the fields that the user hasn't edited. */
 export const updateStore = (written: Written) =>
   verifyIfLost(server.post('/icshop/update', written), makeTextCheck(written))
 
-/** Returns whether the store has a picture with this number (`slot`); undefined if the pictures can't be loaded. */
+/** Returns whether the store has a picture with the number `slot`. Undefined if the pictures can't be loaded. */
 async function isSlotTaken(id_company: Id, slot: number): Promise<boolean | undefined> {
   const response: ApiResponse<StorePicture[]> | undefined = await askStorePictures(id_company)
   return response?.res === 's' ? response.data?.some(({ index_pic }) => Number(index_pic) === slot) : undefined
 }
-/** Uploads a picture to a free slot. If the response is lost, any picture in the slot shows that the upload worked. */
+/**
+ * Uploads a picture under the number `slot`, which must be free. So if the response is lost, any picture with this number
+ * proves that the upload worked.
+ */
 export const sendPicture = (id_company: Id, slot: number, picture: File, time = ''): Promise<ApiResponse | undefined> =>
   verifyIfLost(
     server.upload(time ? uri`/icshop/pic/${slot}?time=${time}` : uri`/icshop/pic/${slot}`, 'shop_img', picture),
@@ -78,14 +81,14 @@ export const sendPicture = (id_company: Id, slot: number, picture: File, time = 
 export const deletePicture = (id_company: Id, slot: number) =>
   verifyIfLost(server.post(uri`/icshop/delpic/${slot}`), async () => (await isSlotTaken(id_company, slot)) === false)
 
-// ---- Fees: memberships (packages) and deposits ----
+// ---- Fees: memberships (also called packages) and deposits ----
 
 export const askPackages = () => server.list<StoreFee>('/icshop/fees/shop')
 export const askDepositFees = () => server.list<StoreFee>('/icshop/fees/deposit')
 
 /**
- * Orders a membership. If the company has a coupon, the coupon pays at once and the store's term gets longer. So after a
- * lost response, a term that ends later than `ltm_expire` (the end before the order) proves that a coupon has paid.
+ * Orders a membership for the store. If the company has a coupon, the coupon pays at once and extends the store's term.
+ * `ltm_expire`: the end of the term before the order. If the response is lost, a later end proves that a coupon has paid.
  */
 export const orderStorePackage = (id: StoreFee['id'], ltm_expire: number) =>
   verifyIfLost(
@@ -110,12 +113,15 @@ export const exchangeCouponForCoins = (id: Coupon['id']) =>
 
 // ---- The store's deposit at the platform ----
 
-/** Loads the deposit, after delivering pending top-ups so that they are included. */
+/** Loads the deposit. First checks pending top-ups, so that the deposit includes them. */
 export async function askDeposit() {
   await deliverPendingPurchases('storeDeposit')
   return server.get<StoreDeposit | null>('/icshop/deposit')
 }
-/** Loads the deposit's ledger from two lists. If a request fails, returns no ledger: half of it would look complete. */
+/**
+ * Loads all deductions from the deposit and all top-ups. If one of the two requests fails, returns neither list, because
+ * half of the entries would look like a complete list.
+ */
 export async function askLedger(): Promise<ApiResponse<LedgerEntry[]> | undefined> {
   await deliverPendingPurchases('storeDeposit')
   const taken = await server.list<Deduction>('/icshop/deposit/cut')
@@ -124,14 +130,17 @@ export async function askLedger(): Promise<ApiResponse<LedgerEntry[]> | undefine
   return paid && { ...paid, data: paid.data && ledgerOf(taken.data ?? [], paid.data) }
 }
 export const askRefundable = () => server.list<Refundable>('/icshop/can/refund')
-/** Requests a refund of these top-ups. If the response is lost, their absence from `askRefundable` shows that it worked. */
+/**
+ * Requests a refund of these top-ups. If the response is lost, the app checks whether they can still be refunded. If not,
+ * the request has worked.
+ */
 export const refundDeposit = (ids: Refundable['id'][]) =>
   verifyIfLost(server.post('/icshop/apply/refund', ids), async () => {
     const left = (await askRefundable())?.data
     return left && !left.some(({ id }) => ids.includes(id))
   })
 
-/** Splits a field in which several phone numbers or products are joined by commas. */
+/** Splits a text that joins several phone numbers or products with commas. */
 export const splitByComma = (joined: string | null | undefined): string[] => (joined ? String(joined).split(',') : [])
 
 export const EMAIL_PATTERN = /^[\w.-]+@[A-Za-z\d-]+(\.[A-Za-z\d-]+)*\.[A-Za-z\d]{2,6}$/

@@ -14,9 +14,9 @@ export interface Account {
   balance: number
   /** The deposit for the company's store. With less than 500,000 fen, the company can't send quotations. */
   deposit: number
-  /** Payments from buyers who haven't confirmed receipt of their goods yet. */
+  /** Money from buyers who haven't confirmed receipt of their goods yet. */
   frozenAmount: number
-  /** Kind of account holder: "12" enterprise, "13" individual business, "15" and "20" pay orders from the balance. */
+  /** Kind of account. "12": enterprise. "13": individual business. "15" and "20": may pay for orders from the balance. */
   userType: string
 }
 
@@ -35,7 +35,7 @@ export async function askAccount(): Promise<ApiResponse<Account | null> | undefi
   return response && { ...response, data: response.data && account }
 }
 
-/** Moves the whole deposit to the balance. */
+/** Moves the whole deposit of the company's store to the balance of the e-account. */
 export const releaseDeposit = () =>
   verifyIfLost(server.post<BankResult>('/zjpay/unfreeze/deposit'), async () => {
     const account = (await askAccount())?.data
@@ -43,8 +43,8 @@ export const releaseDeposit = () =>
   })
 
 /**
- * Starts a top-up by card. No money moves until its text-message code is confirmed. So after a lost response, any
- * unconfirmed top-up of the same amount from the same card can be continued.
+ * Starts a top-up by card. Money moves only after the user has entered the code from an SMS (`confirmTopUp`). So if the
+ * response is lost, the app can safely continue any unconfirmed top-up of the same amount from the same card.
  */
 export const beginTopUp = (topUp: { type: 0 | 1; amount: number; servFee: number; bindingTxSN: string }) =>
   verifyIfLost(
@@ -73,9 +73,9 @@ export const confirmTopUp = (txSN: string, smsCode: string) =>
   server.post<BankResult>('/zjpay/deposit/sms', { txSN, smsCode })
 export const askTopUp = (txSN: string) => server.post<BankResult>(uri`/zjpay/query/dw/${txSN}/4641`)
 
-// ---- Statements ----
+// ---- Statements (lists of payments, top-ups and withdrawals) ----
 
-/** Path and `type` of the request for each kind of statement. The index is `log_index`, as in `STATEMENT_TITLES`. */
+/** Path and `type` of the request for each statement. A statement's number (`log_index`) is its position in this list. */
 const LISTS = [
   { path: '/zjpay/payment/list/1', type: 1 },
   { path: '/zjpay/payment/list/2', type: '' },
@@ -93,11 +93,13 @@ export function askMovements(log_index: number, query: MovementQuery) {
   const { path, type } = LISTS[log_index]!
   return server.post<{ totalPage?: number; list?: Movement[] }>(path, { ...query, type })
 }
-/** Loads the refund of a payment. */
 export const askPaymentRefund = (id: Movement['id']) =>
   server.post<{ amount: number; splitAmount: number; createTime: number }>(uri`/zjpay/refund/${id}`)
 
-/** Loads the newest movements of one kind. The end date lies far ahead because the phone's clock can be slow. */
+/**
+ * Loads the newest entries of a statement. The end date lies far ahead: if the phone's clock is slow, today's date could
+ * hide them.
+ */
 async function askLatest(log_index: number): Promise<ApiResponse<Movement[]> | undefined> {
   const query = { currentPage: 1, pageSize: 10, ltmStart: 0, ltmEnd: Date.UTC(2100, 0) }
   const response = await askMovements(log_index, query)
@@ -105,8 +107,9 @@ async function askLatest(log_index: number): Promise<ApiResponse<Movement[]> | u
 }
 export const askWithdrawals = () => askLatest(WITHDRAWAL)
 /**
- * Withdraws money to a card. `rowsBefore`: the latest withdrawals so far, if known. `confirmResend` asks the user whether to
- * withdraw again if the outcome of an earlier try is unknown.
+ * Withdraws money to a bank card. `rowsBefore`: the latest withdrawals so far, if known; they help to recognise the new
+ * one if the response is lost. `confirmResend` asks the user whether to withdraw again if the outcome of an earlier try
+ * is unknown.
  */
 export const withdraw = (
   { amount, bindingTxSN }: { amount: number; bindingTxSN: string },
@@ -127,19 +130,19 @@ export const withdraw = (
 
 // ---- Coins (Kalvo币, which pay for the platform's services), in 1/1,000 yuan ----
 
-/** `state` is 1 while the platform's staff handle a withdrawal of these coins. */
+/** `state` is 1 while the platform's staff are processing a withdrawal of these coins. */
 export interface CoinBalance {
   money: number
   state: number
 }
 
-// Both functions first deliver coins that are already paid for, so that the balance includes them.
+// Both functions first check pending payments, so that the balance includes coins that the user has just paid for.
 export const askCompanyCoins = () =>
   deliverPendingPurchases('companyCoins').then(() => server.get<CoinBalance>('/company/balance/check'))
 export const askOwnCoins = () =>
   deliverPendingPurchases('ownCoins').then(() => server.get<CoinBalance>('/user/balance/get'))
 
-/** Filters for the log of a coin balance. `type_change` 1: only income. 2: only expenses. Otherwise: both. */
+/** Filters for the entries of a coin balance. `type_change`: 1 for income, 2 for expenses, anything else for both. */
 export interface CoinQuery {
   currentPage: number
   pageSize: number
@@ -150,7 +153,10 @@ export interface CoinQuery {
 export const askCoinLog = (of: 'company' | 'user', query: CoinQuery) =>
   server.post<{ list?: CoinEntry[]; totalCount?: number; totalPage?: number }>(uri`/${of}/balance/logs`, { ...query })
 
-/** Loads the company's latest payments for refreshing listings. They contain the amount, but not the listings. */
+/**
+ * Loads the company's latest payments for refreshes, a service that moves a listing up in the search. The records contain
+ * the amount, but not the listings.
+ */
 export async function askRefreshPayments(): Promise<ApiResponse<CoinEntry[]> | undefined> {
   const query = { currentPage: 1, pageSize: 15, type_change: 2, ltm_start: '', ltm_end: '' } as const
   const log = await askCoinLog('company', query)
@@ -158,13 +164,13 @@ export async function askRefreshPayments(): Promise<ApiResponse<CoinEntry[]> | u
   return log && { ...log, data: log.res === 's' ? refreshes() : undefined }
 }
 
-/** Loads the amounts of coins that can be bought, for a company or for the user himself. */
+/** Loads the amounts of coins on sale: those for companies, or those for private users. */
 export const askCoinPlans = (company: boolean) =>
   server.list<CoinPlan>(uri`/${company ? 'company' : 'user'}/balance/recharge/money/list`)
 
 /**
- * Moves all of the user's own coins to his company. `had`: his balance before. After a lost response, an empty balance
- * proves that the coins were moved, but only if `had` wasn't 0 or unknown.
+ * Moves all of the user's own coins to his company. `had`: his balance before. If the response is lost, an empty balance
+ * proves that the coins were moved, unless `had` was 0 or unknown.
  */
 export const moveCoinsToCompany = (had: number | undefined) =>
   verifyIfLost(server.put('/user/balance/combine'), async () => {
@@ -179,7 +185,7 @@ export type CardOwner = 1 | 2
 
 /** An application to bind a card. The card is bound once the application is approved. */
 export interface CardApplication {
-  /** 2 in review, -1 refused, 4 or 5 bound. */
+  /** 2: in review. -1: refused. 4 and 5: approved, so the card is bound. */
   acct_status: number
   failure_msg?: string
 }
@@ -202,7 +208,7 @@ export async function askCardOwnerName(owner: CardOwner): Promise<string | undef
   return response?.res === 's' ? response.data?.name : undefined
 }
 
-/** Makes the server send an SMS code, which the user needs to set the payment password of his account (`id`). */
+/** Makes the server send the SMS code that the user needs to set the payment password of his account (`id`). */
 export const sendPaymentPasswordCode = (id: string) => server.post(uri`/elec/reset/smscode/${id}`)
 export const setPaymentPassword = (given: {
   password: string

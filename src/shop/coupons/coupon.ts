@@ -16,7 +16,7 @@ export interface Coupon {
   ltm_expire: number
 }
 
-// A coupon that hasn't been handed out yet is neither unused nor used.
+// Both functions return false for a coupon that hasn't been handed out yet.
 export const isUnused = ({ state_ticket }: Coupon): boolean => state_ticket === 2
 export const isUsed = ({ state_ticket }: Coupon): boolean => state_ticket === 3
 

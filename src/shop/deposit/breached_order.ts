@@ -9,7 +9,10 @@ type BreachedOrder = Pick<Order, 'id_order' | 'state_order' | 'type_pay'> & { st
 const FOLDER = '/moduleIC/pages/goods/'
 const NOTHING = '该订单暂无可查看的详情'
 
-/** Returns the path of the screen that shows a breached order to its seller, or undefined if there is none. */
+/**
+ * Returns the path of the screen that shows this order to its seller, or undefined if there is none. The seller has
+ * breached the order, and lost a part of his deposit for it.
+ */
 export function sellerScreenOf(order: BreachedOrder) {
   const { state_saller, type_pay } = order
   const state = legacyState(order)
@@ -26,7 +29,7 @@ export function sellerScreenOf(order: BreachedOrder) {
   if (is('returned')) return `${FOLDER}return_end_seller`
 }
 
-/** Returns a function that opens the right screen for a breached order, or undefined after showing why there is none. */
+/** Returns a function that opens the screen for a breached order, or undefined after showing why there is none. */
 export async function findOrderScreen(screen: Screen, id_order: number | string): Promise<(() => void) | undefined> {
   const response = await askOrder('seller', String(id_order))
   if (!screen.checkSuccess(response)) return undefined
@@ -40,7 +43,10 @@ export async function findOrderScreen(screen: Screen, id_order: number | string)
   screen.showBanner(NOTHING)
 }
 
-/** Finds the screen for a returned order that was paid by bank transfer. It depends on the state of the refund. */
+/**
+ * Returns a function that opens the screen for a returned order that was paid by bank transfer. Which screen it is
+ * depends on the state of the refund.
+ */
 async function findRefund(screen: Screen, id: number | string) {
   const response = await askRefund(String(id))
   if (!screen.checkSuccess(response)) return undefined
@@ -51,7 +57,7 @@ async function findRefund(screen: Screen, id: number | string) {
   return () => screen.replace(path, { id })
 }
 
-/** Returns a function that opens one screen for each dispute about the order, with the last one on top. */
+/** Returns a function that opens one screen for each dispute about the order. The screen of the last one is on top. */
 async function findDisputes(screen: Screen, id: number | string) {
   const response = await askSellerDisputes(String(id))
   if (!screen.checkSuccess(response)) return undefined

@@ -1,7 +1,7 @@
 /** A store's deposit at the platform. All amounts in this file are in 1/1,000 yuan. */
 export interface StoreDeposit {
   money: number
-  /** 2: a refund is in progress. Below 2: a refund can be requested. The meaning of other numbers is unknown. */
+  /** 2: a refund is in progress. Below 2: the store can request a refund. Above 2: unknown. */
   state: number
 }
 export const isRefunding = (held: StoreDeposit | null | undefined): boolean => Number(held?.state) === 2
@@ -23,7 +23,7 @@ export interface Deduction {
   id_ref?: number | string
 }
 
-/** A top-up that is old enough for a refund. `balance` is what is left of it. */
+/** A top-up that is old enough to be refunded. `balance`: the part of the top-up that is left. */
 export interface Refundable {
   id: number | string
   id_payment: number | string
@@ -34,7 +34,7 @@ export interface Refundable {
 const BREACHED_ORDER = '订单违约，扣除押金'
 const BADGES: Record<string, string> = { [BREACHED_ORDER]: '违', 店铺退回押金: '退' }
 
-/** A row of the deposit's ledger. `money` is negative if it was taken from the deposit. */
+/** A top-up of the deposit, or a deduction from it. For a deduction, `money` is negative. */
 export interface LedgerEntry {
   code: string
   money: number

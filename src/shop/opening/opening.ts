@@ -3,7 +3,7 @@ import { askOwnCompanyResponse, NOT_KNOWN } from '../../shell/signed_in_user'
 import type { Store } from '../../trade/store/store'
 import { askStore, createStore, flushRole } from '../api'
 
-/** Functions for the two screens on which the user opens a store: one to choose a package, the other to pay for it. */
+/** Functions for opening a store. One screen uses them to choose a membership, another one to pay for it. */
 export function useStoreOpening() {
   const screen = useScreen()
 
@@ -18,7 +18,10 @@ export function useStoreOpening() {
   return {
     companyOf,
 
-    /** Returns the company's store. If there is none, creates its record. Returns `undefined` after showing an error. */
+    /**
+     * Returns the record of the company's store, and creates one if there is none. After an error, shows it and returns
+     * undefined.
+     */
     async ensureStore(): Promise<Partial<Store> | undefined> {
       const store = await screen.ifStillHere(askStore((response) => screen.checkSuccess(response)))
       if (store === NOT_KNOWN) return undefined
@@ -35,7 +38,7 @@ export function useStoreOpening() {
      */
     async refreshRoles(): Promise<void> {
       let response = await flushRole()
-      // The default text for a lost response asks the user to retry, and then he could pay again.
+      // Replaces the default text for a lost response. That text asks the user to retry, and he could then pay again.
       if (screen.checkSuccess(response, { textIfLost: '正在开通店铺，请稍候' })) return
       while (response?.res !== 's') {
         await screen.wait(1_500)

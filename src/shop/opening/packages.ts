@@ -1,7 +1,7 @@
 import { Award, Gem, Store } from '@lucide/vue'
 import type { Component } from 'vue'
 
-/** A fee that stores pay to the platform: for a year's membership, or for the deposit. */
+/** A fee that a store can pay to the platform: for a year of membership, or for its deposit. */
 export interface StoreFee {
   id: number | string
   /** What the fee is for: a key of `MEMBERSHIPS`, or `DEPOSIT_FEE_ID`. */
@@ -12,13 +12,13 @@ export interface StoreFee {
 }
 
 interface Membership {
-  /** Three names of the membership: `name` in the list of packages, `bill` when paying, and `fee` on the receipt. */
+  /** The membership has three names. `name`: in the list of packages. `bill`: when paying. `fee`: on the receipt. */
   name: string
   bill: string
   fee: string
   look: string
   icon: Component
-  /** Number of features that the membership includes: the first ones in `FEATURES`. */
+  /** How many features the membership includes, counted from the start of `FEATURES`. */
   gives: number
 }
 
@@ -62,9 +62,9 @@ const FEATURES = [
   '6、线上交易押金保障功能；',
   '7、享有交易免佣金特权；',
 ]
-/** Returns the features of a membership. `more` marks those that the basic membership doesn't include. */
+/** Returns the features of a membership. `more` is true for features that the basic membership doesn't include. */
 export const featuresOf = (id_use: number) =>
   FEATURES.slice(0, membershipOf(id_use)?.gives ?? plain.gives).map((text, n) => ({ text, more: n >= plain.gives }))
 
-/** The steps that the user sees while he opens a store. */
+/** Names of the steps at the top of the screens on which the user opens a store. */
 export const OPENING_STEPS = ['选择开通套餐', '支付', '开通成功']

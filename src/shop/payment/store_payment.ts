@@ -12,10 +12,10 @@ import { useWechatPay } from '../../trade/payment/wechat_pay'
 import { useStoreOpening } from '../opening/opening'
 import { DEPOSIT_FEE_ID, membershipOf, type StoreFee } from '../opening/packages'
 
-/** How WeChat's payment page names a deposit, keyed by sale. */
+/** The name of a deposit fee on WeChat's payment page, keyed by the kind of sale. */
 const DEPOSIT_NAMES = { storePackage: 'IC保证金', storeDeposit: '保证金充值费用' }
 
-/** Returns a function that pays for a store's membership or deposit; see `useWechatPay`. */
+/** Returns a function that pays for a store's membership or deposit. See `useWechatPay` for `onPaid`. */
 export function useStorePayment(sale: keyof typeof DEPOSIT_NAMES, onPaid: (payment: PaymentRecord) => unknown) {
   const screen = useScreen()
   const pay = useWechatPay(onPaid)
@@ -23,7 +23,7 @@ export function useStorePayment(sale: keyof typeof DEPOSIT_NAMES, onPaid: (payme
 
   /**
    * Creates the order. If the company has already paid, perhaps on another device, and nobody has opened the receipt yet,
-   * returns that payment instead, so that it doesn't pay twice.
+   * returns the earlier payment, so that the company doesn't pay twice.
    */
   async function order(fee: StoreFee['id'], anew: boolean): Promise<OrderedItem | undefined> {
     const company = await companyOf()

@@ -9,8 +9,8 @@ import type { StorePicture } from '../../trade/store/store'
 import { deletePicture, sendPicture } from '../api'
 
 /**
- * The groups of store pictures: their numbers on the server (`slots`), the question before a picture is deleted, and the
- * error text if an upload fails.
+ * The groups of a store's pictures. `slots`: the numbers under which the server stores them. `question`: shown before a
+ * picture is deleted. `failed`: shown if an upload fails.
  */
 export const PICTURE_GROUPS = {
   logo: { slots: [1], question: '您是否要删除店铺Logo', failed: '店铺logo上传失败' },
@@ -23,24 +23,24 @@ export type PictureGroup = keyof typeof PICTURE_GROUPS
 export interface AlbumPicture {
   slot: number
   url: string
-  /** The chosen file, until it is uploaded. */
+  /** The file that the user has chosen. Undefined once it is uploaded. */
   file?: File
 }
 
-/** Returns the first of these picture numbers that is still free. */
+/** Returns the first number in `slots` that no picture has yet. */
 export const freeSlot = (slots: number[], held: Pick<AlbumPicture, 'slot'>[]): number | undefined =>
   slots.find((slot) => held.every((shot) => shot.slot !== slot))
 
 /**
- * Holds a store's pictures while the user edits them. Only `save` sends the changes. If a part of them fails, the next
- * `save` doesn't upload the other pictures again.
+ * Holds a store's pictures while the user edits them. Changes are sent to the server only by `save`. If some uploads
+ * fail, the next `save` repeats only those.
  */
 export function useAlbum() {
   const screen = useScreen()
   const shots = ref<AlbumPicture[]>([])
-  /** True while chosen pictures are being compressed. The store can't be saved meanwhile, as they would be missing. */
+  /** True while chosen pictures are being compressed. The form can't be saved then: these pictures would be missing. */
   const isCompressing = ref(false)
-  /** Slots that have a picture on the server. */
+  /** Numbers (`slot`) of the pictures that are on the server. */
   const stored = new Set<number>()
   const picturesOf = (group: PictureGroup) =>
     shots.value.filter(({ slot }) => PICTURE_GROUPS[group].slots.includes(slot))
@@ -77,7 +77,7 @@ export function useAlbum() {
     shots.value = shots.value.filter((shot) => shot.slot !== slot)
   }
 
-  /** Deletes a slot's picture on the server if the user has removed or replaced it. */
+  /** Deletes the picture with this number on the server if the user has removed or replaced it. */
   async function deleteStored(slot: number): Promise<void> {
     if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return
     if (screen.checkSuccess(await deletePicture(owner, slot))) stored.delete(slot)
@@ -103,7 +103,7 @@ export function useAlbum() {
       await deleteStored(PICTURE_GROUPS[group].slots[0]!)
       await uploadAll(group)
     }
-    // A slot must be empty before its new picture is uploaded.
+    // Deletes old pictures first: a number must be free before a new picture is uploaded under it.
     await Promise.all([...PICTURE_GROUPS.photos.slots, ...PICTURE_GROUPS.credentials.slots].map(deleteStored))
     if (!failed.size) await Promise.all([uploadAll('photos'), uploadAll('credentials')])
     const [first] = failed

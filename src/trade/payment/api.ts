@@ -21,9 +21,9 @@ export interface PaymentRecord {
   money?: number
   /** The payment is paid if this is 2 and `pay_no` is set. */
   state_pay?: number
-  /** Only set for the consulting fee. 2: paid. */
+  /** Only for the consulting fee, which the winner of an auction lot pays to the platform. 2: paid. */
   pay_flag?: Id
-  /** Only set for beans, the AI assistant's currency; they have no `state_pay`. 3: paid. */
+  /** Only for beans, the AI assistant's currency, which have no `state_pay`. 3: paid. */
   state?: Id
   pay_no?: string
   ltm_pay?: number
@@ -32,18 +32,18 @@ export interface PaymentRecord {
 }
 
 export interface SaleDefinition {
-  /** Sold by the AI service, which has no separate payment records: the order is also the payment. */
+  /** True if the AI service sells this. It has no separate payment records: the order is also the payment. */
   ai?: true
-  /** Path segment of the request that creates the payment. Requests for the payment's state use `query` if it is set. */
+  /** Part of the URL that creates the payment. `query` replaces it in the URL that queries the payment. */
   kind: string
   query?: string
   /** Default product name on WeChat's payment page. `Purchase.body` can set another one. */
   body?: string
   /** Key of the function in `FEES` that converts the price to `total_fee`. If undefined, `total_fee` isn't sent. */
   fee?: keyof typeof FEES
-  /** Sends the device's public IP address with the prepay request. */
+  /** The request that prepares the payment in WeChat must contain the device's public IP address. */
   sendsIpAddress?: true
-  /** Sends the amount when the payment is created. */
+  /** The request that creates the payment must contain the amount. */
   sendsAmount?: true
   /**
    * Each item can be bought only once. The device keeps the payment of a bought item for good, so that the app doesn't
@@ -60,7 +60,10 @@ export interface SaleDefinition {
   /** Another request that is polled at the same time, because its response may show earlier that the item is paid. */
   secondCheck?: { pollMs: number; ask: (item: Id) => Promise<ApiResponse<Partial<PaymentRecord> | null> | undefined> }
   header?: HeaderSet
-  /** Shows the server's reason if it refuses to report the payment's state. */
+  /**
+   * If the server refuses to report the payment's state, the user sees why. In other sales, he only sees that the app is
+   * still waiting.
+   */
   showsRefusal?: true
   /** The server may demand a new order before it accepts the payment. */
   mayNeedNewOrder?: true
@@ -69,9 +72,9 @@ export interface SaleDefinition {
 const FEES = {
   /** Whole yuan, rounded down. */
   yuan: (price: number) => Math.trunc(price / 1_000),
-  /** Yuan with two decimals, so exact to the fen. */
+  /** Yuan with two decimals. */
   fen: (price: number) => $counter.numToFixed(price, 1_000, 2),
-  /** 1/1,000 yuan, unchanged. */
+  /** In 1/1,000 yuan, like `price` itself. */
   milli: (price: number) => price,
 }
 
@@ -127,7 +130,7 @@ export interface StoreFeePayment {
   ltm_pay?: number
 }
 export const createStoreFeeOrder = (fee: Id) => server.get<StoreFeePayment>(uri`/icshop/create/payment/${fee}`)
-/** Loads a company's last payment for its store. The server omits payments whose receipt was opened (`askReceipt`). */
+/** Loads a company's last payment for its store, unless its receipt was already opened (`askReceipt`). */
 export const askLastStorePayment = (id_company: Id) =>
   retryOnce(() => server.get<PaymentRecord | null>(uri`/anon/icshop/last/panyment/${id_company}`))
 
@@ -148,13 +151,16 @@ export interface ConsultingFee {
 const FORM: RequestOptions = { header: 'cookie', type: 'form' }
 export const askConsultingFee = (id_order: Id) =>
   server.get<ConsultingFee | null>(uri`/consult/payment/${id_order}`, {}, FORM)
-/** Makes the server calculate the consulting fee. Call it again if the former fee can no longer be paid. */
+/**
+ * Makes the server calculate the consulting fee of an auction order. If the server no longer accepts money for that fee,
+ * call this again to get a new one.
+ */
 export const createConsultingOrder = (id_order: Id) =>
   server.post<ConsultingFee>(uri`/consult/order/${id_order}/add/2`, undefined, FORM)
 
 // ---- Paying: the same requests for all sales ----
 
-/** An order that is ready to be paid. `id_payment` is set if its payment already exists. */
+/** An order that the user can pay now. `id_payment` is set if its payment record already exists. */
 export type OrderedItem = Partial<PaymentRecord> & { id_ref: Id }
 
 export function createPayment(name: SaleName, { id_ref, money }: OrderedItem) {
@@ -163,7 +169,7 @@ export function createPayment(name: SaleName, { id_ref, money }: OrderedItem) {
   return server.post<PaymentRecord>(uri`/payment/create/${{ asIs: kind }}/payment`, record, { header })
 }
 
-/** Requests the signed data that opens WeChat Pay. `price` is in 1/1,000 yuan, `address` the device's public IP address. */
+/** Loads the signed data for opening WeChat Pay. `price`: in 1/1,000 yuan. `address`: the device's public IP address. */
 export function askPrepay(
   name: SaleName,
   { id_payment }: PaymentRecord,
@@ -178,12 +184,12 @@ export function askPrepay(
   })
 }
 
-/** Queries a payment's state. `data` can be empty as long as the payment isn't paid. */
+/** Loads the record that shows whether a payment is paid. `data` can be empty as long as it isn't. */
 export function askPayment(name: SaleName, out_trade_no: Id) {
   const sale: SaleDefinition = SALE_DEFINITIONS[name]
   const { kind, query = kind, header } = sale
   const params = { type: 'APP', out_trade_no }
-  // Requests that use the header set named "cookie" must also have the content type of a form.
+  // Requests with the header set "cookie" must also have the content type of a form.
   const options: RequestOptions = { header, type: header && 'form' }
   return serverOf(sale).get<PaymentRecord | null>(uri`/wechat/pay/query/${{ asIs: query }}`, params, options)
 }
@@ -197,7 +203,7 @@ export function isRecordPaid(
   return Number(pay_flag) === 2 || (state_pay === 2 && !!pay_no)
 }
 
-/** Loads a paid payment for its receipt, and marks the receipt as read. `undefined` if the request failed or was refused. */
+/** Loads a paid payment for its receipt, which the server then counts as read. Returns `undefined` after an error. */
 export async function askReceipt(id_payment: string): Promise<PaymentRecord | undefined> {
   const response = await server.get<PaymentRecord>(uri`/payment/get/${id_payment}`)
   return response?.res === 's' ? response.data : undefined

@@ -15,7 +15,7 @@ import {
 } from './payment_delivery'
 
 const PAID = { state_pay: 2, pay_no: '4200' }
-/** The payment records that the server returns, one for each query; `undefined` is a lost response. The last one repeats. */
+/** The server's responses to queries of the payment, in order; `undefined` is a lost response. The last one repeats. */
 let paymentStates: (object | null | undefined)[] = []
 const stored = new Map<string, string>()
 vi.stubGlobal('addEventListener', () => {})
@@ -96,14 +96,17 @@ test.each<
   ['the first response is lost', 'open', [undefined, PAID], 2, 1],
   ['WeChat was never opened for the payment', 'made', [PAID], 0, 0],
   ['WeChat had already taken the money', 'taken', [null, PAID], 2, 1],
-])('an app restart checks and announces a payment only if needed: %s', async (_, stands, states, queries, banners) => {
-  savePayment(stands)
-  paymentStates = states
-  for (let starts = 0; starts < 3; starts++) await startApp()
-  expect([queryCount(), showBanner.mock.calls.length]).toEqual([queries, banners])
-})
+])(
+  'app restarts query a payment at most until it is paid, and announce it at most once: %s',
+  async (_, stands, states, queries, banners) => {
+    savePayment(stands)
+    paymentStates = states
+    for (let starts = 0; starts < 3; starts++) await startApp()
+    expect([queryCount(), showBanner.mock.calls.length]).toEqual([queries, banners])
+  },
+)
 
-test('a paid purchase that is refused for good is reported once, and never as a success', async () => {
+test('if the delivery of a paid purchase is refused for good, the user is told once, and sees no success message', async () => {
   storePackage.mockResolvedValue({ refused: '交易已关闭', forGood: true })
   savePayment('taken')
   paymentStates = [PAID]
@@ -112,7 +115,7 @@ test('a paid purchase that is refused for good is reported once, and never as a 
   expect(showBanner.mock.calls).toEqual([['交易已关闭']])
 })
 
-test('a delivery that is refused for now is reported once, blocks nothing, and is retried until it succeeds', async () => {
+test('if a delivery is refused for now, the user is told once and can go on, and the app retries until it succeeds', async () => {
   const why = { refused: '系统繁忙', forGood: false }
   storePackage.mockResolvedValueOnce(why).mockResolvedValueOnce(why)
   const memory = savePayment('taken')
@@ -124,7 +127,7 @@ test('a delivery that is refused for now is reported once, blocks nothing, and i
   expect(showBanner.mock.calls).toEqual([['系统繁忙'], ['支付成功', 1]])
 })
 
-test('a payment for beans is queried only once, also after an app restart', async () => {
+test('a payment for beans is queried only once, even if the app restarts', async () => {
   savePayment('taken', 'beans')
   const ask = vi.spyOn(aiServer, 'get').mockResolvedValue({ res: 's', data: {} })
   await startApp()

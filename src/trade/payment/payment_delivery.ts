@@ -16,22 +16,24 @@ import {
 } from './api'
 
 /**
- * A WeChat payment, as stored on the device. This file delivers what was paid for, even if the user has left the screen or
- * closed the app, and prevents double payments. For each item, the device stores the last payment, with its state in
- * `stands`:
+ * A WeChat payment, as stored on the device. The device keeps the last payment for each item. So what was paid for is
+ * delivered even if the user leaves the screen or closes the app, and nobody pays twice. `stands` is the payment's state:
  *
- *     state    meaning                                the next tap on "buy"         without a tap
- *     made     created, not paid                      checks and continues it       nothing; deleted after a day
- *     open     WeChat was opened, outcome unknown     checks and continues it       the app polls; after a day, back to made
- *     taken    WeChat has the money                   waits for the delivery        the screen polls, or else the app
- *     late     like taken; one check found nothing    checks it once more           nothing (sales with `checkedOnce`)
- *     refused  paid, but delivery refused for now     tries the delivery again      the app tries it again
- *     done     delivered, or refused for good         usually buys again            deleted after a day, unless `boughtOnce`
+ *     state    meaning                                if the user taps "buy" again   otherwise
+ *     made     created, not paid                      checked, then continued        deleted after a day
+ *     open     WeChat was opened, outcome unknown     checked, then continued        checked; after a day, "made" again
+ *     taken    WeChat has the money                   the user waits for delivery    checked until it is delivered
+ *     late     like "taken", after a check in vain    checked once more              not checked
+ *     refused  paid, but delivery refused for now     delivery tried again           delivery tried again
+ *     done     delivered, or refused for good         usually bought again           deleted after a day, unless `boughtOnce`
  *
- * The screen polls as long as it is visible (`wechat_pay.ts`). The app polls when it starts or resumes, when the network
- * returns, when a feature depends on the purchase (`deliverPendingPurchases`), and otherwise at growing intervals. If the
- * server still doesn't know of the money after a day, the next tap checks once more and then asks the user whether to pay
- * again. The user is also asked if the server no longer accepts money for an "open" payment.
+ * The screen that opened WeChat checks the payment while it is visible (`wechat_pay.ts`). Otherwise, the app does: when it
+ * starts or resumes, when the network returns, when a feature depends on the purchase (`deliverPendingPurchases`), and at
+ * growing intervals. In sales with `checkedOnce`, the app asks the server only once. If the server doesn't know of the money
+ * yet, the state becomes "late".
+ *
+ * If the server still doesn't know of the money after a day, the next tap on "buy" asks the user whether to pay again. He is
+ * also asked if the server no longer accepts money for an "open" payment.
  */
 export interface StartedPayment extends PaymentRecord {
   sale: SaleName
@@ -39,9 +41,9 @@ export interface StartedPayment extends PaymentRecord {
   item: string
   /** The price when the payment was created, in 1/1,000 yuan. */
   price?: number
-  /** Only for goods with a balance, such as beans: the balance that the screen showed before this payment. */
+  /** Only for beans, the AI assistant's currency: the user's balance before this payment. */
   had?: number
-  /** The id of the screen that opened WeChat. */
+  /** The id of the screen that opened WeChat. After a page reload, this screen shows the receipt. */
   from?: number
   stands: 'made' | 'open' | 'taken' | 'late' | 'refused' | 'done'
   /** When `stands` last changed, as a timestamp in ms. */
@@ -50,7 +52,7 @@ export interface StartedPayment extends PaymentRecord {
   seen?: boolean
 }
 
-/** Returns whether the money was taken within the last day and nothing has been delivered for it yet. */
+/** Returns whether WeChat took the money within the last day and the purchase still has to be delivered. */
 export const isPaidButNotDelivered = (begun: StartedPayment): boolean =>
   ['taken', 'late'].includes(begun.stands) && !isOverDayOld(begun)
 export const ALREADY_PAID = '您已付款，正在等待支付结果，请勿重复支付'
@@ -62,7 +64,7 @@ const payments = () =>
     ({ sale, stands }) => stands === 'made' || (stands === 'done' && !isBoughtOnce(sale)),
   )
 
-/** Returns functions to read and update the last payment for one item, which the device stores. */
+/** Returns functions that read and change the last payment for one item. The payment is stored on the device. */
 export function paymentMemory(sale: SaleName, item: number | string) {
   const key = `${sale} ${item}`
   const stored = payments()
@@ -79,7 +81,7 @@ export function paymentMemory(sale: SaleName, item: number | string) {
     remove({ id_payment }: PaymentRecord): void {
       if (stored.get(key)?.id_payment === id_payment) stored.remove(key)
     },
-    /** Queries the payment's state on the server once, and updates `stands` accordingly. */
+    /** Asks the server once whether the payment is paid, and updates the stored state (`stands`). */
     async ask(payment: StartedPayment): Promise<ApiResponse<PaymentRecord | null> | undefined> {
       const response = await askPayment(sale, payment.id_payment)
       const last = stored.get(key)
@@ -95,16 +97,18 @@ export function paymentMemory(sale: SaleName, item: number | string) {
   return memory
 }
 
-/** How long a success banner is visible, in ms. During this time, the user may not have noticed yet that he has paid. */
+/** How long a success banner is visible, in ms. Until it has gone, the user may not know yet that he has paid. */
 const UNREAD_MS = 10_000
 
 /**
- * Returns an earlier purchase for which the user must not pay again: it isn't delivered yet, it can be bought only once, or
- * it was delivered after he opened the screen (at `opened`), e.g. because he paid in another window.
+ * Finds an earlier purchase because of which the user must not pay again: it isn't delivered yet, it can be bought only
+ * once, or it was delivered after the user opened the screen (at the time `opened`), for example because he paid in
+ * another window.
  */
 export function findRecentPurchase(opened: number, sale: SaleName, item: number | string): StartedPayment | undefined {
   const { anyOneIsEnough }: SaleDefinition = SALE_DEFINITIONS[sale]
-  // If `since` lies in the future, the phone's clock was wrong at that time. The purchase then doesn't count as recent.
+  // A `since` in the future was stored while the phone's clock was wrong. Such a purchase doesn't count as recent, or the
+  // user couldn't buy the item again until that date.
   const isRecent = ({ since, seen }: StartedPayment) => since + (seen ? 0 : UNREAD_MS) > opened && since <= Date.now()
   return payments()
     .all()
@@ -118,8 +122,9 @@ type CheckSuccess = (response: ApiResponse | undefined) => boolean
 export type DeliveryResult = boolean | { refused: string; forGood: boolean }
 
 /**
- * Functions that deliver a paid purchase, keyed by sale. `src/screens.ts` defines them. A function is called again as long
- * as it returns false. It can run twice for one payment, because another browser window may deliver the purchase too.
+ * Functions that deliver what was paid for, e.g. unlock the features of a store. `src/screens.ts` defines one for each
+ * kind of sale that needs it. A function is called again as long as it returns false. It can run twice for one payment,
+ * because another browser window may deliver the purchase too.
  */
 export type DeliveryHandlers = {
   [Name in SaleName]?: (item: string, checkSuccess: CheckSuccess) => Promise<DeliveryResult>
@@ -128,7 +133,7 @@ let deliveries: DeliveryHandlers = {}
 /** Must be called before any screen can continue a payment. */
 export const setDeliveryHandlers = (given: DeliveryHandlers) => (deliveries = given)
 
-/** Makes simultaneous calls for the same payment share one run and its result. */
+/** Wraps a function so that simultaneous calls for the same payment run it only once and share the result. */
 function oncePerPayment<More extends unknown[], Result>(
   run: (payment: StartedPayment, ...more: More) => Promise<Result>,
 ): typeof run {
@@ -145,7 +150,10 @@ export const deliverPurchase = oncePerPayment(
   async ({ sale, item }, checkSuccess: CheckSuccess) => (await deliveries[sale]?.(item, checkSuccess)) ?? true,
 )
 
-/** Screens that poll for their own payment, by payment id. While one is visible, the app doesn't check that payment. */
+/**
+ * Screens that are polling the server for a payment, keyed by payment id. While such a screen is visible, the app doesn't
+ * check the payment itself.
+ */
 export const pollingScreens = new Map<PaymentRecord['id_payment'], Screen>()
 
 /** Stores the outcome of a delivery, and shows it on the top screen: the user may have left the screen where he paid. */
@@ -160,31 +168,38 @@ export function showDeliveryResult(payment: StartedPayment, delivered: Exclude<D
     return screens.top()?.showBanner(refused)
   }
   memory.save(payment, 'done')
-  // After a page reload, the restored screen opens the receipt itself.
-  if (wasPaidBeforeReload(payment, screens.top())) return
-  // Marks the receipt as read. Otherwise the next payment for a store would open this receipt instead of WeChat.
+  // No banner if the page was reloaded during the payment: the restored screen then shows the receipt.
+  if (wasOpenedBeforeReload(payment, screens.top())) return
+  // Makes the server count the receipt as read. Otherwise the next payment for a store would open this receipt instead of
+  // WeChat.
   if (!ai) void askReceipt(String(id_payment))
   screens.top()?.showBanner('支付成功', 1)
 }
 
-// ---- Payments from before a page reload ----
+// ---- Payments that were started before a page reload ----
 
-/** Returns whether the page was reloaded after this screen opened WeChat. Then no code waits for the payment any more. */
-const wasPaidBeforeReload = ({ from }: StartedPayment, screen: Screen | undefined): boolean =>
+/**
+ * Returns whether the page was reloaded after `screen` had opened WeChat for this payment. The reload has ended the code
+ * that waited for the payment, so the restored screen must show the receipt.
+ */
+const wasOpenedBeforeReload = ({ from }: StartedPayment, screen: Screen | undefined): boolean =>
   !!screen?.isRestored && screen.id === from
 
-/** Returns the payment that the screen was waiting for when the page was reloaded, once WeChat has the money. */
+/** Returns the payment that `screen` was waiting for when the page was reloaded, if WeChat has the money. */
 export const paymentBeforeReload = (screen: Screen): StartedPayment | undefined =>
   payments()
     .all()
     .find(
       (one) =>
         (one.stands === 'done' || (one.stands === 'taken' && isPaidButNotDelivered(one))) &&
-        wasPaidBeforeReload(one, screen) &&
+        wasOpenedBeforeReload(one, screen) &&
         !pollingScreens.has(one.id_payment),
     )
 
-/** For sales with `endsWhenCovered`: a screen that was covered must not open the receipt after a page reload. */
+/**
+ * Forgets that `screen` opened WeChat, so that it doesn't open the receipt after a page reload. Called when another
+ * screen covers it; affects only sales with `endsWhenCovered`.
+ */
 export function forgetPaymentScreen(screen: Screen): void {
   for (const payment of payments().all()) {
     const { sale, item, from, stands } = payment
@@ -193,9 +208,9 @@ export function forgetPaymentScreen(screen: Screen): void {
   }
 }
 
-// ---- Checks by the app itself ----
+// ---- Checks that the app makes without the payment's screen ----
 
-/** Payments for which WeChat was opened and nothing has been delivered yet. */
+/** Payments that the app still has to check: WeChat was opened for them, and the purchase isn't delivered yet. */
 const pendingPayments = () =>
   payments()
     .all()
@@ -214,7 +229,7 @@ const checkPayment = oncePerPayment(async (payment): Promise<boolean | undefined
   if (!paid) return isPaidButNotDelivered(payment) ? false : undefined
   const delivered = await deliverPurchase(payment, (response) => response?.res === 's')
   const last = memory.get()
-  // Skipped if another window or screen has meanwhile delivered the purchase and told the user.
+  // Does nothing if another window or screen has meanwhile delivered the purchase and told the user.
   if (delivered && last?.id_payment === id_payment && last.stands !== 'done') showDeliveryResult(last, delivered)
   return typeof delivered === 'boolean' ? delivered : delivered.forGood
 })
@@ -224,9 +239,9 @@ const unwatchedPayments = () =>
   pendingPayments().filter(({ id_payment }) => !pollingScreens.get(id_payment)?.state.shown)
 
 /**
- * Checks the pending payments of a sale, and delivers the paid purchases. Features that need such a purchase call this
- * first. Returns true if all are now delivered or refused for good, false if one is still pending, and undefined if no paid
- * purchase was pending.
+ * Checks the pending payments for one kind of sale, and delivers what is paid. Features that depend on such a purchase
+ * call this first. Returns true if all paid purchases are now delivered or refused for good, false if one is still
+ * pending, and undefined if no paid purchase was pending.
  */
 export async function deliverPendingPurchases(sale: SaleName): Promise<boolean | undefined> {
   const found = await Promise.all(
@@ -248,17 +263,17 @@ async function checkPendingPayments(): Promise<void> {
 let nextCheck: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Schedules the next automatic check, at growing intervals. Without these checks, the app could notice a paid consulting
- * fee too late, and the buyer would lose the lot that he has won.
+ * Schedules the next check of the pending payments. The pauses grow with the age of the youngest payment. The checks are
+ * needed because some deliveries are urgent: a buyer can lose an auction lot if the app notices his paid fee too late.
  */
 function scheduleNextCheck(): void {
   clearTimeout(nextCheck)
   const youngest = Math.min(...pendingPayments().map(({ since }) => Math.abs(Date.now() - since)))
-  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // at most an hour; setTimeout fails above 24 days
+  const pause = Math.min(Math.max(1_500, youngest / 2), 3_600_000) // at most an hour; above 24 days, setTimeout fails
   if (youngest < Infinity) nextCheck = setTimeout(checkPendingPayments, pause)
 }
 
-/** Starts the checks of pending payments: now, after a sign-in, when the app resumes, and when the network returns. */
+/** Checks the pending payments now, and again after each sign-in, when the app resumes, and when the network returns. */
 export function watchPayments(): void {
   watch(windowUserId, () => void checkPendingPayments(), { immediate: true })
   device.onResume(() => void checkPendingPayments())

@@ -22,7 +22,10 @@ registerRoutes(
 )
 
 const paid = { state_pay: 2, pay_no: '4200' }
-/** The server's records of a payment, one for each query: null for none, `undefined` for a lost response. The last repeats. */
+/**
+ * The server's responses to queries of the payment, in order; null: no record, `undefined`: lost response. The last one
+ * repeats.
+ */
 let serverRecords: (object | null | undefined)[] = []
 let refusals: ApiResponse[] = []
 const sent: [string, unknown][] = []
@@ -102,7 +105,8 @@ test.each([
     [`/payment/create/${kind}/payment`, { id_ref: 5, ...record }],
     ['/wechat/pay/getapp', { out_trade_no: 7, ...prepay }],
   ])
-  // The consulting fee's own record is polled more often than its payment, so that query ends the wait.
+  // For the consulting fee, the app polls two records. The fee's own record is polled more often, so the last request is
+  // for that.
   const asked = name === 'consulting' ? '/consult/payment/1' : `/wechat/pay/query/${kind}`
   expect(sent.at(-1)![0]).toBe(asked)
 })
@@ -120,7 +124,7 @@ test.each<{
   states: (object | null | undefined)[]
   refusal?: object
   prepay?: ApiResponse
-  /** Expected: what `pay` returns, how many payments were created, how often WeChat opened, and the state stored last. */
+  /** Expected: result of `pay`, number of created payments, number of times WeChat opened, last stored state. */
   then: [paid: boolean, created: number, opened: number, after?: StartedPayment['stands']]
   told?: string
   /** True if a message must say that an earlier payment succeeded and that nothing was paid now. */
@@ -239,7 +243,8 @@ test.each<[what: string, stands: StartedPayment['stands'], response: ApiResponse
   paymentMemory(coins, 1).save({ id_payment: 6 }, stands)
   vi.setSystemTime(Date.now() + 86_400_001)
   const { pay } = openPaymentScreen()
-  // After the first tap, creating the order fails. The second tap must ask the user again, and must pass `anew` again.
+  // After the first tap, creating the order fails. After the second tap, the app must ask the user again and call
+  // `order(true)` again.
   const order = vi.fn(async (anew: boolean) => (anew ? { id_ref: 5 } : undefined)).mockResolvedValueOnce(undefined)
   for (const online of [false, true]) {
     serverRecords = [null]
@@ -261,7 +266,7 @@ test.each<[refusal: ApiResponse, text: string]>([
   [{ res: 'f', msg: '订单已关闭' }, '订单已关闭\n无法确认上次支付的结果，是否重新支付？'],
   [{ res: 's', msg: '10700' }, '无法确认上次支付的结果，是否重新支付？'],
 ])(
-  'the user also decides when the server accepts no money for a payment that WeChat was opened for before: %j',
+  'if WeChat was opened before and the server no longer accepts money, the user decides whether to pay again: %j',
   async (refusal, text) => {
     paymentMemory(coins, 1).save({ id_payment: 6 }, 'open')
     serverRecords = [null]
@@ -326,7 +331,7 @@ test('a user who leaves during the delivery gets a banner on his current screen,
   setDeliveryHandlers({})
 })
 
-/** Simulates a page reload after which this payment screen is on top again. Returns its `onPaid` callback, a mock. */
+/** Simulates a page reload that restores the payment screen with this id. Returns its mocked `onPaid` callback. */
 async function reload(id: number) {
   restoreStack([{ id, owner: '', path: PAY, query: {} }])
   const screen = screens.top()!
@@ -385,7 +390,7 @@ test('covering the screen ends the wait for coins and frees the button, and WeCh
   screens.top()!.back()
 })
 
-test('beans that arrive late: a user whose balance has grown buys again, any other user is led to the earlier purchase', async () => {
+test('beans that arrive late: only a user whose balance has grown pays again, others get the receipt of the earlier payment', async () => {
   const { pay } = openPaymentScreen()
   const buy = async (has?: number) => {
     const done = pay('beans', { item: 'p1', has, order })
@@ -450,7 +455,7 @@ test('a payment belongs to the user who made it, and stays stored until it is se
   expect([own.get()?.id_payment, other.get()]).toEqual([7, undefined])
 })
 
-test('an outdated consulting fee is created anew, at most twice, and never if it had been paid', async () => {
+test('if the server refuses an outdated consulting fee, the app creates at most two new ones, and none if the fee is paid', async () => {
   const { pay, banner } = openPaymentScreen()
   const anew = vi.fn()
   const purchase = {

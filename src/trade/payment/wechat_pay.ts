@@ -34,11 +34,11 @@ import { acquireWechatLock, isOpeningWechat } from './wechat_lock'
 export interface Purchase {
   /** The id of the plan, fee or service that is bought. */
   item: number | string
-  /** In 1/1,000 yuan. */
+  /** The price in 1/1,000 yuan. */
   price?: number
   /**
-   * Only for goods with a balance, such as beans: the balance that the screen shows. If it has grown since an earlier
-   * payment, the user has seen that those beans arrived, so this tap buys more.
+   * Only for beans, the AI assistant's currency: the balance that the screen shows. If it has grown since the last
+   * payment, the user has seen that his beans have arrived. So he wants more, and the app starts a new payment.
    */
   has?: number
   /** The product name that WeChat shows. Default: the sale's `body`. */
@@ -55,13 +55,13 @@ interface Deal extends Purchase {
   name: SaleName
   sale: SaleDefinition
   memory: ReturnType<typeof paymentMemory>
-  /** The server reports the payment as paid. */
+  /** True once the server has confirmed the payment. */
   paid?: true
-  /** True if this tap has opened WeChat, undefined if it has only found an earlier payment. */
+  /** True if WeChat was opened now. Undefined if an earlier payment was found, so that the user pays nothing now. */
   opened?: true
   /**
-   * The user chose to pay again, because the outcome of an earlier payment is unknown. The earlier payment stays stored
-   * until the new one exists.
+   * True if the user chose to pay again because the outcome of an earlier payment is unknown. The earlier payment stays
+   * stored until the new one exists.
    */
   anew?: true
 }
@@ -88,7 +88,10 @@ const FAILED = '支付失败'
  */
 export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDialogs = false) {
   const screen = useScreen()
-  /** Ends the tap's action if the user has meanwhile left the screen or closed the sheet: WeChat must not open then. */
+  /**
+   * Waits for a request. If the user leaves the screen or closes the payment sheet meanwhile, the action of his tap ends,
+   * and WeChat doesn't open.
+   */
   const ifStillHere = <T>(work: Promise<T>) => screen.ifStillHere(withLoading(work))
   const withLoading = <T>(work: Promise<T>) => (withDialogs ? showLoadingWhile('加载中', work) : work)
   const show = (text: string | undefined, way?: 2 | 3) => {
@@ -96,12 +99,12 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
   }
   const checkSuccess = <A extends ApiResponse>(response: A | undefined): response is A =>
     screen.checkSuccess(response, { show })
-  /** Each function continues a poll that was paused while the screen was covered. */
+  /** Functions that continue the polls that were paused while another screen covered this one. */
   const pausedPolls: (() => void)[] = []
   screen.on('show', () => pausedPolls.splice(0).forEach((go) => go()))
   /** The device's public IP address; empty until the look-up service has responded. */
   let publicIp = ''
-  /** How often in a row the server refused payment and a new order was created. After two, the user sees an error instead. */
+  /** How often in a row the app created a new order because a payment was refused. After two, it shows an error. */
   let newOrdersInRow = 0
 
   let closed = false
@@ -141,7 +144,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
       await onPaid(left)
   }
   screen.on('show', resumeAfterReload)
-  if (screen.state.shown) void resumeAfterReload() // the component was created after the `show` event
+  if (screen.state.shown) void resumeAfterReload() // the screen was shown before this code could listen for it
 
   /**
    * Waits until the purchase is delivered. Returns false, after telling the user, if the payment isn't confirmed, the
@@ -160,7 +163,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
       }
     }
     deal.memory.save({ ...payment, from: undefined, seen: true }, 'done')
-    screen.state.opened = Date.now() // the next tap then buys again, instead of finding this purchase
+    screen.state.opened = Date.now() // so that this purchase doesn't stop the next tap from buying again
     return true
   }
 
@@ -185,7 +188,8 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
     if (sale.sendsIpAddress && !publicIp) void askPublicIp().then((ip) => (publicIp = ip))
     const paid = former ? await checkPaid(deal, former, true) : false
     if (paid !== false) return paid
-    // A changed price needs a new payment. For example, the user may have switched his order to another auction service.
+    // If the price has changed, the stored payment can't be continued. For example, the user may have switched his order
+    // to another auction service.
     const known = former && !deal.anew && memory.get()
     const payment = known && known.price === price ? known : await ifStillHere(createOrderAndPayment(deal, deal.anew))
     if (!payment || deal.paid) return payment
@@ -211,7 +215,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
     return deal.memory.save(payment, 'taken')
   }
 
-  /** Asks the server whether a payment is paid. Returns the payment if so, false if not, and undefined after an error. */
+  /** Asks the server whether a payment is paid. Returns the payment if so, false if not, undefined if unknown. */
   async function checkPaid(
     deal: Deal,
     payment: StartedPayment,
@@ -257,15 +261,16 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
       const paid = await checkPaid(deal, open) // WeChat can report a failure although the money was taken
       if (paid !== false) return paid
       const isUnanswered = (error as { errMsg?: string }).errMsg === NO_RESPONSE
-      // Restores the state from before this attempt. It can be "open": an earlier attempt may have taken the money.
+      // Restores the state from before WeChat was opened this time. If that was "open", an earlier attempt may have taken
+      // the money.
       if (!isUnanswered) memory.save(payment, payment.stands)
-      return void (await showAlert(isUnanswered ? NO_RESPONSE : FAILED)) // also if the user cancelled the payment himself
+      return void (await showAlert(isUnanswered ? NO_RESPONSE : FAILED)) // users who cancelled the payment see this too
     } finally {
       pollingScreens.delete(payment.id_payment)
     }
   }
 
-  /** Handles a prepay response without usable data: the payment may be paid already, or the server wants a new order. */
+  /** Handles a response that lacks the data for opening WeChat: the payment may be paid already, or need a new order. */
   async function handleMissingPrepay(
     deal: Deal,
     payment: StartedPayment,
@@ -283,7 +288,8 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
     if (!accepted && newOrdersInRow > 1) return void show('系统异常')
     const anew = await ifStillHere(createOrderAndPayment(deal, true))
     if (!anew || deal.paid) return anew
-    // After the code 10700, the user must tap again to pay, unless he has just agreed to pay in the dialog above.
+    // After the code 10700, the app creates a new order, but the user must tap again to pay it. Exception: he has just
+    // agreed in a dialog to pay again.
     if (accepted && payment.stands !== 'open') return void show(PAYMENT_NOT_CREATED)
     newOrdersInRow++
     return openWechat(deal, anew)
@@ -301,8 +307,8 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
   }
 
   /**
-   * Polls until the payment is paid, then returns true. While the screen is covered, polling pauses; sales with
-   * `endsWhenCovered` return false then. If the screen closes, the promise never settles.
+   * Polls until the payment is paid, then returns true. If another screen covers this one, polling pauses; for sales with
+   * `endsWhenCovered`, it ends and returns false. If the screen closes, the promise never settles.
    */
   function pollUntilPaid({ sale, memory, opened, item }: Deal, payment: StartedPayment): Promise<boolean> {
     const { pollMs = 1_500, secondCheck, endsWhenCovered } = sale
@@ -341,6 +347,9 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
   return pay
 }
 
-/** Returns whether the order can't be paid any more and must be created anew: code 10700, or a refusal without a reason. */
+/**
+ * Returns whether the server wants a new order before it accepts money: it sent the code 10700, or refused without a
+ * reason.
+ */
 const needsNewOrder = ({ sale }: Deal, { res, msg }: ApiResponse): boolean =>
   !!sale.mayNeedNewOrder && (res === 's' ? msg === '10700' : !msg)

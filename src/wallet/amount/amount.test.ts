@@ -15,5 +15,5 @@ test.each(['0', '0.00', '012', '1.234', '123456789', '1.', '.5', '-1', '1e3', ' 
   (typed) => expect(AMOUNT_RULE.fits!.test(typed)).toBe(false),
 )
 
-test('the small amount that verifies a card is rounded to whole fen, halves up', () =>
+test('an amount with fractions of a fen is rounded to whole fen, halves up', () =>
   expect(['0.04', '0.035', '0.034'].map(yuanToFen)).toEqual([4, 4, 3]))

@@ -8,8 +8,7 @@ export const AMOUNT_RULE: Rule = {
   wrong: '请输入正确的金额',
 }
 
-/** Converts a typed amount in yuan to whole fen. */
 export const yuanToFen = (typed: string): number => $counter.numToFixed(typed, 0.01, 0)
 
-/** Formats an amount in fen as yuan: 1234 becomes "12.34". */
+/** Formats an amount as yuan: 1234 fen becomes "12.34". */
 export const inYuan = (fen: number): string => moneyText(fen, { unit: 'fen' })

@@ -1,24 +1,27 @@
-/** An entry in the log of a coin balance (Kalvo币): coins that were added or spent. */
+/** An entry in the list of income and expenses of a coin balance. Coins (Kalvo币) pay for services of the platform. */
 export interface CoinEntry {
   id: number | string
   desc: string
-  /** In 1/1,000 yuan, always positive: `type_change` tells the direction. */
+  /** In 1/1,000 yuan. Always positive: `type_change` tells whether the coins were added or spent. */
   money: number
-  /** 1 income, 2 expense. */
+  /** 1: income. 2: expense. */
   type_change: number
-  /** The reason for the change, as a code: see `BADGES`. */
+  /** Code for what the coins were spent on, or where they came from. `BADGES` lists the codes. */
   val_desc: number
   ltm_create: number
 }
 
-/** An offer of coins, in 1/1,000 yuan. The buyer gets `money`. A company pays `price` for it, a person pays `money`. */
+/**
+ * An amount of coins on sale. The buyer receives `money`. Companies pay `price`, private users pay `money`. Both are in
+ * 1/1,000 yuan.
+ */
 export interface CoinPlan {
   id: number | string
   money: number
   price?: number
 }
 
-/** Returns the badge for a log entry: one character for the reason (`val_desc`), or '' if the code is unknown. */
+/** Returns the character that stands for a code, e.g. "充" for a top-up. Returns '' if the code is unknown. */
 export function coinBadge(val_desc: number): string {
   const found = Object.entries(BADGES).find(([, kinds]) => kinds.includes(Number(val_desc)))
   return found?.[0] ?? ''

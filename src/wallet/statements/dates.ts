@@ -1,7 +1,7 @@
 /** Formats a day without leading zeros: 2024-3-5. */
 export const dayText = (date: Date): string => [date.getFullYear(), date.getMonth() + 1, date.getDate()].join('-')
 
-/** Formats a time without leading zeros: 2024-3-5 9:7:3. Milliseconds can come as a text; 0 or an empty text returns ''. */
+/** Formats a time without leading zeros: 2024-3-5 9:7:3. `ms` may be a text. Returns '' if it is 0 or empty. */
 export function momentText(ms: number | string): string {
   if (!Number(ms)) return ''
   const date = new Date(Number(ms))
@@ -15,8 +15,8 @@ export function parseDay(text: string): Date {
 }
 
 /**
- * Returns the same day some months ago. If that month is too short, the day keeps its distance from the month's end:
- * three months before 29 May, which is two days before the end, is 26 February.
+ * Returns the same day some months ago. If that month is too short, the result has the same distance from the month's
+ * end: 29 May is two days before the end of May, so three months earlier is 26 February.
  */
 function monthsAgo(today: Date, months: number): Date {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]

@@ -14,7 +14,7 @@ test.each<[number, Partial<Movement>, string, string | number, string, string]>(
   [WITHDRAWAL, { status: '40' }, '123.45', 7, 'r', '提现失败'],
   [DEPOSIT, { type: 4, status: '70' }, '123.45', 7, 'r', '已退款'],
 ])(
-  'a movement in statement %i with %o shows the right amount, number, remark and status',
+  'an entry of statement %i with %o shows the right amount, number, remark and status',
   (log_index, given, money, id_log, remark, typeNew) =>
     expect(showMovement({ ...movement, ...given }, log_index)).toMatchObject({ money, id_log, remark, typeNew }),
 )

@@ -2,19 +2,19 @@ import { moneyText } from '../../common/money'
 import { lastingStorage } from '../../common/screen_storage'
 import { momentText } from './dates'
 
-/** A payment, top-up or withdrawal in a statement of the company's bank account (e-account). Amounts are in fen. */
+/** An entry of the company's bank statements: a payment, top-up or withdrawal. Amounts are in fen. */
 export interface Movement {
   id: number | string
-  /** The bank's serial number of a top-up. */
+  /** Only for a top-up: its serial number at the bank. */
   txSN?: string
   createTime: number
   amount: number
-  /** What the receiver of a payment gets after the platform's fee. */
+  /** The amount that the seller receives, after the platform's fee. */
   splitAmount?: number
   status: string | number
   /**
-   * For payments: 1 an order was paid, 4 money was taken from a seller's deposit.
-   * For top-ups: 0 to the balance, 1 to the deposit, 3 to the balance by bank transfer.
+   * For payments, 1: an order was paid. 4: money was taken from a seller's deposit.
+   * For top-ups, 0: to the balance. 1: to the deposit. 3: to the balance by bank transfer.
    */
   type?: number
   remark?: string
@@ -27,11 +27,11 @@ export interface Movement {
   has_detail?: boolean
 }
 
-/** Titles of the statements, indexed by `log_index`. */
+/** Titles of the five statements. `log_index` is a position in this list. */
 export const STATEMENT_TITLES = ['消费记录', '收款记录', '充值记录', '提现记录', '保证金记录']
 export const [PAID, RECEIVED, TOP_UP, WITHDRAWAL, DEPOSIT] = [0, 1, 2, 3, 4]
 
-/** Texts for the `status` of a movement. `stateText` puts the kind of movement before "成功" and "失败". */
+/** Texts for the `status` of an entry. `stateText` completes "成功" and "失败", e.g. to "充值成功" for a top-up. */
 const STATES: Record<string, string> = {
   10: '未支付',
   20: '银行处理中',
@@ -43,14 +43,14 @@ const STATES: Record<string, string> = {
   80: '待确认',
 }
 
-/** Returns the text for a movement's status, or the code itself if it is unknown. */
+/** Returns the text for the status of an entry, or the status code itself if it is unknown. */
 export function stateText(status: string | number, log_index: number): string {
   const text = STATES[status] ?? String(status)
   const kind = { [TOP_UP]: '充值', [WITHDRAWAL]: '提现' }[log_index] ?? '支付'
   return ['30', '40'].includes(String(status)) ? kind + text : text
 }
 
-/** A movement with the texts that its row and the detail screen show. */
+/** An entry with the texts for the list and for the detail screen. */
 export interface ShownMovement extends Movement {
   ltm_time: string
   money: string
@@ -60,7 +60,7 @@ export interface ShownMovement extends Movement {
 
 export function showMovement(movement: Movement, log_index: number): ShownMovement {
   const { id, txSN, amount, splitAmount, createTime, status, remark } = movement
-  const type = movement.type && Number(movement.type) // the server can send a text
+  const type = movement.type && Number(movement.type) // the server may send the number as a text
   const received = log_index === RECEIVED && type === 1
   const intoBalance = type === 0 || type === 3
   return {
@@ -74,7 +74,7 @@ export function showMovement(movement: Movement, log_index: number): ShownMoveme
   }
 }
 
-/** What the list passes to the detail screen: the chosen movement, and the index of its statement (`log_index`). */
+/** What a statement passes to the detail screen: the chosen entry, and the statement's position in `STATEMENT_TITLES`. */
 export interface ChosenMovement {
   data: ShownMovement
   log_index: number
