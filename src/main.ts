@@ -28,12 +28,14 @@ async function start(): Promise<void> {
   await storage.open()
   restoreSession() // before any screen sends a request
   if (location.hash || document.documentElement.matches('.elsewhere')) {
-    if (store.head.userkey) void renewSession() // not awaited: `retryAfterRenewal` repeats requests refused meanwhile
+    // Not awaited: if requests are refused before the session is renewed, `retryAfterRenewal` repeats them.
+    if (store.head.userkey) void renewSession()
     await loadOtherScreens()
   }
   startNavigation()
 
-  // The build has already put the start screen's HTML into the page (`first_paint.ts`). Vue only takes it over.
+  // The page already contains the start screen's HTML, which the build has rendered (`first_paint.ts`). If the app
+  // opens with the start screen, Vue hydrates this HTML instead of rendering the screen again.
   const top = screens.top()!
   const isPrerendered = document.querySelector('#app')!.hasChildNodes() && top.route.path === TABS.assistant
   if (isPrerendered) await top.loaded
@@ -83,7 +85,7 @@ function hydrateStartScreen(): void {
     field.value = typedText
     for (const event of ['focus', 'input']) field.dispatchEvent(new Event(event))
   }
-  // Repeats the original event, not a copy: `tap_guard.ts` needs its position to notice a second tap in the same place.
+  // Repeats the last tap with its original event, because `tap_guard.ts` needs the position of the tap.
   window.early?.target!.dispatchEvent(window.early)
 }
 

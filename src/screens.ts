@@ -20,7 +20,7 @@ import { screens as shop } from './shop/screens'
 import { type DeliveryHandlers, setDeliveryHandlers } from './trade/payment/payment_delivery'
 import { screens as wallet } from './wallet/screens'
 
-/** Screens that belong to the mall tab: a deep link opens them above it. */
+/** Screens that belong to the mall tab. If a deep link opens one of them, "back" leads to the mall. */
 const mallScreens = { ...mall, ...enquiry, ...listing, ...prospecting, ...auction }
 
 /**
@@ -39,7 +39,10 @@ const personalScreens: Record<Exclude<Path, keyof typeof mallScreens | keyof typ
   ...common,
 }
 
-/** Functions that deliver a purchase after its payment, keyed by kind of sale. */
+/**
+ * Functions that deliver a purchase after its payment, keyed by kind of sale. Other sales need none: the servers
+ * deliver them.
+ */
 const DELIVERIES: DeliveryHandlers = {
   storePackage: async (_, checkSuccess) => checkSuccess(await flushRole()) && reloadRoles(),
   prospecting: async () => reloadRoles(),
@@ -52,7 +55,7 @@ export function registerScreens(): void {
   setDeliveryHandlers(DELIVERIES)
 }
 
-/** Reloads the user's roles, which the purchase has changed. Returns true at once: the purchase counts as delivered. */
+/** Reloads the user's roles, which a purchase has changed. Returns true ("delivered") without waiting for them. */
 function reloadRoles(): true {
   void askRoles()
   return true

@@ -5,7 +5,7 @@
 const env: ImportMetaEnv = import.meta.env ?? {} // undefined in the sandbox, which imports this file without Vite
 
 export const settings = {
-  /** Host names without "https://". Empty: the host that serves the app. */
+  /** Host names of the servers, without "https://". If a name is empty, the app uses the host that serves the app. */
   webHost: env.VITE_WEB_HOST ?? '',
   aiHost: env.VITE_AI_HOST ?? '',
   fileHost: env.VITE_FILE_HOST ?? '',
@@ -21,16 +21,22 @@ export const settings = {
   /** Path on the file host: a PDF manual that users can download on the mall's start screen. */
   selectionGuide: env.VITE_SELECTION_GUIDE ?? '/resources/xxsc.pdf',
 
-  /** Service that returns the device's public IP address, needed for some WeChat payments. Empty: the web host. */
+  /**
+   * URL of a service that returns the device's public IP address, which some WeChat payments need. If this is empty,
+   * the app asks the web host.
+   */
   ipAddressService: env.VITE_ADDRESS_SERVICE ?? '',
 
-  /** The app's page in the app store. */
+  /** URL that opens if the user agrees to update the app. `/store` is a page of the sandbox. */
   appStorePage: env.VITE_STORE_PAGE ?? '/store',
 
-  /** The text that `personal/share.vue` shares, a test screen for sharing to WeChat. */
+  /** Sample text for developers, who test sharing to WeChat on the screen `personal/share.vue`. */
   sharedWords: env.VITE_SHARED_WORDS ?? 'Kalvo：电子元器件，询价到收货都在这里',
 
-  /** The mini program (an app inside WeChat) that opens a shared store. `page`: the web page for users without it. */
+  /**
+   * When a user shares a store in WeChat, the message opens this mini program (an app inside WeChat). `page`: the web
+   * page that opens where mini programs don't work.
+   */
   miniProgram: {
     id: env.VITE_MINI_PROGRAM ?? 'gh_kalvo',
     type: Number(env.VITE_MINI_PROGRAM_TYPE ?? 2), // 0: released version, 1: test version, 2: preview
@@ -54,34 +60,37 @@ export const settings = {
   bank: env.VITE_BANK ?? '南湾银行',
   bankPhone: env.VITE_BANK_PHONE ?? '400-000-9000',
 
-  // The servers store the auction rules as parameters, in minutes. These settings are the ids of the parameters.
+  // The auction rules are numbers of minutes. The servers store each number under an id; these settings are the ids.
 
-  /** Id of the server parameter N: a bid in the last N minutes of an auction postpones its end. */
+  /**
+   * A late bid postpones the end of an auction. This is the id of the server parameter that says how many minutes
+   * before the end a bid counts as late.
+   */
   lateBidsParameter: env.VITE_LATE_BIDS ?? '439474201711742976',
-  /** Id of the server parameter N: bidders can pay a deposit until N minutes before the auction. */
+  /** Id of the server parameter that says how many minutes before an auction bidders must have paid their deposit. */
   depositStopParameter: env.VITE_DEPOSIT_STOP ?? '439474201708204032',
-  /** Id of the server parameter N: the platform confirms a deposit about N minutes after the bank transfer. */
+  /** Id of the server parameter that says how many minutes after the bank transfer a deposit is confirmed. */
   depositFoundParameter: env.VITE_DEPOSIT_FOUND ?? '443710872339877888',
-  /** Id of the server parameter N: a seller must schedule an auction at least N minutes before its start. */
+  /** Id of the server parameter that says how many minutes before its start, at least, an auction must be scheduled. */
   shelfLeadParameter: env.VITE_SHELF_LEAD ?? '439474201708072960',
-  /** Id of the group of server parameters with the auction durations, in minutes, that a seller can choose from. */
+  /** Id of a group of server parameters: the auction durations, in minutes, from which a seller can choose. */
   shelfDurationsParameter: env.VITE_SHELF_DURATIONS ?? '439782388218855424',
   /** Id of the server parameter with the delivery time, in minutes, that the app suggests to the seller of a lot. */
   deliveryTimeParameter: env.VITE_DELIVERY_TIME ?? '439711268799778816',
   /**
-   * Id of the server parameter N: until N minutes before an auction, buyers can order a viewing of the lot together
-   * with an employee of the platform.
+   * Id of the server parameter that says how many minutes before an auction buyers must have ordered an accompanied
+   * viewing, where an employee of the platform looks at the lot together with the buyer.
    */
   accompaniedStopParameter: env.VITE_ACCOMPANIED_STOP ?? '469505333790629888',
   /**
-   * Id of the server parameter N: until N minutes before an auction, buyers can order a viewing in which an employee of
-   * the platform looks at the lot for them.
+   * Id of the server parameter that says how many minutes before an auction buyers must have ordered a viewing by
+   * proxy, where an employee of the platform looks at the lot for the buyer.
    */
   viewingStopParameter: env.VITE_VIEWING_STOP ?? '469873710207983616',
 
   /**
-   * The value in yuan of one yuan, US dollar, Hong Kong dollar and Taiwan dollar. The app uses these rates to suggest
-   * the deposit for a lot, which is always in yuan.
+   * Exchange rates: how many yuan one yuan, US dollar, Hong Kong dollar and Taiwan dollar are worth, in this order. The
+   * app uses them to suggest the deposit for a lot, which is always in yuan.
    */
   exchangeRates: (env.VITE_EXCHANGE_RATES ?? '1,6.9011,0.8848,0.2185').split(',').map(Number),
   /** The bank branch that receives auction deposits. */
@@ -102,7 +111,10 @@ export const settings = {
    */
   wechatProof: Number(env.VITE_WECHAT_PROOF ?? 20_260_101),
 
-  /** Names of the native plugins for install attribution, sign-in by the mobile carrier, and WeChat. */
+  /**
+   * Names of the native plugins: one finds out which advert brought a user, the others are for carrier sign-in and
+   * WeChat.
+   */
   attributionPlugin: env.VITE_ATTRIBUTION_PLUGIN ?? 'Attribution',
   carrierPlugin: env.VITE_CARRIER_PLUGIN ?? 'CarrierSignIn',
   wechatPlugin: env.VITE_WECHAT_PLUGIN ?? 'WeChat',

@@ -1,6 +1,6 @@
 import { type FunctionalComponent, h } from 'vue'
 
-/** Lucide's data for one icon: the SVG elements of its drawing. */
+/** The data of one icon from the icon library Lucide: the SVG elements of its drawing. */
 interface Drawing {
   node: [tag: string, attributes: Record<string, string>][]
 }

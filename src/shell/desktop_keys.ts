@@ -14,7 +14,7 @@ export function handleDesktopKeys(): void {
         if (event.repeat) return // holding the key down counts as one press
         const field = focusedField()
         if (!field) return void systemBack()
-        event.preventDefault() // otherwise the browser clears a search field
+        event.preventDefault() // otherwise, Escape would also clear a search field
         field.blur()
       } else if (event.key === 'Tab') keepFocusInDialog(event)
     },
@@ -45,7 +45,8 @@ function keepFocusInDialog(event: KeyboardEvent): void {
   const controls = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((control) => control.checkVisibility())
   const at = controls.indexOf(document.activeElement as HTMLElement)
   const next = at + (event.shiftKey ? -1 : 1)
-  // Between controls of the dialog, the browser moves the focus by itself.
+  // The browser itself moves the focus to the next control. If the focus would leave the dialog, it goes to the first
+  // control instead, or with Shift to the last.
   if (at >= 0 && controls[next]) return
   event.preventDefault()
   controls.at(event.shiftKey ? -1 : 0)?.focus()

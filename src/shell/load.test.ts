@@ -52,7 +52,7 @@ test('loaded data stay after a failed reload, and the screen shows the reason of
     if (!answers.length) break
   }
   expect(seen).toEqual([
-    [undefined, 'failed', '没有权限', undefined], // opening the screen has used up the first response
+    [undefined, 'failed', '没有权限', undefined], // the second response: the screen got the first when it opened
     [['a'], 'empty', '', undefined],
     [['a'], 'empty', '请检查网络后重试', undefined],
     [['a'], 'empty', '未知提示', '未知提示'],
@@ -70,13 +70,13 @@ test('a request with a lost response is repeated automatically while the screen 
   screens.top()!.markBuilt()
   await vi.advanceTimersByTimeAsync(4_000)
   expect([ask.mock.calls.length, load.placeholder.state]).toEqual([before, 'failed'])
-  screens.top()!.back() // the screen loads again when it is shown again
+  screens.top()!.back() // the first screen is shown again, and loads again
   await vi.advanceTimersByTimeAsync(0)
   ask.mockResolvedValue({ res: 's', data: 'there' })
   await vi.advanceTimersByTimeAsync(3_000)
   expect([load.data, load.error, ask.mock.calls.length]).toEqual(['there', '', before + 2])
 
-  // Retries never end, and when the network returns, the next one comes at once.
+  // The app retries without end, and at once when the network returns.
   ask.mockResolvedValue(undefined)
   await load.load()
   await vi.advanceTimersByTimeAsync(600_000)
@@ -132,7 +132,7 @@ test('the banner shows the same refusal of several loads once, and not at all if
   expect(showBanner).toHaveBeenCalledTimes(1)
 })
 
-test('a request for a list row is repeated until a response comes, while its screen is shown and online', async () => {
+test('lost details of a list row are requested again, but only while the screen is shown and the phone is online', async () => {
   vi.useFakeTimers()
   const ask = vi.fn(async (): Promise<ApiResponse<string> | undefined> => undefined)
   const { lookUp } = onScreen(A, () => ({ lookUp: useRetry() }))
@@ -151,7 +151,7 @@ test('a request for a list row is repeated until a response comes, while its scr
   vi.useRealTimers()
 })
 
-test('a lost page of a list is requested again automatically, and added to the loaded rows', async () => {
+test('if the next page of a list is lost, it is requested again and added to the loaded rows', async () => {
   vi.useFakeTimers()
   const pages = [{ rows: [1], last: false }, undefined, { rows: [2], last: true }]
   const list = onScreen(A, () => usePagedList<number>(async () => pages.shift()))

@@ -9,9 +9,12 @@ import { type ApiResponse, errorTextOf } from './server'
 interface Options<T> {
   /** For data that never change: once loaded, they aren't loaded again when the user returns to the screen. */
   once?: true
-  /** Loads whenever this value changes, instead of when the screen is shown. While it is empty, nothing is loaded. */
+  /**
+   * Returns a value, such as an id. The data are loaded whenever this value changes, not when the screen is shown.
+   * While the value is empty, nothing is loaded.
+   */
   dependsOn?: () => unknown
-  /** Where to show a refusal. By default the placeholder shows it, or the banner if there are data already. */
+  /** Where to show why the server refused a load. By default in the placeholder, or in the banner if data are shown. */
   reportErrorTo?: 'banner' | 'toast' | 'nobody'
   /** Runs after each successful load that returned data. */
   onLoaded?: (data: NonNullable<T>) => unknown
@@ -37,7 +40,7 @@ export function useLoad<T>(
   const error = ref('')
 
   let latest: Promise<void> | undefined
-  /** Loads the data. Of several simultaneous calls, only the newest counts, and all promises resolve with it. */
+  /** Loads the data. If this is called again meanwhile, only the newest response counts, and all calls wait for it. */
   function load(): Promise<void> {
     error.value = ''
     cancelRetry()
@@ -47,7 +50,7 @@ export function useLoad<T>(
     () => (!dependsOn || dependsOn()) && startLoad(),
   )
   function startLoad(): Promise<void> {
-    // Deferred, because `ask` may use variables that the screen declares further down.
+    // `ask` runs a moment later, because it may use variables that the screen's setup declares after this call.
     const request = Promise.resolve().then(() => loadOrRefetch(ask))
     const thisLoad: Promise<void> = request.then((response) => (thisLoad === latest ? handle(response) : latest))
     return (latest = thisLoad)
@@ -80,7 +83,7 @@ export function useLoad<T>(
     return data.value
   }
 
-  /** Waits for up-to-date data, repeating a failed load. Returns whether that worked; if not, shows an error. */
+  /** Waits for up-to-date data, and repeats a failed load once. If that fails too, shows an error and returns false. */
   async function ensureFresh(): Promise<boolean> {
     await latest
     if (error.value) await load()
@@ -99,8 +102,8 @@ export function useLoad<T>(
     watch(dependsOn, onDependency, { immediate: true })
     screen.on('show', retryNow)
   } else {
-    // Loading starts while the screen is still being built. Only tabs load when they are opened, because they are built
-    // in advance.
+    // To save time, loading starts while the screen is still being built. Tabs are built long before the user opens
+    // them, so they load when they are shown.
     let startedEarly = !screen.built && !screen.route.isTab
     if (startedEarly || screen.built) void load()
     screen.on('show', () => {
@@ -114,8 +117,10 @@ export function useLoad<T>(
   return reactive({ data, error, load, requireData, ensureFresh, placeholder })
 }
 
-/** Return type of `useLoad`, for components that show its data. */
+/** Type of a prop that receives the result of `useLoad`. */
 export type LoadedData<T> = ReturnType<typeof useLoad<T>>
 
-/** Returns the placeholder's state. Once data are loaded, a screen shows the placeholder only if they are empty. */
+/**
+ * Returns the placeholder's state. After a successful load, screens show the placeholder only if the data are empty.
+ */
 const stateOf = (data: unknown, why: string): ListState => (data !== undefined ? 'empty' : why ? 'failed' : 'loading')

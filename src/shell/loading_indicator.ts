@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { dialogs } from './dialogs'
 
 /**
- * Numbered slots (`uloading1` …) that control the loading indicator: it shows the text of the highest slot in use. An
- * empty slot is unused. "notShow" has no effect on the indicator, and "null" hides it while no higher slot has a text.
+ * Texts for the loading indicator, in numbered slots (`uloading1` …). The indicator shows the text of the highest slot
+ * that isn't empty. Two texts are special: "notShow" counts as empty, and "null" hides the indicator.
  */
 export const uloading: Record<string, string> = reactive({})
 setSlots(1, 5)
@@ -12,7 +12,7 @@ function setSlots(from: number, to: number): void {
   for (let slot = from; slot <= to; slot++) uloading[`uloading${slot}`] = ''
 }
 
-/** Adds slots up to the number `count`, and empties all above the fifth. */
+/** Makes sure that there are at least `count` slots. The slots from the sixth to this number become empty. */
 export function setUloadingNum(count: number): void {
   setSlots(6, count)
 }

@@ -9,7 +9,7 @@ import { logout } from './store'
 const respondWith = (text: string, status = 200) => vi.spyOn(http, 'send').mockResolvedValue({ status, text })
 afterEach(() => void vi.restoreAllMocks())
 
-test('a change is checked only if its response was lost, and never in another session', async () => {
+test('the result of a change is looked up only if the response was lost, and never in another session', async () => {
   const check = vi.fn(async () => 'found' as const)
   const send = (n: number) => verifyIfLost(server.post<string>('/a', { n }), check)
   respondWith('{"res":"f","msg":"已被取消"}')
@@ -29,7 +29,7 @@ test('a change is checked only if its response was lost, and never in another se
   expect([await send(6), (await send(6))?.data]).toEqual([undefined, 'found'])
 })
 
-test('the check is repeated once if its own response is lost too', async () => {
+test('the check after a lost response is repeated once if its own response is lost too', async () => {
   const network = respondWith('', 502)
   const sent = verifyIfLost(
     server.post<string>('/a', { once: 'more' }),
@@ -74,7 +74,7 @@ async function pay(changeKey: string, { paid = true, sum = 20 } = {}) {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
-  vi.setSystemTime((now += 86_400_001)) // so that changes of the previous test are no longer recent
+  vi.setSystemTime((now += 86_400_001)) // a day later, so that changes of the previous test no longer matter
   confirmResend.mockReset().mockResolvedValue(true)
 })
 let now = Date.now()
@@ -110,7 +110,7 @@ test('repeating a change with an unknown result first looks for records that are
   }
 })
 
-test('a new record proves nothing if another change may have created it', async () => {
+test('a new record does not count as the result of a change if another change may have created it', async () => {
   connection = 'loses responses'
   await pay('ten', { paid: false, sum: 10 })
   await pay('eleven', { paid: false, sum: 11 })
@@ -137,7 +137,8 @@ test('after three minutes, a change with an unknown result is sent again; if it 
     await pay(failure)
     await pay(`free ${failure}`, { paid: false, sum: 0 })
     later()
-    if (failure === 'loses responses') connection = 'ok' // after 3 minutes, the new record proves nothing
+    if (failure === 'loses responses') connection = 'ok'
+    // After three minutes, the app sends the change again, even if the server has already recorded the first try.
     expect(await pay(`free ${failure}`, { paid: false, sum: 0 })).toEqual([
       failure === 'loses responses' ? 's' : undefined,
       1,

@@ -16,12 +16,15 @@ import { userStorage } from './user_storage'
  *    money, the user is asked first.
  */
 
-/** Result of the check after a lost response: the change certainly did not happen. The caller then gets `NOT_SENT`. */
+/**
+ * Result of the check after a lost response: the change certainly did not happen. `verifyIfLost` then returns
+ * `NOT_SENT`.
+ */
 export const NOT_APPLIED = Symbol('not arrived')
 
 /**
- * Response for a change that certainly did not happen, for example because it wasn't sent. Some changes are sent only
- * after the current data have been loaded: without these data, a lost response couldn't be checked.
+ * Response for a change that certainly did not happen. Often it wasn't even sent, because loading the current data had
+ * failed: without these data, the app couldn't find out after a lost response whether the change has worked.
  */
 export const NOT_SENT: ApiResponse<never> = { res: 'f', msg: errorTextOf(undefined) }
 
@@ -37,7 +40,6 @@ type CheckResult<A extends ApiResponse> =
 const isAbsent = (found: unknown) => found === false || found === NOT_APPLIED
 const isFound = (found: unknown) => !!found && found !== NOT_APPLIED && found !== PERHAPS
 
-/** Returns `map(data)` for a successful response, and undefined if the request was refused or the response was lost. */
 export const mapIfSuccess = <T, Result>(
   response: ApiResponse<T> | undefined,
   map: (data: T | undefined) => Result,
@@ -46,7 +48,10 @@ export const mapIfSuccess = <T, Result>(
 const undefinedIfThrown = <T>(reading: Promise<T>): Promise<T | undefined> =>
   reading.catch((error) => void console.error(error))
 
-/** Returns a response with only its rows as `data`, as the option `ask` of `verifyAddedIfLost` requires. */
+/**
+ * Replaces the `data` of a response by the list of rows that `rows` finds in them. The option `ask` of
+ * `verifyAddedIfLost` needs such a response.
+ */
 export async function extractRows<T, Row>(
   asked: Promise<ApiResponse<T> | undefined>,
   rows: (data: T | undefined) => Row[] | null | undefined,
@@ -56,9 +61,12 @@ export async function extractRows<T, Row>(
 }
 
 interface SendOptions {
-  /** Identifies a change whose URL or body differs at each try. Other changes are identified by their URL and body. */
+  /**
+   * Tells the app that two requests are tries of the same change. Only needed if the URL or the body differs at each
+   * try: by default, equal requests count as the same change.
+   */
   changeKey?: string
-  /** For changes that cost money: asks the user whether to send again, although the first try may have worked. */
+  /** For changes that cost money: asks the user whether to send again, because the first try may have worked. */
   confirmResend?: () => Promise<boolean>
 }
 
@@ -70,7 +78,7 @@ interface UnresolvedChange {
   page: number
   /** Data from before the change. The check after a lost response compares the current data with them. */
   before?: unknown
-  /** Equal for all changes whose new records look the same, such as two payments of the same sum. */
+  /** The same text for all changes whose new records look alike, such as two payments of the same sum. */
   alike?: string
 }
 interface Aged {
@@ -80,8 +88,8 @@ const PAGE_ID = Math.random()
 const unresolvedChanges = () => userStorage<UnresolvedChange>('unclear', ({ free }) => free)
 
 /**
- * Returns for how many more ms a request can still reach the server although the app was closed or reloaded meanwhile:
- * until 20 seconds after it was sent.
+ * Returns for how many more ms a request may still be on its way to the server. Even if the app is closed or reloaded,
+ * a request can arrive up to 20 seconds after it was sent.
  */
 export const msStillInFlight = ({ since }: Aged, now = Date.now()): number =>
   Math.max(0, 20_000 - Math.abs(now - since))
@@ -103,7 +111,7 @@ function requestKey({ method, url, body }: OutgoingRequest): string {
   return `${method} ${url} ${body instanceof FormData ? parts(body).join() : body}`
 }
 
-/** Changes that are waiting for their response, by key. Their screens may be closed already. */
+/** Changes that are still waiting for their response, by key. If the user repeats such a change, it is found here. */
 const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
 
 /**
@@ -128,7 +136,9 @@ interface WithId {
   id: number | string
 }
 interface AddedRecord<Row extends WithId> {
-  /** Equal for all changes whose records `matches` can't tell apart, such as two refreshes for the same price. */
+  /**
+   * The same text for all changes whose new records `matches` can't tell apart, such as two payments of the same sum.
+   */
   duplicateKey: string
   /** The list before the change, if known. Otherwise it is loaded first; if that fails, the change isn't sent. */
   rowsBefore?: WithId[] | null
@@ -183,7 +193,7 @@ async function sendAndVerify<A extends ApiResponse, Before>(
     return await sendUnlessApplied()
   } finally {
     allowSending(false) // cancels the request if it hasn't been sent by now
-    await sending // a duplicate tap must get its response after the tap that sent the request
+    await sending // if two taps send the same change, the first tap gets its response before the second
   }
 
   async function sendUnlessApplied(): Promise<A | undefined> {
@@ -214,9 +224,12 @@ async function sendAndVerify<A extends ApiResponse, Before>(
     return response
   }
 
-  /** Checks what became of an earlier try. If the result is absent (`isAbsent`), the change may be sent again. */
+  /**
+   * Looks on the server for the result of an earlier try. If there is none (`isAbsent`), the change may be sent again.
+   */
   async function checkEarlierTry(earlierTry: UnresolvedChange & Aged): Promise<CheckResult<A>> {
-    // Older app versions stored no `page`, and `before` in another format, which `check` can't compare.
+    // Without `page`, an older version of the app has stored this try, with a `before` that `check` can't read. So it
+    // stays unclear whether the change has happened.
     let found = earlierTry.page ? await checkTry(earlierTry) : PERHAPS
     // If the request was sent before a page reload or by another window, its response can't be awaited. So the check
     // is repeated until the request can't reach the server any more.
@@ -250,13 +263,14 @@ async function sendAndVerify<A extends ApiResponse, Before>(
   }
 
   /**
-   * Marks the record of this change as known, so that similar unresolved changes don't take it for their own result.
+   * Call this when a change has succeeded. Unresolved changes that look the same then don't take its new record for
+   * their own result.
    */
   async function claimNewRecord(thisTry: UnresolvedChange): Promise<void> {
     if (!memory.all(key).some(isRival)) return
     const { id } = ((await runCheck(thisTry)) || {}) as Partial<WithId>
-    // If the id of the new record is unknown, `before` is deleted. The checks of the similar changes then can't tell
-    // new records from old ones, and treat each matching record as ambiguous.
+    // `before` lists the records that can't be the result of a similar change, so the new record is added. If its id is
+    // unknown, `before` is deleted instead: any matching record then counts as ambiguous.
     const withNewId = (ids: unknown) => (id === undefined ? undefined : ids && [...(ids as string[]), String(id)])
     memory.updateAll((change) => (isRival(change) ? { ...change, before: withNewId(change.before) } : change))
   }

@@ -1,4 +1,4 @@
-/** Difference between the phone's clock and the page's own clock, which stops on some phones while they sleep. */
+/** Difference between the phone's clock and `performance.now()`, which some phones stop while they sleep. */
 const clockDifference = () => Date.now() - performance.now()
 let offset = clockDifference()
 

@@ -4,17 +4,21 @@ import { useScreen } from './navigation'
 import { useRetryTimer } from './retry'
 import { type ApiResponse, errorTextOf } from './server'
 
-/** State of a list, shown by `placeholder.vue` below its rows or instead of them. `stuck`: loading more rows failed. */
+/**
+ * State of a list, which `placeholder.vue` shows below the rows or instead of them. `more`: there are further pages.
+ * `stuck`: loading the next page failed.
+ */
 export type ListState = 'loading' | 'empty' | 'failed' | 'more' | 'stuck' | 'end'
 
 export interface PagedListOptions<Row> {
   /**
-   * Identifies rows, for lists that grow at the top: new rows there push others to the next page, which would then show
-   * them a second time.
+   * Returns the id of a row, so that no row appears twice. Needed if the server adds new rows at the top of the list:
+   * they push rows that are already shown onto the next page.
    */
   idOf?: (row: Row) => unknown
   /**
-   * Returns whether scrolling to the end of the screen loads more: false for a list in a sheet or one that isn't shown.
+   * Returns whether to load more rows when the user scrolls to the end of the screen. Should be false while the list is
+   * hidden or in a sheet.
    */
   atBottom?: () => boolean
 }
@@ -67,14 +71,13 @@ export function usePagedList<Row>(
     if (state.value === 'more' && response.rows.length) void screen.checkBottom()
   }
 
-  /** Loads the next page, unless it is being loaded or there is none. */
   async function loadMore(): Promise<void> {
     if (isLoading || !['more', 'stuck', 'failed'].includes(state.value)) return
     state.value = rows.value.length ? 'more' : 'loading'
     await load(nextPage)
   }
-  // Scrolling doesn't request a refused page again: the banner with the refusal moves the bottom, which would
-  // cause endless requests.
+  // After a refusal, only a tap on "retry" requests the page again. The banner with the refusal changes the page's
+  // height, which emits `bottom` again, so the requests would never end.
   screen.on('bottom', () => atBottom() && !isRefused && loadMore())
 
   return {
@@ -82,7 +85,7 @@ export function usePagedList<Row>(
     state,
     /** Props of `placeholder.vue`, which the screen shows below the rows or instead of them. */
     placeholder: computed(() => ({
-      key: rows.value.length, // creates a new element, instead of moving the old one below new rows
+      key: rows.value.length, // makes Vue create a new element below new rows, instead of moving the old one
       state: state.value,
       error: error.value,
       onAgain: loadMore,

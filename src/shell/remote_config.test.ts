@@ -6,7 +6,7 @@ test('a switch is on only if its value is "1", 1 or true', () => {
   expect('abcdefg'.split('').filter(check_btn_can)).toEqual(['a', 'b', 'c'])
 })
 
-test('the remote configuration is the JSON between the first two "="', () => {
+test('a configuration file is a script that assigns JSON, and is ignored if it contains a second "="', () => {
   expect(parseConfig('var x = {"app_wh":"aa"}')).toEqual({ app_wh: 'aa' })
   expect(parseConfig('var x = {"app_wh":"a=b"}')).toBeUndefined()
   expect(parseConfig('<html lang="zh">')).toBeUndefined()

@@ -4,7 +4,10 @@ import { showAlert } from './dialogs'
 import { NETWORK_ERROR } from './screen_messages'
 import { server } from './server'
 
-/** Values of the remote configuration. Wait for `ensureConfigLoaded()` before reading them. */
+/**
+ * Configuration that the app loads from the web host: feature switches (`app_btn_data`), the regular and the current
+ * price of a mail (`tk_email_yj`, `tk_email_xj`) and more. Wait for `ensureConfigLoaded()` before you read a value.
+ */
 export const globalData = {
   app_btn_data: {} as Record<string, unknown>,
   tk_email_yj: undefined as string | number | undefined,
@@ -12,7 +15,9 @@ export const globalData = {
   hideSearchChart: undefined as string | undefined,
 }
 
-/** Returns whether a feature switch is on: its value is the text "1", the number 1 or true. */
+/**
+ * Returns whether the remote configuration has switched a feature on. `key`: the feature's name in the configuration.
+ */
 export function check_btn_can(key: string): boolean {
   const value = globalData.app_btn_data[key]
   return value === '1' || value === 1 || value === true
@@ -29,7 +34,10 @@ export async function checkFeatureOpen(key: string): Promise<boolean> {
   return false
 }
 
-/** Parses a configuration file. It may look like a script: the text between the first two "=" is read as JSON. */
+/**
+ * Parses a configuration file, which looks like a script: `var app_config = {"app_wh":"aa"}`. The JSON after the "="
+ * must not contain another "=".
+ */
 export function parseConfig<T = Partial<typeof globalData> & { app_wh?: string }>(text: string): T | undefined {
   try {
     const record = JSON.parse(text.split('=')[1] ?? '')

@@ -15,7 +15,7 @@ export function useRetryTimer(ask: () => unknown) {
   let tryCount = 0
   let cancelTimer: (() => void) | undefined
   const retryNow = () => void (cancelTimer && screen.state.shown && ask())
-  /** Sends the running request a second time. */
+  /** Sends the running request a second time. Undefined if no request is running. */
   let refetchRunning: (() => void) | undefined
   screen.on('online', () => {
     tryCount = 0
@@ -33,7 +33,7 @@ export function useRetryTimer(ask: () => unknown) {
       cancelTimer = undefined
       tryCount = 0
     },
-    /** Sends a request, and sends it a second time if the network returns meanwhile; see `raceWithRefetch`. */
+    /** Sends a request. If the network returns before the response, sends the request again; see `raceWithRefetch`. */
     loadOrRefetch<T>(ask: () => Promise<T | undefined>): Promise<T | undefined> {
       const { response, refetch } = raceWithRefetch(ask)
       refetchRunning = refetch
@@ -61,9 +61,9 @@ export function raceWithRefetch<T>(ask: () => Promise<T | undefined>) {
 }
 
 /**
- * Returns a function that sends a request, and repeats it up to four times if the response is lost. Used for details of
- * list rows. Retries wait until the screen is shown and the phone is online. If the screen closes before a retry, the
- * promise never resolves. `aloud`: shows a refusal in the banner.
+ * Returns a function that sends a request, and repeats it up to four times if the response is lost. Lists use it to
+ * load details of their rows. Retries wait until the screen is shown and the phone is online. If the screen closes
+ * before a retry, the promise never resolves. With `aloud`, the banner shows why a request was refused.
  */
 export function useRetry(mode?: 'aloud') {
   const screen = useScreen()

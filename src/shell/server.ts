@@ -13,7 +13,7 @@ export interface ApiResponse<T = unknown> {
   server_time?: number
   response_status?: string
   message?: string
-  /** Nothing was sent, because an earlier try had already worked; see `verifyIfLost`. */
+  /** True if the change wasn't sent again, because an earlier try had already worked; see `verifyIfLost`. */
   fromEarlierTry?: true
 }
 
@@ -34,7 +34,7 @@ export function errorTextOf(response: ApiResponse | undefined): string {
 const normalizeRefusal = <A extends ApiResponse>(response: A): A =>
   response.response_status ? { ...response, res: 'f', msg: response.message || response.msg } : response
 
-/** A set of session headers, described at `RequestOptions.header`. */
+/** Which session headers a request sends; explained at `RequestOptions.header`. */
 export type HeaderSet = 'session' | 'cookie' | 'ajax' | 'none'
 
 export interface RequestOptions {
@@ -42,9 +42,12 @@ export interface RequestOptions {
   header?: HeaderSet
   /** Content type of the body. A few GET endpoints require one too. */
   type?: 'json' | 'form'
-  /** Accepts the response even if the user has signed in or out meanwhile, because it isn't about the user. */
+  /** For responses that aren't about the user: they stay valid if the user signs in or out during the request. */
   sessionIndependent?: boolean
-  /** Keeps codes such as `state_order` in the type that the server sent, for records that are sent back as a whole. */
+  /**
+   * Normally, codes that a server sends as text, such as `"state_order": "3"`, become numbers. With `asIs`, they stay
+   * as they are: needed for records that the app edits and sends back to the server.
+   */
   asIs?: boolean
 }
 
@@ -97,11 +100,11 @@ const encoded = (text: string) => encodeURIComponent(text.replace(/\p{Surrogate}
 
 /**
  * Encodes an id for a URL. Some servers treat an encoded slash like a real one, which would lead to another path. So an
- * id with a slash becomes "..", and `createClient` never sends such a request.
+ * id with a slash becomes "..", and `createClient` refuses to send a request with ".." in its path.
  */
 const segment = (id: string) => (/[\\/]/.test(id) ? '..' : encoded(id))
 
-/** Encodes values as a query string or form body. Undefined and null are left out. */
+/** Encodes values for the query of a URL or for the body of a form. Leaves out undefined and null. */
 function encode(values: Values): string {
   const pairs = Object.entries(values).filter(([, value]) => value !== undefined && value !== null)
   return new URLSearchParams(pairs.map(([key, value]) => [key, String(value)])).toString()
@@ -109,27 +112,27 @@ function encode(values: Values): string {
 
 /**
  * Matches codes that a server sends as text, such as `"bargain": "0"`. They are converted to numbers, because the text
- * "0" counts as true. Codes with a leading 0 are those of banks and stay text. JSON inside a text value doesn't match,
- * because its quotes are escaped.
+ * "0" would count as true. Codes with a leading 0 are those of banks and stay text. JSON inside a text value doesn't
+ * match, because its quotes are escaped.
  */
 const CODES =
   /("(?:(?:state|type|flag|is|has)_\w+|bargain|level|org_type|sign_status)"\s*:\s*)"(0|-?[1-9]\d{0,8})"(?=\s*[,}])/g
 
 const countSteps = (url: string) => url.replace(/[?#].*/s, '').split(/[\\/]/).length
 
-/** Number of requests so far that got no response, or a server error. */
+/** Counts the requests that have failed since the app started: without a response, or with a server error (5xx). */
 let lostCount = 0
 
 /**
- * A request that is about to be sent. It waits for the promise `allowed`, if the caller sets one right after creating
- * the request, and is cancelled if that resolves to false.
+ * A request that is about to be sent. If the caller sets `allowed` right after creating the request, the request waits
+ * for this promise, and is cancelled if the promise resolves to false.
  */
 export interface OutgoingRequest extends Omit<HttpRequest, 'headers'> {
   allowed?: Promise<boolean>
 }
 /**
- * The promise of a response, with the request as a property. Pass this promise itself to `verifyIfLost`: a promise that
- * its `then` returns has no `request`.
+ * The promise of a response, with the request as a property. `verifyIfLost` needs this promise itself, not the result
+ * of its `then`, which has no property `request`.
  */
 export type PendingResponse<A> = Promise<A | undefined> & { request: OutgoingRequest }
 
@@ -173,7 +176,7 @@ export function createClient(base: string) {
     const response = await transmit(request, headers, sessionIndependent)
     try {
       const record: unknown = response && JSON.parse(asIs ? response.text : response.text.replace(CODES, '$1$2'))
-      // A few endpoints return only a number.
+      // A few endpoints return a bare number instead of an object.
       if (typeof record === 'number') return record as A
       return typeof record === 'object' && record ? (normalizeRefusal(record) as A) : undefined
     } catch {
@@ -202,7 +205,7 @@ export function createClient(base: string) {
       return response && { ...response, data: response.res === 's' ? listOf(response.data) : undefined }
     },
 
-    /** Sends a text unchanged, and anything else as JSON or, with `type: 'form'`, as a form. */
+    /** Sends a POST request. `body` is sent as JSON, or as a form if `type` says so. A text is sent unchanged. */
     post<T = unknown, More = object>(path: string, body?: Values | unknown[] | string, options: RequestOptions = {}) {
       const { header = 'session', type = body ? 'json' : undefined } = options
       const ready = !body || typeof body === 'string'
@@ -216,8 +219,8 @@ export function createClient(base: string) {
     },
 
     /**
-     * Uploads a file as the multipart field `name`, together with `fields`. Some screens get a full URL as `address`:
-     * only its path is used, so that no other host can get the session.
+     * Uploads a file as the field `name` of a multipart form, together with the other `fields`. `address` is a path or
+     * a full URL. Of a URL, only the path is used: otherwise, a wrong URL could send the session to another host.
      */
     upload<T = unknown, More = object>(address: string, name: string, file: File, fields: Record<string, string> = {}) {
       const path = address.replace(/^\w+:\/\/[^/]*/, '').replace(/^\/*/, '/')
@@ -238,16 +241,16 @@ export function createClient(base: string) {
 export const server = createClient(ctx)
 export const aiServer = createClient(ai)
 
-/** Pause before a retry, in ms. A network that has just lost one response often loses the next. */
+/** Pause before a retry, in ms. Without it, the same network problem would often make the retry fail too. */
 const RETRY_PAUSE = 1_500
 /**
- * After a first try longer than this (in ms) there is no retry: the user should see the error instead of waiting on.
+ * If the first try took longer than this, in ms, there is no retry: the user has waited long enough and sees the error.
  */
 const MAX_WAIT = 10_000
 
 /**
- * Sends a request again, once, if its response was lost. Used when a tap needs several responses: the user would
- * otherwise have to tap again for each lost one. Only for requests that change no data.
+ * Sends a request, and sends it a second time if the response was lost. Used when a tap needs several responses: the
+ * user would otherwise have to tap again for each lost response. Only for requests that change no data.
  */
 export async function retryOnce<T>(ask: () => Promise<T>): Promise<T> {
   const [session, start, before] = [sessionNumber(), Date.now(), lostCount]

@@ -18,7 +18,7 @@ let renewal: Promise<boolean> | undefined
  */
 export const renewSession = (): Promise<boolean> => (renewal ??= renew().finally(() => (renewal = undefined)))
 
-/** Longest time that a refused request waits for the renewal, in ms. The renewal itself can take a minute. */
+/** How long a refused request waits for the renewal of the session at most, in ms. The renewal can take a minute. */
 const MAX_WAIT = 3_000
 
 /**
@@ -38,10 +38,11 @@ async function renew(): Promise<boolean> {
   const response = await server.get<never, UserResponse>('/get/user')
   if (!response || response.user) return !!response
   const login = (await server.get('/user/uk/login')) as (LoginResponse & { res?: string }) | undefined
-  // A "success" without a session must not be saved: it would delete the user key, and the user would have to sign in.
+  // A successful response without session data must not be saved: it would delete the user key, which the app needs to
+  // renew the session.
   if (login?.res !== 's' || !login.data || !login.msg) return false
-  // If another window has signed in or out during the renewal, this window follows it. Usually `storage.watch` does
-  // that, but only after `launch` has run.
+  // If another window has signed in or out during the renewal, this window takes over that session, or signs out too.
+  // Later, `launch` watches the storage for this, but it may not have run yet.
   const storedKey = storage.get('userkey')
   if (storedKey === userkey) saveSession(login)
   else if (storedKey) restoreSession()

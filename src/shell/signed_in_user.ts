@@ -14,11 +14,12 @@ import { setUser, store, type User, type UserResponse } from './store'
 export const NOT_KNOWN: unique symbol = Symbol('not known')
 export type OrNotKnown<T> = T | typeof NOT_KNOWN
 
-/** Converts a response with `read`, or returns `NOT_KNOWN` if the response was lost. */
 export const readOrNotKnown = <Answer, T>(answer: Answer | undefined, read: (answer: Answer) => T): OrNotKnown<T> =>
   answer === undefined ? NOT_KNOWN : read(answer)
 
-/** Converts a result that may be `NOT_KNOWN` into a response, for `useLoad(() => asResponse(askSignedInUser()))`. */
+/**
+ * Converts data or `NOT_KNOWN` into a response, which `useLoad` needs: `useLoad(() => asResponse(askSignedInUser()))`.
+ */
 export const asResponse = <T>(asked: Promise<OrNotKnown<T>>): Promise<ApiResponse<T> | undefined> =>
   asked.then((found) => (found === NOT_KNOWN ? undefined : { res: 's', data: found }))
 
@@ -51,9 +52,8 @@ export async function askSignedInUser(): Promise<OrNotKnown<SignedInUser | null>
 }
 
 /**
- * Loads data of the signed-in user, such as the company. If a response doesn't contain them, the user has none, even if
- * the server has refused the request. The functions named `ask…Response` return such a refusal too, for callers that
- * show its reason.
+ * Loads data of the signed-in user, such as the company. If the response doesn't contain such data, the user has none,
+ * even if the response is a refusal. Its text (`msg`) is returned too, for callers that show why the server refused.
  */
 async function loadOwn<Record, T>(path: string, extract: (record: Partial<Record>) => T) {
   const response = await retryAfterRenewal(

@@ -13,7 +13,9 @@ export interface User {
   is_identify?: number
 }
 
-/** Returns how the user is certified. Some servers use 2 for companies; others 3 and 4 for persons, 5 for companies. */
+/**
+ * Returns how the user is certified. Some servers send 2 for a company; others 3 or 4 for a person, 5 for a company.
+ */
 export function certificationKind(user: User | null | undefined): 'company' | 'person' | undefined {
   const level = user?.is_identify ?? 0
   return [2, 5].includes(level) ? 'company' : [3, 4].includes(level) ? 'person' : undefined
@@ -30,7 +32,7 @@ export interface LoginResponse {
   msg?: string
 }
 
-/** Headers of nearly every request. `userkey` is left out until it is first set; after a sign-out it is sent empty. */
+/** Headers of nearly every request. `userkey` is missing until the app has a user key, and empty after a sign-out. */
 export interface SessionHeader {
   Cookie: string
   'X-Requested-With': string
@@ -46,7 +48,7 @@ export const store = reactive({
   hasLogin: false,
   user: signedOut(),
   roles: [] as Role[],
-  /** True after a screen has sent a signed-out user to the personal tab, which then opens the sign-in screen. */
+  /** True from when a screen sends a signed-out user to sign in until the sign-in screen closes. No code reads this. */
   tologin: false,
   /** The picture to crop. Set just before the screen `/components/cropper/cropper` opens. */
   makeSrc: undefined as File | undefined,
@@ -62,8 +64,8 @@ export function setCookie(cookie: string): void {
 }
 
 /**
- * Id of the user to whom this window's screens and its `windowStorage` belong. Empty after a sign-out. A new id from
- * the server counts only if the user key is new too, because `/get/user` can return different ids for one key.
+ * Id of the user whose data this window shows, and keeps in its `windowStorage`. Empty after a sign-out. The server can
+ * return different ids for the same user key, so another id means another user only if the key is new too.
  */
 export const windowUserId = ref('')
 let ownerKey: string | undefined
@@ -92,7 +94,7 @@ function forgetUser(): void {
   store.roles = []
 }
 
-/** Copies the stored session into the request headers. Headers without a stored value stay as they are. */
+/** Continues the session that is stored on the device: copies its values into the headers of all further requests. */
 export function restoreSession(): void {
   const [id, userkey] = [storage.get('userId'), storage.get('userkey')]
   store.head.Cookie = storage.get('Cookie') || store.head.Cookie
@@ -111,7 +113,9 @@ export function saveSession({ data, msg }: LoginResponse): void {
   store.head.userkey = msg ?? ''
 }
 
-/** Starts a new session after the user has signed in, and reports the sign-in to the attribution service. */
+/**
+ * Starts a new session after the user has signed in. Also reports this to the service that measures the app's adverts.
+ */
 export function startSession(response: LoginResponse): void {
   forgetUser()
   void attribution.send('authorization')
@@ -119,7 +123,7 @@ export function startSession(response: LoginResponse): void {
   saveSession(response)
 }
 
-/** Drops the session when the sign-in screen opens. The user key stays, so that the session can be renewed. */
+/** Ends the session when the sign-in screen opens. The user key stays, so that the session can be renewed later. */
 export function suspendSession(): void {
   session++
   storage.set('Cookie', COOKIE_PREFIX)

@@ -20,7 +20,7 @@ import { asUserAction } from './tap_guard'
 export function useTapAction<Args extends unknown[]>(run: (...args: Args) => Promise<unknown>) {
   const screen = hasInjectionContext() ? useScreen() : undefined
   const busy = ref(false)
-  /** Banner message of the last run, which the next run hides. */
+  /** The banner message that this action showed last, such as an error. It disappears when the action starts again. */
   let ownMessage: BannerMessage | undefined
 
   async function once(...args: Args): Promise<void> {

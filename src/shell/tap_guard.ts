@@ -11,25 +11,25 @@
  * A control also counts as new if its text has changed, or if its action has just ended (until then its button is
  * `:disabled`). Vue reuses elements: a control that does something else now, but has the same text, needs a `:key`.
  */
-const MIN_VISIBLE = 700 // ms that a new control must be visible before it takes a tap; more would ignore intended taps
+const MIN_VISIBLE = 700 // ms that a new control must be visible before it accepts taps; more would block intended taps
 const MIN_VISIBLE_HARMLESS = 400 // ms, for `HARMLESS` controls: they ignore only the second tap of a double tap
 const DRUMMING_PAUSE = 400 // ms; after an ignored tap, the same place ignores taps until the user has paused this long
-const USER_CHANGE = 1_000 // ms; a change of the page this soon after a user's action counts as its result
-const SNAPSHOT_AGE = 2_000 // ms to keep a snapshot after the page has changed; later taps are aimed at the changed page
-const SNAPSHOT_DELAY = 100 // ms between a change and its snapshot, so that several changes share one slow snapshot
-const NEAR = 30 // pixels; taps closer than this are in the same place
-const MAX_SLIP = 16 // pixels that a thumb may move during a tap; more is a drag
+const USER_CHANGE = 1_000 // ms; if the page changes this soon after a user's action, the action counts as the cause
+const SNAPSHOT_AGE = 2_000 // ms to keep a snapshot after the page has changed; later taps are meant for the new content
+const SNAPSHOT_DELAY = 100 // ms between a change and its snapshot; a snapshot is slow, so several changes share one
+const NEAR = 30 // pixels; two taps that are closer together count as taps in the same place
+const MAX_SLIP = 16 // pixels that a thumb may move during a tap; if it moves further, the touch is a drag
 
-const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // includes cards and rows, which may take taps
+const CONTROL = 'button, a, input, textarea, label, article, li, [role]' // also cards and rows: some can be tapped
 /**
- * Controls that do something when tapped, so a tap may still be meant for one that has just been replaced. Cards and
- * rows don't count: most can't be tapped, and the others only open a screen.
+ * Controls that do something when tapped. If new content replaces such a control, the next tap may still be meant for
+ * the old one. Cards and rows don't count: most can't be tapped, and the others only open a screen.
  */
 const BUTTON = 'button, a, input, textarea, label'
 const DISABLED = ':disabled, [aria-disabled=true]'
 /** Controls that do no harm if tapped by mistake: fields, which open a keyboard or a picker, and the back button. */
 const HARMLESS = 'input, textarea, label:has(input, textarea), button:is(.field, .unit), [aria-label=返回]'
-/** Controls whose effect the next tap can undo. They accept every tap. */
+/** Controls that accept every tap, because another tap undoes it: tabs, checkboxes, switches and the like. */
 const REVERSIBLE =
   '[role=tab], [role=checkbox], [role=radio], [role=switch], [type=radio], [aria-expanded], .van-swipe, .van-picker-column'
 /**
@@ -44,21 +44,25 @@ interface Place {
   y: number
 }
 /**
- * The current touch, or the last one. `intended`: whether the user meant the control that was hit. The first event of a
- * touch decides this for all its events: a tap on a label, for example, also causes a click on the label's field.
+ * The current touch, or the last one. `intended`: whether the user meant to tap the control that was hit. One touch can
+ * cause several events: a tap on a label also causes a click on the label's field. The first event decides for all.
  */
 let finger: Place & { at: number; intended?: boolean; down?: boolean } = { x: 0, y: 0, at: 0 }
-/**
- * The last tap, and since when its control counts as new again (`lastIsNewSince`): because the control ignored the tap,
- * or because its action has ended.
- */
+/** The last tap, even if its control ignored it. */
 let lastTap: (Place & { control: Element; text: string }) | undefined
+/**
+ * When the control of the last tap appeared, if it was too new to accept the tap, or when its action ended. -Infinity
+ * if the control isn't new.
+ */
 let lastIsNewSince = -Infinity
 let disabledObserver: MutationObserver | undefined
 /** After an ignored tap, further taps in the same place are ignored until this time. */
 let drummingUntil = -Infinity
 
-/** `stood`: the controls that could be tapped. `until`: when the page changed next, or Infinity if it hasn't. */
+/**
+ * The page at one moment. `stood`: the controls that could be tapped then. `until`: when the page changed after that,
+ * or Infinity if it hasn't.
+ */
 interface Snapshot {
   stood: { control: Element; box: DOMRect; text: string }[]
   until: number
@@ -133,7 +137,7 @@ function isIntended({ x, y, target }: MouseEvent): boolean {
   const control = hit.closest(CONTROL) ?? hit
   const text = textOf(control)
   const near = !!lastTap && distance(lastTap, { x, y }) <= NEAR
-  // Phones pass a tap that just misses a control to that control. It is treated as a tap on the control's edge.
+  // On phones, a tap that just misses a control still reaches it. Such a tap counts as one on the control's edge.
   const { left, right, top, bottom } = control.getBoundingClientRect()
   const place = { x: Math.max(left, Math.min(x, right)), y: Math.max(top, Math.min(y, bottom)) }
   const appeared = appearedAt(place, near, control, text)
@@ -148,14 +152,14 @@ function isIntended({ x, y, target }: MouseEvent): boolean {
   return intended
 }
 
-/** Makes the page's changes within the next second count as results of the user's action. */
+/** Notes an action of the user: if the page changes within the next second, the action counts as the cause. */
 function noteUserAction(): void {
   userChangesUntil = performance.now() + USER_CHANGE
 }
 
 /**
- * Waits for `work`. If the user's action has started it, changes of the page right after its end count as results of
- * that action, however long the work took.
+ * Waits for `work`, such as a request. If a tap has started the work, the user expects its result: changes of the page
+ * right after the end of the work then count as caused by the user, however long the work took.
  */
 export async function asUserAction<T>(work: Promise<T>): Promise<T> {
   const byUser = performance.now() < userChangesUntil
@@ -169,7 +173,9 @@ export async function asUserAction<T>(work: Promise<T>): Promise<T> {
 /** Returns whether the user is touching the screen, or has just done something. */
 export const isUserTouching = (): boolean => !!finger.down || performance.now() < userChangesUntil
 
-/** Lets the next tap hit new content. Called after a drag, a long press or going back: the user expects a change. */
+/**
+ * Makes new content accept the next tap. Called after a drag, a long press or "back", when users expect new content.
+ */
 export function resetTapGuard(): void {
   lastTap = undefined
   finger.down = false

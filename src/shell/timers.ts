@@ -30,7 +30,7 @@ export function usePoll(ms: number, ask: () => Promise<boolean>) {
     if (!isOver && run === currentRun) screen.after(ms, () => run === currentRun && next(run))
   }
   return {
-    /** Starts polling, and ends an earlier run. */
+    /** Starts polling. If it is running already, it starts anew. */
     start: () => void next(++currentRun),
     stop: () => void currentRun++,
   }

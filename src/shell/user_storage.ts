@@ -4,7 +4,8 @@ const DAY = 86_400_000
 const MAX_ENTRIES = 100
 
 /**
- * Returns whether an entry is over a day old, or dated over a day ahead because the phone's clock was set back since.
+ * Returns whether an entry is over a day old. Also true if its date is over a day in the future: then the phone's clock
+ * has been set back, and the real age is unknown.
  */
 export const isOverDayOld = ({ since }: { since: number }): boolean => Math.abs(Date.now() - since) > DAY
 
