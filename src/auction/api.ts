@@ -23,9 +23,9 @@ import type { ServiceOrder } from './service/order'
 
 type Id = number | string
 
-/** Request options for a lot's screen: sends the session cookie and `X-Requested-With`, but no user key. */
+/** Options for the requests of a lot's screen: only the headers `Cookie` and `X-Requested-With`, without `userkey`. */
 export const LOT_REQUEST_OPTIONS: RequestOptions = { header: 'ajax' }
-/** Request options for bids and auction orders: sends only the session cookie, and the body as a form. */
+/** Options for the requests about bids and auction orders: only the header `Cookie`, and the body encoded as a form. */
 export const ORDER_REQUEST_OPTIONS: RequestOptions = { header: 'cookie', type: 'form' }
 
 // ---- Lots ----
@@ -50,7 +50,7 @@ export const askDivisionName = (id_division: Id, how?: RequestOptions) =>
 export const askSeller = (id_company: Id, how?: RequestOptions) =>
   server.get<{ company_name: string }>(uri`/anon/company/get/info/${id_company}`, {}, how)
 
-/** Loads a setting of the marketplace, usually a number of minutes. The ids are in `src/settings.ts`. */
+/** Loads a setting of the marketplace, usually a number of minutes. `src/settings.ts` lists the ids (`…Parameter`). */
 export const askAuctionParameter = (id: string, how?: RequestOptions) =>
   server.get<{ param_value: number | string }>(uri`/anon/goods/auction/bizparam/${id}`, {}, how)
 
@@ -75,14 +75,14 @@ export const followLot = (id: Id, on: boolean) =>
 
 // ---- Bidding ----
 
-/** Loads the bids for a lot, newest first. `id_auction` in the response is the user's own bidder number. */
+/** Loads the bids for a lot, newest first. The response also has the user's own bidder number, as `id_auction`. */
 export const askBids = (id: Id, how?: RequestOptions) =>
   server.list<Bid, { id_auction?: Id }>(uri`/anon/goods/auction/competitive/detail/${id}`, {}, how)
 export const askHighest = (id: Id) => server.get<Bid | null>(uri`/anon/goods/auction/competitive/max/${id}`)
 /**
  * Sends a bid. A successful response only means that the servers have received the bid; the socket reports whether it
- * was accepted. If the response is lost, `hasArrived` looks for the bid. Sending the same bid twice does no harm,
- * because the servers accept each price only once.
+ * was accepted. If the response is lost, this function calls `hasArrived` to check whether the servers have the bid.
+ * If the user then sends the bid again, no harm is done, because the servers accept each price only once.
  */
 export async function bid(
   id: Id,
@@ -104,7 +104,10 @@ export async function askDepositPaid(id: Id, how?: RequestOptions): Promise<ApiR
 export const askDepositAccount = (id: Id, how?: RequestOptions) =>
   server.get<DepositAccount>(uri`/buyers/deposit/account/${id}`, {}, how)
 
-/** Applies for the right to buy at auctions. Returns the new `id_bank_member`: -2 in review, 0 or more qualified. */
+/**
+ * Applies for the company's right to buy at auctions. Returns the company's new `id_bank_member`: -2 if the application
+ * is in review, 0 or more if the company may buy.
+ */
 export async function applyAsBuyer(): Promise<ApiResponse<number> | undefined> {
   const response = await verifyIfLost(
     server.get<number, { id_bank_member?: Id }>('/company/apply/bankmember'),
@@ -112,14 +115,15 @@ export async function applyAsBuyer(): Promise<ApiResponse<number> | undefined> {
       const company = await askOwnCompany()
       if (company === NOT_KNOWN) return undefined
       const id_bank_member = company ? Number(company.id_bank_member) : -1
-      // Both 0 and 1 mean "qualified", but `verifyIfLost` would take 0 for a missing result.
+      // -1 means that the application hasn't arrived. 0 is replaced by 1, which also means that the company may buy,
+      // because `verifyIfLost` would take 0 for a missing result.
       return id_bank_member !== -1 && (id_bank_member || 1)
     },
   )
   return response && { ...response, data: response.data ?? Number(response.id_bank_member) }
 }
 
-/** Loads the payments and refunds of the company's deposits. `askBills` loads its other payments. */
+/** Loads the company's payments and refunds of auction deposits. `askBills` loads the company's other payments. */
 export const askDepositMovements = () => server.list<DepositMovement>('/trade/get/payments')
 export const askBills = () => server.list<Bill>('/payment/list')
 export const askDepositMovement = (id: Id) => server.get<DepositMovement>(uri`/trade/get/payment/${id}`)
@@ -181,7 +185,7 @@ export const requestValuation = (id: Id, before: LotState) =>
 export const askValuation = (id: Id) => server.get<Valuation>(uri`/goods/evaluate/${id}`)
 export const askRejectionReasons = (id: Id) => server.get<RejectionReason[]>(uri`/goods/rejectdetail/${id}`)
 
-/** Withdraws a lot from its review (`submission`) or its valuation (`evaluate`). It becomes a draft again. */
+/** Withdraws a lot from its review (`submission`) or valuation (`evaluate`). The lot becomes a draft again. */
 export const withdrawLot = (id: Id, from: 'submission' | 'evaluate') =>
   verifyIfLost(server.post(uri`/goods/revoke/${from}/${id}`), async () => {
     const isWithdrawn = (lot: OwnLot) => isLot(lot, id) && isDraft(lot.state_goods) && !Number(lot.flag_evaluate)
@@ -200,7 +204,7 @@ export const scheduleAuction = (id: Id, ltm_auction_start: number, ltm_auction_e
   verifyIfLost(
     server.post(uri`/goods/puton/${id}?timer=0`, { ltm_put_on: null, ltm_auction_start, ltm_auction_end }),
     async () => {
-      const response = await askLot(id) // the servers refuse this request until the lot is scheduled
+      const response = await askLot(id) // refused if the lot isn't scheduled
       const lot = response?.data
       return response && isScheduled(lot?.state_goods) && Number(lot?.ltm_auction_start) === ltm_auction_start
     },
@@ -208,11 +212,11 @@ export const scheduleAuction = (id: Id, ltm_auction_start: number, ltm_auction_e
 
 // ---- Pictures and documents of a lot ----
 
-/** Path for the upload of a main picture. Exported for the cropper screen, which uploads the picture itself. */
+/** URL path for uploading main picture number `index`. Exported for the cropper, which does the upload itself. */
 export const mainPicturePath = (id: Id, index: number) => uri`/goods/pic/${id}/${index}`
 /**
- * Uploads a picture into slot `index`. `before`: the URL of the picture that is in this slot now. If the response is
- * lost, another URL in the slot shows that the upload worked.
+ * Uploads main picture number `index` of a lot. `before`: the URL of the former picture with this number, or an empty
+ * string. If the response is lost, a different URL under this number proves that the upload worked.
  */
 export const sendMainPicture = (id: Id, index: number, picture: File, before: string) =>
   verifyIfLost(
@@ -237,8 +241,8 @@ export const deleteGoodsPicture = (id: Id, index: number) =>
     isGone(await askGoodsPictures(id), (one) => Number(one.index_pic) === index),
   )
 /**
- * Uploads a document. `before`: the number of documents until now. If the response is lost, a higher number shows that
- * the upload worked.
+ * Uploads a document for a lot. `before`: how many documents the lot had before. If the response is lost, a higher
+ * number proves that the upload worked.
  */
 export const sendAttachment = (id: Id, paper: File, before: number) =>
   verifyIfLost(server.upload(uri`/goods/auction/attachment/${id}?is_app=Y`, 'attachment_xls', paper), async () =>
@@ -249,7 +253,7 @@ export const deleteAttachment = (id: Id, { md5_file, name_file }: LotAttachment)
     isGone(await askAttachments(id), (one) => one.md5_file === md5_file && one.name_file === name_file),
   )
 
-/** Returns whether a deleted record is gone from the loaded list, or undefined if the list couldn't be loaded. */
+/** Checks after a deletion that no record in the loaded list matches. Returns undefined if loading has failed. */
 const isGone = <T>(response: ApiResponse<T[]> | undefined, matches: (one: T) => boolean) =>
   mapIfSuccess(response, (all) => !listOf(all).some(matches))
 
@@ -257,7 +261,10 @@ const isGone = <T>(response: ApiResponse<T[]> | undefined, matches: (one: T) => 
 
 export const askAuctionOrder = (id_order: Id) =>
   server.get<AuctionOrder | null>(uri`/trade/get/order/${id_order}`, {}, ORDER_REQUEST_OPTIONS)
-/** Changes the state of an order. If the response is lost, an order in one of `states` counts as changed. */
+/**
+ * Changes the state of an order. If the response is lost, loads the order: the change has worked if the order's state
+ * code (`state_flow`) is one of `states`.
+ */
 const changeOrderState = (path: string, id_order: Id, states: number[], more = {}) =>
   verifyIfLost(server.post(path, { id_order, ...more }, ORDER_REQUEST_OPTIONS), async () =>
     mapIfSuccess(await askAuctionOrder(id_order), (order) => states.includes(Number(order?.state_flow))),
@@ -267,7 +274,7 @@ const changeOrderState = (path: string, id_order: Id, states: number[], more = {
 export const askOrderOfLot = (id: Id) => server.get<{ id_order: Id }>(uri`/buysaler/get/order/goods/${id}`)
 export const askAuctionOrders = (side: Side) =>
   server.list<ListedOrder>(side === 'buyer' ? '/buyers/list/order' : '/saler/order/list/query')
-/** Loads the company on the other side of an order. `hidden`: loads only a masked name, for unconfirmed orders. */
+/** Loads the company with which the user trades. `hidden`: loads only a masked name, for unconfirmed orders. */
 export const askCounterpart = (id_company: Id, hidden: boolean) =>
   server.get<{ company_name?: string }>(uri`/buysaler/${hidden ? 'fuzzyinfo' : 'info'}/${id_company}`)
 export const askGiveUpReasons = () => server.list<GiveUpReason>('/trade/giveup/reason/meta')
@@ -292,7 +299,10 @@ export async function confirmWon(
 }
 export const giveUp = (id_order: Id, id_giveup_reason: Id) =>
   changeOrderState('/buyers/order/giveup', id_order, [10], { id_giveup_reason })
-/** The buyer confirms that he has paid and received the goods. */
+/**
+ * The buyer confirms that he has paid and received the goods. The order's state becomes 3 (the seller must confirm the
+ * payment), and 4 (completed) once the seller has confirmed.
+ */
 export const confirmGoodsReceived = (id_order: Id) => changeOrderState('/buyers/order/deal/done', id_order, [3, 4])
 export const confirmPaymentReceived = (id_order: Id) => changeOrderState('/saler/order/deal/done', id_order, [4])
 export const disputeOrder = (side: Side, id_order: Id, reason: string) =>
@@ -312,7 +322,7 @@ export const askServiceNames = () =>
 export const askServicePrices = (id_serv: number) =>
   server.list<{ type_calc: number; price: number }>(uri`/serv/prices/${id_serv}`)
 export const askService = (id: Id) => server.get<ServiceOrder>(uri`/serv/${id}/order`)
-/** Loads the services that the user has ordered for a lot. `group`: 1 viewings, 2 pick-ups. */
+/** Loads the services that the user has ordered for a lot. `group` 1: only viewings. `group` 2: only pick-ups. */
 export const askServices = (lot: Id, group: 1 | 2) => server.list<ServiceOrder>(uri`/serv/order/${lot}`, { group })
 /** Loads all services that the user has ordered, as a single page. */
 export const askOwnServices = () =>
@@ -321,7 +331,7 @@ export const askOwnServices = () =>
 export const askServicePaid = (out_trade_no: Id) =>
   server.get<Pick<ServiceOrder, 'pay_flag' | 'id_serv'>>('/wechatpay/query', { out_trade_no, type: 'APP' })
 
-/** Finds the user's current service order for a lot. Returns false if there is none, or only one of another kind. */
+/** Returns the user's current service order for a lot, or false if there is none or its kind isn't `id_serv`. */
 const findCurrentService = async (lot: Id, id_serv: number) =>
   mapIfSuccess(await askServices(lot, id_serv === PICK_UP ? 2 : 1), (all) => {
     const now = currentOrder(listOf(all))
@@ -331,12 +341,15 @@ export const addService = (id_serv: number, order_ref: Id, id_contact: Id) =>
   verifyIfLost(server.post<ServiceOrder>('/serv/order/add', { id_serv, order_ref, id_contact, type_pay: 2 }), () =>
     findCurrentService(order_ref, id_serv),
   )
-/** Changes the kind of a service that isn't paid yet. */
+/** Changes the kind of a service that the user has ordered but not paid yet. */
 export const changeServiceKind = (service: ServiceOrder, id_serv: number, how?: RequestOptions) =>
   verifyIfLost(server.post<ServiceOrder>('/serv/order/update', { ...service, id_serv }, how), () =>
     findCurrentService(service.order_ref!, id_serv),
   )
-/** Changes a service into a viewing. For a paid service, the servers create a new order and return it. */
+/**
+ * Changes a service order to a viewing of the lot. If the order is already paid, the servers create a new order for the
+ * viewing and return it.
+ */
 export const changeServiceToViewing = ({ id_serv_order, order_ref }: ServiceOrder, how?: RequestOptions) =>
   verifyIfLost(server.post<ServiceOrder>(uri`/serv/order/${id_serv_order}/${VIEWING}/change`, undefined, how), () =>
     findCurrentService(order_ref!, VIEWING),

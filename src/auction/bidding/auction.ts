@@ -76,7 +76,10 @@ export function useAuction(id: string, preview: boolean) {
   const moveEnd = (to: number) => void (end.value = Math.max(end.value, Number(to)))
   const lot = computed(() => (record.data ? { ...record.data, ltm_auction_end: end.value } : undefined))
 
-  /** Bids from the socket. `bids` adds to the loaded list only those that arrived after the list was requested. */
+  /**
+   * All bids that the socket has reported. `bids` combines them with the loaded list, but skips bids that were reported
+   * before the list was requested, because the list already contains these.
+   */
   const liveBids = shallowRef<Bid[]>([])
   const list = part(async () => {
     const [requestedAt, liveBefore] = [monotonicNow(), liveBids.value.length]
@@ -141,7 +144,7 @@ export function useAuction(id: string, preview: boolean) {
   const now = ref(s_time())
   let stop = () => {}
 
-  /** Updates the countdown each time a whole second of the remaining time has passed, so that it ends on time. */
+  /** Updates the countdown, and again after each full second of the remaining time, so that it reaches 0 on time. */
   function tick(): void {
     stop()
     if (!screen.state.shown) return
@@ -185,11 +188,11 @@ export function useAuction(id: string, preview: boolean) {
     id,
     preview,
     lot,
-    /** Props of `placeholder.vue`, which is shown while there is no lot. */
+    /** Props for `placeholder.vue`, which the screen shows until the lot is loaded. */
     placeholder: computed(() => record.placeholder),
     terms: rules,
     bids,
-    /** The user's bidder number in this auction, or an empty string. */
+    /** The user's bidder number in this auction. Empty if he has none, or if it isn't loaded yet. */
     ownBidderId,
     pictures: computed(() => pictures.data ?? []),
     categories: computed(() => categories.data ?? []),
@@ -207,7 +210,7 @@ export function useAuction(id: string, preview: boolean) {
     ),
     /** Whether the user has the leading bid, or has won. */
     leads: computed(() => !!leader.value && isOwn(leader.value) && !unsold.value),
-    /** Whether the auction has ended without a winner. The bids can't tell: a withdrawn lot may have a leading bid. */
+    /** Whether the auction ended without a winner. The bids don't show this: a withdrawn lot can have a leading bid. */
     unsold,
     /** The user's latest accepted bid. */
     ownBid: computed(() => bids.value?.find((bid) => isOwn(bid) && isAccepted(bid))),
@@ -216,7 +219,7 @@ export function useAuction(id: string, preview: boolean) {
     sign: computed(() => (rules.value ? money_unit(rules.value.money_unit) : '¥')),
     /** Suffix of prices per piece, such as " /个"; empty if the lot is sold as a whole. */
     unitSuffix: computed(() => (rules.value?.is_unit_price === 1 ? ` /${rules.value.amount_quantifier}` : '')),
-    /** `requireUser` and `requireTerms` return data that a tap needs. They load missing data first. */
+    /** `requireUser` and `requireTerms` return the user and the terms for a tap, and load them first if necessary. */
     requireUser: person.requireData,
     requireTerms: terms.requireData,
     readLot,

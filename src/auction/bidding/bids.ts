@@ -6,7 +6,7 @@ import type { Bid } from '../lot/record'
  */
 export const isAccepted = ({ is_accept }: Bid) => Number(is_accept) === 1
 
-/** Returns the leading bid, which is the winning one after the end. `bids` must be sorted with the newest first. */
+/** Returns the leading bid. After the auction's end, this is the winning bid. `bids` must be sorted newest first. */
 export const leadingBid = (bids: Bid[]): Bid | undefined => bids.find(isAccepted)
 
 /** Returns the highest accepted price, or 0 if no bid has been accepted. */
@@ -21,7 +21,7 @@ export function bidStatusText(bid: Bid, leader: Bid | undefined, over: boolean):
 
 const keyOf = ({ id_auction, ltm_bid, price_bid }: Bid) => `${id_auction} ${ltm_bid} ${price_bid}`
 
-/** Inserts a bid into a list sorted by time. Returns the same array if it already contains the bid. */
+/** Returns `list` with `bid` inserted by time, newest first. If the list already has the bid, returns it unchanged. */
 export function insertBid(list: Bid[], bid: Bid): Bid[] {
   const compare = (one: Bid) => one.ltm_bid - bid.ltm_bid || (one.ordinal_bid ?? 0) - (bid.ordinal_bid ?? 0)
   const place = list.findIndex((one) => keyOf(one) === keyOf(bid) || compare(one) < 0)

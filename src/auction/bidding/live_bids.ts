@@ -8,8 +8,8 @@ import { isAccepted } from './bids'
 import { useSocket } from './socket'
 
 /**
- * A message from the socket, sent to all users who watch the auction. It contains a bid (with the new end, if the bid
- * has postponed it), or a text `title` that only the user `to_user` should see.
+ * A message from the socket. All users who watch the auction receive it. `msg`: a new bid, with the new end of the
+ * auction if the bid has postponed the end. `title`: a text that only the user with the id `to_user` should see.
  */
 interface Message {
   msg?: Bid & { ltm_auction_end_delay?: number }
@@ -24,7 +24,7 @@ export function useLiveBids(auction: Auction) {
     hear,
     opened(wasLost) {
       if (wasLost) toast('连接已恢复')
-      // While the socket was closed, bids and a postponed end may have been missed.
+      // Loads what the socket can't have reported while it was closed: new bids and a postponed end of the auction.
       void auction.readBids()
       void auction.readLot()
     },
@@ -55,8 +55,8 @@ export function useLiveBids(auction: Auction) {
   screen.on('show', () => shouldRun() && channel.renew())
 
   /**
-   * Loads the bids and shows the outcome of the newest one, for the case that the socket doesn't report the user's bid.
-   * `before`: the bids at the time when he sent his bid. Returns whether the servers have received his bid.
+   * Used when the socket may not report the user's bid: loads the bids, and shows a toast about the newest bid if there
+   * are new ones. `before`: the bids when he sent his bid. Returns whether the list now contains his bid.
    */
   async function tellOutcome(before: Bid[]): Promise<boolean> {
     await auction.readBids()

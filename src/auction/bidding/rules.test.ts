@@ -37,7 +37,7 @@ test.each([
   },
 )
 
-test('minus and plus change the price by one step, and never below the starting price', () => {
+test('the minus and plus buttons change the price by one step, and never to less than the starting price', () => {
   expect(lowerBid(10_000, 0, rules)).toBe(10_000)
   expect(raiseBid(17_300, 0, rules)).toBe(10_000)
   expect(lowerBid(12_500, 12_000, rules)).toBe(12_000)

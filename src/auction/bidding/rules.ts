@@ -17,10 +17,10 @@ export function parsePrice(typed: string): number | undefined {
   return Number(whole + rest.slice(0, 3).padEnd(3, '0')) + (/[1-9]/.test(rest.slice(3)) ? 0.5 : 0)
 }
 
-/** Formats a price without thousands separators, as in the input field. */
+/** Formats a price for the input field, without thousands separators. */
 export const formatPrice = (price: number): string => moneyText(price, { unit: 'milli' })
 
-/** Returns why the price can't be bid, or undefined if it can. `current`: the leading price, 0 before the first bid. */
+/** Returns the error text for a bid, or undefined if it is valid. `current`: the leading price, 0 if nobody has bid. */
 export function bidError(price: number, current: number, rules: Rules): string | undefined {
   const { money_start, money_step, is_unit_price, amount_goods } = rules
   if (!current && price !== money_start) return '首次出价必须为底价'
@@ -32,19 +32,19 @@ export function bidError(price: number, current: number, rules: Rules): string |
   return undefined
 }
 
-/** Returns the lowest price that can be bid next. */
+/** Returns the lowest price that the next bid can have. */
 export const nextPrice = (current: number, { money_start, money_step }: Rules): number =>
   current ? current + money_step : money_start
 
 /**
- * Returns the price minus one step. Returns the price unchanged if it isn't above the leading price, or if the result
- * would be below the starting price.
+ * Lowers a price by one bid step (`money_step`), for the minus button. Returns the price unchanged if it isn't above
+ * the leading price, or if the result would be below the starting price.
  */
 export function lowerBid(price: number, current: number, { money_start, money_step }: Rules): number {
   const less = price - money_step
   return price > current && less >= money_start ? less : price
 }
 
-/** Returns the price plus one step. Before the first bid, only the starting price is possible. */
+/** Raises a price by one bid step, for the plus button. Before the first bid, returns the starting price. */
 export const raiseBid = (price: number | undefined, current: number, rules: Rules): number =>
   current && price ? price + rules.money_step : nextPrice(current, rules)

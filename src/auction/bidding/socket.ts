@@ -4,7 +4,7 @@ import { ws } from '../../shell/server'
 
 const KEEP_ALIVE_MS = 59_000
 const PROBE_MS = 15_000
-/** If connecting or a check of the connection takes longer than this, the socket is replaced. */
+/** If opening a socket or checking its connection takes longer than this, a new socket replaces it. */
 const TIMEOUT_MS = 6_000
 /** A connection counts as stable after this time. If it breaks earlier, the delay before the next attempt grows. */
 const STABLE_MS = 3_000
@@ -12,11 +12,11 @@ const STABLE_MS = 3_000
 const RETRY_DELAYS = [0, 1_000, 2_000, 4_000]
 
 interface Options {
-  /** Called with each message. */
+  /** Called with the text of each message from the server. */
   hear: (text: string) => unknown
   /** Called whenever the socket has opened. `wasLost`: the user had been told that the connection was lost. */
   opened: (wasLost: boolean) => unknown
-  /** Sends an HTTP request to the server. A falsy result means that the server can't be reached. */
+  /** Sends an HTTP request to find out whether the server can be reached. Resolves to a falsy value if it can't. */
   probe: () => Promise<unknown>
 }
 
@@ -70,7 +70,7 @@ export function useSocket(path: string, { hear, opened, probe }: Options) {
     return true
   }
 
-  /** Checks the connection, because a dead socket can look open for minutes. */
+  /** Sends a message and an HTTP request to test the connection, because a dead socket can look open for minutes. */
   async function checkConnection(): Promise<void> {
     const checked = socket
     send('断没？')
@@ -96,11 +96,11 @@ export function useSocket(path: string, { hear, opened, probe }: Options) {
   return {
     lost,
     send,
-    /** Opens the socket, unless it is open or being opened. */
+    /** Opens the socket. Does nothing if it is open, is being opened, or waits for the next attempt to reconnect. */
     open: () => {
       if (!socket && !timers.length) open()
     },
-    /** Replaces the socket by a new one. Call this when the old one may be dead. */
+    /** Replaces the socket by a new one. For cases where the socket may be dead although it looks open. */
     renew: open,
     close: () => {
       drop()

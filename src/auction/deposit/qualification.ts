@@ -6,8 +6,8 @@ import { askOwnCompany, NOT_KNOWN } from '../../shell/signed_in_user'
 import { applyAsBuyer } from '../api'
 
 /**
- * Checks whether the user's company is qualified to buy at auctions, and offers to apply if not. `id_bank_member`: -1
- * not applied, -2 in review, 0 or more qualified.
+ * Checks whether the user's company may buy at auctions, and offers to apply for this right if not. The company's
+ * `id_bank_member` is -1 before it applies, -2 while the application is in review, and 0 or more if it may buy.
  */
 export async function checkQualification(screen: Screen): Promise<void> {
   const company = await screen.ifStillHere(askOwnCompany())
@@ -30,7 +30,7 @@ async function offerQualification(screen: Screen, id_bank_member: number): Promi
   await offerQualification(screen, screen.checkSuccess(response) ? (response.data ?? id_bank_member) : id_bank_member)
 }
 
-/** Shows a dialog until the platform has decided on the application. After an approval, reloads the screen. */
+/** Shows a dialog until the platform has reviewed the company's application. If it is approved, reloads the screen. */
 async function awaitReview(screen: Screen, home: () => void): Promise<void> {
   let id_bank_member = -2
   async function closeWhen(): Promise<void> {
@@ -43,7 +43,7 @@ async function awaitReview(screen: Screen, home: () => void): Promise<void> {
   const text = '已申请竞品买家资格，正在审核中...'
   if (await screen.showConfirm({ text, confirm: '返回首页', cancel: false, ignoresBack: true, closeWhen }))
     return home()
-  if (id_bank_member === -2) return // the dialog wasn't shown, because another screen is on top
+  if (id_bank_member === -2) return // no decision yet: the dialog wasn't shown, because another screen is on top
   if (id_bank_member < 0) await offerQualification(screen, id_bank_member)
   else refreshTopScreen()
 }

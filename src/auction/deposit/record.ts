@@ -1,4 +1,4 @@
-/** A deposit that a company has paid to bid for a lot, with data of the lot. Prices are in 1/1,000 of its currency. */
+/** A deposit that a company has paid to bid for a lot, with data of the lot. Prices: 1/1,000 of the lot's currency. */
 export interface Deposit {
   id_deposit: number | string
   ltm_deposit_create: number
@@ -11,7 +11,7 @@ export interface Deposit {
   money_unit: number
   /** Starting price of the whole lot, even if bids are per piece. */
   price_unit: number
-  /** Price for which the whole lot was sold, once it has been. */
+  /** Price for which the whole lot was sold. 0 if it hasn't been sold. */
   price: number
   amount?: number
   amount_quantifier?: string

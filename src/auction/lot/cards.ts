@@ -55,7 +55,7 @@ export function useLotCards<One>({ ask, idOf, tabs, tabOf }: Options<One>) {
     read: list.load,
     remove(removed: One): void {
       list.data = (list.data ?? []).filter((one) => idOf(one) !== idOf(removed))
-      void list.load() // replaces a running request, whose response may still contain the record
+      void list.load() // replaces a running request, which could bring the record back
     },
   })
 }

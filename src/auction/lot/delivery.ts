@@ -5,7 +5,7 @@ interface DeliveryMethod {
   name: string
   /** Explanation of the delivery method for buyers. */
   means: string
-  /** Codes of the regions where this delivery method is possible; undefined: everywhere. */
+  /** Codes of the regions where this delivery method is possible. Undefined if it is possible everywhere. */
   regions?: string[]
 }
 
@@ -26,7 +26,7 @@ export const DELIVERY_METHODS: DeliveryMethod[] = [
 export const deliveryMethodOf = (type_delivery: number | string | undefined): DeliveryMethod | undefined =>
   DELIVERY_METHODS.find((method) => method.type_delivery === Number(type_delivery))
 
-/** Returns the regions that a seller can choose for a delivery method. */
+/** Returns the regions among which a seller can choose after he has chosen a delivery method. */
 export function deliveryRegionsOf(type_delivery: number | string): typeof cityData {
   const regions = deliveryMethodOf(type_delivery)?.regions
   return regions ? cityData.filter(({ value }) => regions.includes(value)) : cityData

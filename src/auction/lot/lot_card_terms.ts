@@ -5,7 +5,7 @@ import type { AuctionTerms } from './record'
 /** The fields that `useLotCardTerms` needs in each record of a list of lots or auction orders. */
 export interface ListedLot {
   id_goods_revision: number | string
-  /** Loaded when the record's card is first drawn. */
+  /** Prices and rules of the lot's auction, loaded when the lot's card is first shown. */
   terms?: AuctionTerms
 }
 

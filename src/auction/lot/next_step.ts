@@ -14,7 +14,7 @@ export interface NextStepContext {
   state_goods?: number
 }
 
-/** Returns the reminder for the user on a lot's screen. `link`: a link to the sign-in follows the text. */
+/** Returns the reminder for the user on a lot's screen. If `link` is true, the screen adds a link to the sign-in. */
 export function reminderFor({ phase, user_type, deposit }: NextStepContext): { text: string; link?: true } | undefined {
   if (phase < 0 || user_type === undefined) return undefined
   if (phase === 3) return { text: `本场竞买已结束，${user_type === 2 ? '您是卖家' : '期待您的下次参与'}` }
@@ -32,7 +32,10 @@ export function reminderFor({ phase, user_type, deposit }: NextStepContext): { t
   return { text: deposit ? '竞买开始，您已具备竞买资格' : '竞买已开始，您不具备竞买资格，期待您下次参与' }
 }
 
-/** The main button at the bottom of a lot's screen. Without `to` it is disabled; `done` marks a finished step. */
+/**
+ * The main button at the bottom of a lot's screen. `to`: what a tap opens; without it, the button is disabled. `done`:
+ * the user has already paid his deposit, so the screen shows `text` instead of a button.
+ */
 export interface Step {
   text: string
   to?: 'deposit' | 'offer' | 'order'
@@ -47,8 +50,8 @@ export function stepFor({ phase, user_type, deposit, won, state_goods }: NextSte
   }
   if (phase === 2) return { text: '点击报价', to: open('offer', user_type !== 2 && (!user_type || deposit !== false)) }
   if (user_type === 2) return { text: '缴纳保证金' }
-  // No button is shown before the user and his deposit are known. For signed-out users (type 0) the deposit doesn't
-  // matter: they have none, and the servers may refuse the request.
+  // No button is shown until the user and his deposit are loaded. For signed-out users (`user_type` 0), the deposit
+  // needn't be loaded: they have none, and the servers may refuse the request.
   if (user_type === undefined || (user_type && deposit === undefined)) return undefined
   if (deposit) return user_type ? { text: '已缴保证金', done: true } : undefined
   return { text: '缴纳保证金', to: open('deposit', phase === 0) }

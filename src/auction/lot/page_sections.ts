@@ -38,7 +38,7 @@ export function usePageSections() {
   function scrollToSection(n: number, mayRepeat = true): void {
     const section = sections.value?.children[n]
     if (!section || !bar.value) return
-    // Bottom of the tab bar after scrolling, when it sticks to the top. Its current position may be further down.
+    // Lower edge of the tab bar after the scroll, when the bar sticks to the top. At the moment it may be further down.
     const barBottom = parseFloat(getComputedStyle(bar.value).top) + bar.value.offsetHeight
     screen.scrollTo(top + section.getBoundingClientRect().top - barBottom - GAP)
     if (mayRepeat) screen.after(700, () => active.value !== n && scrollToSection(n, false))

@@ -2,7 +2,10 @@ import type { SignedInUser } from '../../shell/signed_in_user'
 import type { Lot } from './record'
 import { isSold, isUnsold } from './states'
 
-/** Phase of an auction: -1 unknown, 0 deposits are open, 1 deposits are closed, 2 bidding, 3 over. */
+/**
+ * Phase of an auction. -1: unknown. 0: deposits can be paid. 1: it is too late for deposits, but too early for bids.
+ * 2: bidding is open. 3: the auction is over.
+ */
 export type Phase = -1 | 0 | 1 | 2 | 3
 
 const MINUTE = 60_000
@@ -11,7 +14,7 @@ const MINUTE = 60_000
 export const isOver = ({ state_goods }: Pick<Lot, 'state_goods'>): boolean =>
   isSold(state_goods) || isUnsold(state_goods)
 
-/** Returns a lot's phase at the time `now`. `depositStop`: how many minutes before the start deposits close. */
+/** Returns a lot's phase at the time `now`. Deposits close `depositStop` minutes before the auction starts. */
 export function phaseAt(
   now: number,
   lot: Pick<Lot, 'ltm_auction_start' | 'ltm_auction_end' | 'state_goods'> | undefined,
@@ -24,7 +27,10 @@ export function phaseAt(
   return now >= lot.ltm_auction_start - depositStop * MINUTE ? 1 : 0
 }
 
-/** 0: signed out or without a company. 1: member of another company, who may bid. 2: member of the seller's company. */
+/**
+ * The user's relation to a lot. 0: he is signed out or has no company. 1: he belongs to another company than the
+ * seller's, so he may bid. 2: he belongs to the seller's company.
+ */
 export type UserType = 0 | 1 | 2
 
 export function userTypeOf(person: SignedInUser | null, lot: Pick<Lot, 'id_company'>): UserType {

@@ -51,7 +51,6 @@ export const LOT_STATES: Record<number, { tag: string; look: string } | undefine
   10: { tag: '已经结束', look: '' },
 }
 
-/** A lot in the search results. */
 export interface FoundLot {
   id_goods_revision: number | string
   url_pic: string

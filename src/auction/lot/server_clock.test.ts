@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers())
 test('the clock follows the servers, and neither slow responses nor a changed phone clock disturb it', () => {
   const now = monotonicNow()
   vi.setSystemTime(now)
-  setClock(now - 20, now - 40) // the clock already agrees with this response
+  setClock(now - 20, now - 40) // from now on, the phone's clock doesn't matter
   vi.setSystemTime(400_000)
   expect(s_time()).toBe(now)
   setClock(1_090_000, now - 40)

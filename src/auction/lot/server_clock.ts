@@ -2,20 +2,21 @@ import { s_time, setServerTime } from '../../common/time'
 import { monotonicNow } from '../../shell/monotonic_clock'
 
 /**
- * Sets the app's clock by the `server_time` of a response. `sent`: `monotonicNow()` when the request was sent. On
- * arrival, `server_time` may be outdated by up to the duration of the request. If the clock is ahead of it by no more
- * than that, the clock isn't changed, because a slow response would only make it less exact.
+ * Sets the app's clock by `server_time`, the servers' time in a response. `sent`: `monotonicNow()` when the request was
+ * sent. A clock that is ahead of `server_time` by no more than the request's duration may be right, so it is kept:
+ * adjusting it to a slow response would only make it less exact.
  */
 export function setClock(server_time: number | undefined, sent: number): void {
   if (!server_time) return
   const duration = monotonicNow() - sent
   const now = s_time()
   const fits = now >= server_time && now <= server_time + duration
-  // Also saves an unchanged time: without a saved time, the app would use the phone's clock, which the user can change.
+  // Also called if the clock is kept (`fits`): before the first call, the app's clock simply follows the phone's clock,
+  // which the user can change. After the call, it no longer does.
   setServerTime(fits ? now : server_time + duration / 2)
 }
 
-/** Waits for a response and sets the app's clock by it: `await syncClock(askLot(id))`. */
+/** Waits for a response, sets the app's clock by its `server_time`, and returns the response. */
 export async function syncClock<A extends { server_time?: number }>(
   request: Promise<A | undefined>,
 ): Promise<A | undefined> {

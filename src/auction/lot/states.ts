@@ -1,11 +1,11 @@
-/** The state of a lot, in the codes of the servers. */
+/** The fields of a lot that contain its state, as number codes. */
 export interface LotState {
   /**
-   * -3 valued by the platform (but not a draft), -1 rejected, 1 draft, 2 in review, 3 approved, 6 bidding, 7 scheduled,
-   * 8 sold, 10 unsold.
+   * -1: rejected, 1: draft, 2: in review, 3: approved, 7: scheduled, 6: bidding, 8: sold, 10: unsold, -3: valued by the
+   * platform. Drafts that the platform has valued keep code 1 and have `flag_evaluate` 2.
    */
   state_goods?: number | string
-  /** Valuation of a draft by the platform: 1 requested, 2 finished. */
+  /** Valuation of a draft by the platform. 1: requested by the seller. 2: finished. 0 or empty: not requested. */
   flag_evaluate?: number | string | null
 }
 
@@ -27,7 +27,7 @@ export const SELLER_TABS = [
 export type Action = 'edit' | 'republish' | 'result' | 'shelve' | 'order' | 'withdraw' | 'delete'
 
 interface SellersState {
-  /** Index in `SELLER_TABS`. */
+  /** Index in `SELLER_TABS` of the tab that lists the lot. */
   tab: number
   name: string
   look?: 'good' | 'warn' | 'bad' | 'accent'
@@ -49,11 +49,11 @@ const STATES: Record<number, SellersState | undefined> = {
   10: { tab: 9, name: '未成交', actions: ['republish'] },
 }
 
-/** Returns how the seller's list shows a lot. Undefined: without a tag or buttons, and only in the first tab. */
+/** Returns how the seller's list shows a lot. Undefined: it has no tag or buttons, and is only in the first tab. */
 export const lotStateForSeller = ({ state_goods, flag_evaluate }: LotState): SellersState | undefined =>
   isDraft(state_goods) ? DRAFTS[Number(flag_evaluate)] : STATES[Number(state_goods)]
 
-// Checks of `state_goods`, one for each state.
+// Each of these functions checks whether a lot's `state_goods` is a certain state.
 const is =
   (code: number) =>
   (state_goods: unknown): boolean =>

@@ -7,7 +7,7 @@ import { errorTextOf } from '../../shell/server'
 import { askBills, askDepositMovements, askService } from '../api'
 import type { Bill } from './record'
 
-/** Loads the company's payments for auctions: payments and refunds of deposits, and the bills for everything else. */
+/** Loads the company's payments at auctions: payments and refunds of deposits, and `bills` for all other payments. */
 export function useMovements() {
   const screen = useScreen()
   /** Error text if the user isn't allowed to see deposits. The list of deposits is empty then. */
@@ -29,7 +29,10 @@ export function useMovements() {
   )
 
   const retry = useRetry('aloud')
-  /** Adds the kind of service and its lot to a bill. Runs for all bills in parallel, because there may be hundreds. */
+  /**
+   * Loads the service for which a bill was paid, and adds the service's kind and lot to the bill. The requests for all
+   * bills run in parallel, because there may be hundreds.
+   */
   async function addService(bill: Bill): Promise<void> {
     if (bill.type_payment !== 1) return
     const response = await retry(() => askService(bill.id_ref))

@@ -1,6 +1,6 @@
 import { SERVICE_KINDS } from '../service/kinds'
 
-/** The payment (`type` 2) or refund (1) of a deposit. Amounts are in 1/1,000 yuan. */
+/** A payment (`type` 2) or refund (`type` 1) of a deposit. `money` is in 1/1,000 yuan. */
 export interface DepositMovement {
   /** Transaction number. */
   id_ref: number | string
@@ -11,11 +11,11 @@ export interface DepositMovement {
   ltm_create: number
   id_order: number | string
   id_goods_revision: number | string
-  /** 2: finished. Other values: in progress. */
+  /** 2: the payment or refund is finished. Other values: it is in progress. */
   state_refund?: number
 }
 
-/** A payment other than a deposit. `type_payment` 1: for a service. Otherwise `payment_dec` names the purpose. */
+/** A payment other than a deposit. `type_payment` 1: it is for a service. Otherwise `payment_dec` names its purpose. */
 export interface Bill {
   id_payment: number | string
   id_ref: number | string
@@ -32,7 +32,7 @@ export interface Bill {
 export interface LogEntry {
   ltm_create: number
   comment: string
-  /** The bank's transaction number; "0": none. */
+  /** The bank's transaction number, or "0" if there is none. */
   id_ref?: number | string
 }
 
