@@ -15,7 +15,7 @@ export interface DepositMovement {
   state_refund?: number
 }
 
-/** A payment other than a deposit. `type_payment` 1: it is for a service. Otherwise `payment_dec` names its purpose. */
+/** A payment other than a deposit. `type_payment` 1: for a service. 2 or 3: for the purpose named in `payment_dec`. */
 export interface Bill {
   id_payment: number | string
   id_ref: number | string
