@@ -37,11 +37,11 @@ function raiseAsRival(world: World, lot: KeptLot, limit: number): void {
   if (price <= limit) bid(world, lot, next, price)
 }
 
-/** Answers a user's bid with one of a simulated bidder, four seconds later. */
+/** Lets a simulated bidder respond to a user's bid after four seconds. */
 export const scheduleRivalBid = (world: World, lot: KeptLot): void =>
   world.after(4_000, () => raiseAsRival(world, lot, lot.limit))
 
-/** Raises the price every 25 seconds while somebody watches the lot. Stops early enough that users can still win. */
+/** Lets a simulated bidder raise the price every 25 s while somebody watches, low enough that users can still win. */
 function raiseRegularly(world: World, lot: KeptLot): void {
   world.after(25_000, () => {
     if (lot.state_goods !== 6) return

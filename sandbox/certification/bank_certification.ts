@@ -8,7 +8,7 @@ import { type Company, ok, type Person, refuseWith, requestFieldsOf, withSignedI
 const REVIEW_TIME = 8_000
 /** Time until the contract is signed, in ms. Users sign it on the PC site, which the sandbox doesn't have. */
 const TIME_TO_SIGN = 15_000
-/** First balance of a certified company, in fen. It also gets the deposit that it needs for quotations. */
+/** First balance of a certified company, in fen. The deposit that it needs for quotations comes on top. */
 const FIRST_MONEY = 5_000_000
 
 /** Certification records, keyed by the user id of the applicant. */

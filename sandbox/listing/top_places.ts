@@ -26,8 +26,8 @@ const hourOf = (now: number) => ((now + 8 * HOUR) % DAY) / HOUR
 const isOpen = (now: number) => hourOf(now) >= 8 && hourOf(now) <= 18
 
 /**
- * Returns the first data: the listings that each company bids for, the bids keyed by day and part number, the part
- * numbers for which other sellers bid every day, and the day on which the sandbox started.
+ * Creates the data: `lists` has the listings for which each company bids; `bids` is keyed by day and part number; for
+ * the part numbers in `wanted`, other sellers bid every day; `first` is the day on which the sandbox started.
  */
 function topPlaces(world: World) {
   const own = world.data(market).goods.filter((one) => one.id_company === SELLER && one.state_goods === 4)

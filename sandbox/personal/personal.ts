@@ -9,9 +9,7 @@ import { todoRoutes } from './todo'
 /** Feedback from users. `imgs` is the file name of the attached picture. */
 export const complaints = (): Record<string, unknown>[] => []
 
-/**
- * Notices, followed listings, to-do counts and feedback. Uses the sample orders, so it must run after `orderRoutes`.
- */
+/** Notices, followed listings, to-dos and feedback. Uses the sample orders, so it must run after `orderRoutes`. */
 export function personalRoutes(app: Hono, world: World): void {
   seedNotices(world)
   goodsFollowRoutes(app, world)

@@ -83,7 +83,7 @@ const LETTERS: Letter[] = [
   },
 ]
 
-/** Test users with sample mails from the last half year, and the days between two group mails and two other mails. */
+/** Test users with sample mails. `many`: days between two group mails, `one`: days between two other mails. */
 const WRITERS = [
   { uid: 'K5102', many: 4, one: 2 },
   { uid: 'K5117', many: 9, one: 3 },

@@ -89,10 +89,7 @@ export function prospects(world: World): Map<number, KeptProspect> {
   return new Map(all.map((one) => [one.id, one]))
 }
 
-/**
- * Returns the business that is part of a company's name, from its sub-industry or, if that isn't 2 to 5 Chinese
- * characters, from its industry.
- */
+/** Returns the part of a company's name that tells its business: a short sub-industry, or the industry. */
 function trade(prod_1: string, prod_2: string, n: number): string {
   const word = /^[\u4e00-\u9fa5]{2,5}$/.test(prod_2) && n % 3 ? prod_2 : prod_1
   return word + ['', '科技', '技术', word.includes('电子') ? '' : '电子'][n % 4]
