@@ -6,22 +6,25 @@ import { checkState, hasReached, isDisputed, isReturnSent, legacyState, type Sid
 
 // Requests about returns, disputes and invoices. Functions named `ask…` only read; the others change data.
 
-// ---- Returns ----
+// ---- Returned goods ----
 
 export const agreeToReturn = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/agree/return/${id}`), makeOrderCheck('seller', id, hasReached('returnAgreed')))
 export const sendReturn = (id: string) =>
   verifyIfLost(server.post(uri`/icorder/send/return/${id}`), makeOrderCheck('buyer', id, hasReached('returnSent')))
 /**
- * Confirms that the seller has his goods back. If the buyer paid by bank transfer, a refund begins, and the order keeps
- * its state until the refund has arrived.
+ * Confirms that the seller has his goods back. If the buyer paid by bank transfer, the order keeps its state until he
+ * has his money; meanwhile, `state_payment` shows that the refund is on its way.
  */
 export const receiveReturn = (id: string) =>
   verifyIfLost(
     server.post(uri`/icorder/receive/return/${id}`),
     makeOrderCheck('seller', id, (order) => !isReturnSent(order) || order.state_payment > 0),
   )
-/** Loads the refund of an order that was paid by bank transfer. `data` is empty until the refund begins. */
+/**
+ * Loads the refund of an order that was paid by bank transfer. There is no `data` until the refund begins.
+ * `state_payment`: 2 on its way, 3 arrived.
+ */
 export const askRefund = (id: string) => server.get<{ state_payment: number } | null>(uri`/icorder/bank/payment/${id}`)
 
 // ---- Disputes ----
@@ -30,14 +33,19 @@ export const askRefund = (id: string) => server.get<{ state_payment: number } | 
 export const askDisputes = (id: string) => server.list<Dispute>(uri`/icorder/dispute/list/${id}`)
 /** Loads the dispute that the buyer opened before he confirmed receipt. */
 export const askBuyerDispute = (id: string) => server.get<Dispute | null>(uri`/icorder/dispute/get/${id}`)
-/** Loads the photos of an order's disputes. `index_pic`: 1 to 4 are the buyer's, higher ones the seller's. */
+/**
+ * Loads the photos of all disputes about an order, not only the buyer's. The buyer's photos have an `index_pic` from 1
+ * to 4, the seller's a higher one.
+ */
 export const askBuyerDisputePhotos = (id: string) =>
   server.list<{ index_pic: number; name_pic: string }>(uri`/icorder/dispute/pics/${id}`)
-/** Loads the disputes that the seller opened against a return, or about the returned goods. */
+/** Loads the disputes that the seller opened, against a return request or about the returned goods. */
 export const askSellerDisputes = (id: string) => server.list<Dispute>(uri`/icorder/dispute/get/saler/${id}`)
 export const askRuling = (id: string) => server.get<Ruling | null>(uri`/icorder/arbition/result/${id}`)
 
-/** Opens a dispute. `type` is sent only for a seller. 2: against a return, 3: about the returned goods. */
+/**
+ * Opens a dispute. `type` is sent only if the seller opens it: 2 against a return request, 3 about the returned goods.
+ */
 export const openDispute = (side: Side, id_order: string, detail: string, type: string) =>
   verifyIfLost(
     side === 'buyer'
@@ -45,11 +53,11 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
       : server.post('/icorder/saler/dispute', { id_order, detail, type }),
     makeOrderCheck(side, id_order, hasReached('disputedByBuyer')),
     undefined,
-    { changeKey: `dispute ${id_order}` }, // a retry with another text counts as the same dispute
+    { changeKey: `dispute ${id_order}` }, // otherwise, a retry with a changed text would count as a second dispute
   )
 /**
- * Returns a function that checks whether a dispute was withdrawn. It returns false if the order is no longer disputed
- * because it went to arbitration.
+ * Returns a check for `verifyIfLost`, which finds out after a lost response whether the dispute was withdrawn. If the
+ * order went to arbitration instead, the check returns false.
  */
 const makeWithdrawalCheck = (side: Side, id: string) =>
   makeOrderCheck(
@@ -64,7 +72,7 @@ export const withdrawSellerDispute = (id: string) =>
 
 // ---- Invoices ----
 
-/** The company that an invoice is for. */
+/** The company to which an invoice is made out. */
 export interface InvoiceApplicant {
   name_company: string
   bank: string
@@ -73,7 +81,10 @@ export interface InvoiceApplicant {
   tax_no: string
   addr_company: string
 }
-/** Requests an invoice. `type_tax` 1: for an order's buyer, 2: for a seller's fees. The servers fill in the amount. */
+/**
+ * Requests an invoice. `type_tax` 1: the buyer's invoice for the goods of an order. 2: the seller's invoice for the
+ * fees that the platform charged him. The servers fill in the amount (`money`).
+ */
 const sendApplicant = (
   applicant: InvoiceApplicant,
   purpose: { type_tax: 1; id_applicant: string; id_order: string } | { type_tax: 2 },
@@ -95,15 +106,15 @@ export async function askUninvoicedFees(): Promise<ApiResponse<number> | undefin
   return response?.msg === 's' ? { ...response, res: 's' } : response
 }
 /**
- * Requests one invoice for all of a seller's service fees that have none yet. `open`: the sum of these fees. If the
- * response is lost, a new sum of 0 proves that the request has worked.
+ * Requests one invoice for all service fees for which the seller hasn't requested one yet. `open`: the sum of these
+ * fees before the request. If the response is lost, the sum is loaded again: 0 means that the request has worked.
  */
 export const requestFeeInvoice = (applicant: InvoiceApplicant, open: number | null | undefined) =>
   verifyIfLost(sendApplicant(applicant, { type_tax: 2 }), async () =>
     mapIfSuccess(await askUninvoicedFees(), (left) => !!open && Number(left) === 0),
   )
 
-/** Delivers an invoice as a link. `id_tax`: id of the buyer's invoice details, which isn't needed for a picture. */
+/** Delivers an invoice to the buyer, as a link. `id_tax` is the id of the buyer's invoice details, not of the order. */
 export const sendInvoiceLink = (id_tax: number, tax_link: string) =>
   server.get(uri`/icorder/tax/upload/tax/link/${id_tax}`, { tax_link })
 export const uploadInvoicePicture = (id_order: string, picture: File) =>

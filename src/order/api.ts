@@ -19,7 +19,7 @@ import type { CartRecord } from './cart/item'
 // ---- The cart ----
 
 export const askCart = () => server.list<CartRecord>('/icbuyer/shoppingcart')
-/** Adds a quotation to the cart. If the cart contains it already, its quantity is replaced. */
+/** Adds a quotation to the cart. If the cart already contains the quotation, only the quantity is replaced. */
 export const putInCart = (line: Omit<CartRecord, 'quantity'> & { quantity: number | string }) =>
   verifyIfLost(server.post('/icbuyer/addic', [line]), async () =>
     (await askCart())?.data?.some(({ id, quantity }) => id === line.id && Number(quantity) === Number(line.quantity)),
@@ -62,7 +62,7 @@ export const deleteAddress = (id: number) =>
 export interface NewOrder {
   id_saler: number
   id_addr_goods: number
-  /** 1: creates the order even if the seller's deposit doesn't cover it. */
+  /** 1: create the order even though the seller's deposit is too low for it. The buyer was warned and has agreed. */
   flag_force: 0 | 1
   /** 1: the order is a counter-offer. Its `details` contain the price that the buyer proposes. */
   bargain?: 1
@@ -70,9 +70,9 @@ export interface NewOrder {
 }
 type OrderIds = Pick<Order, 'id_order'>[]
 /**
- * Creates an order. `earlier`: the buyer's previous orders for this quotation. If the response is lost, an order that
- * isn't among them is the new one. `seen`: previous orders that the app has shown to the buyer as a warning. If he goes
- * on, he wants a further order, so the request doesn't count as a retry.
+ * Creates an order. `earlier`: the buyer's previous orders for this quotation. After a lost response, an order that
+ * isn't among them is the new one. `seen`: the previous orders about which the app has warned the buyer. If he orders
+ * all the same, the request counts as a further order, not as a retry.
  */
 export const createOrder = (order: NewOrder, earlier: OrderIds, seen: OrderIds = []) => {
   const { id_quotation, quantity } = order.details[0]!
@@ -91,7 +91,10 @@ export const createOrder = (order: NewOrder, earlier: OrderIds, seen: OrderIds =
     { changeKey: JSON.stringify([order, seen.map(({ id_order }) => id_order)]) },
   )
 }
-/** Loads the total quantity of the paid orders for a quotation, in the quotation's unit. */
+/**
+ * Loads the total quantity of the paid orders for a quotation, in the quotation's unit (pieces, or thousands of
+ * pieces).
+ */
 export const askOrderedQuantity = (id_quotation: number) =>
   server.get<number>(uri`/icorder/total/quantity/quotation/${id_quotation}`)
 /** Changes the delivery address of an unpaid order to another address of the buyer's company. */
@@ -101,25 +104,27 @@ export const changeOrderAddress = (id_order: string, id_addr_goods: string) =>
     return !!to && makeOrderCheck('buyer', id_order, ({ addr }) => addr === `${to.uname};${to.phone};${to.address}`)()
   })
 
-/** Pays an order. After a lost response, call `askPayment` before paying again: the money may have moved already. */
+/**
+ * Pays an order. After a lost response, call `askPayment` before paying again: the order may have been paid already.
+ */
 export const payOrder = (id_order: string, payment: Record<string, string>) =>
   server.post<BankResult>(uri`/icorder/pay/${id_order}`, payment)
 export const confirmPayment = (id: string | number | undefined, smsCode: string) =>
   server.post<BankResult>('/zjpay/pay/sms', { id, smsCode })
 export const askPayment = (id_order: string) => server.get<BankResult>(uri`/icorder/paystate/${id_order}`)
-/** Makes an order payable again after a failed payment. The response contains its number, which may be a new one. */
+/** Makes an order payable again after a failed payment. The order may get a new number, which the response contains. */
 export const renewPayment = (id_order: string) =>
   server.get<{ id_order: string | number } | null>(uri`/icorder/repay/${id_order}`)
 
 // ---- Lists of orders ----
 
-/**
- * Filter for a list of orders. `state_main` and `bargain` are explained in `Order`. Without any value, all orders
- * match.
- */
+/** Filter for a list of orders. Without any value, all orders match. */
 export interface OrderQuery {
+  /** The servers' number of an order state, from `stateCode`. */
   state?: number
+  /** 1: only orders in which one side broke the contract. 2: only terminated trades. */
   state_main?: number
+  /** 1: only orders that began with a counter-offer. */
   bargain?: number
 }
 export const askOrders = (side: Side, query: OrderQuery & { page: number; size: number }) =>

@@ -7,8 +7,8 @@ import type { LoadedTrade } from '../../trade/order/order'
 import { askSellerDisputes } from '../api'
 
 /**
- * Lets the seller open a dispute against a return (`type` 2) or about the returned goods (`type` 3). In the result,
- * `raised` tells whether he has already opened this dispute.
+ * Lets the seller open a dispute against a return request (`type` 2) or about the returned goods (`type` 3). The
+ * returned `raised` is true if he has already opened this dispute.
  */
 export function useSellerDispute(trade: LoadedTrade, type: 2 | 3) {
   const screen = useScreen()

@@ -20,7 +20,10 @@ const receiptQuestion = {
   cancel: '取消',
 }
 
-/** How each side can end a dispute without the platform, keyed by the dispute's type. `name`: text of the button. */
+/**
+ * How the buyer and the seller can end a dispute themselves, before the platform decides. Keyed by the `type` of the
+ * dispute; a side that can't end such a dispute has no entry. `name` is the text of the button.
+ */
 export const disputeWithdrawals: Record<Side, Record<number, Withdrawal | undefined>> = {
   buyer: {
     1: {

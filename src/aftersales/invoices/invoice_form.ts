@@ -8,8 +8,8 @@ import type { InvoiceApplicant } from '../api'
 type Fields = Omit<InvoiceApplicant, 'addr_company'> & { id_division: string; address_desc: string }
 
 /**
- * Returns the form for requesting an invoice, which `invoice_fields.vue` shows. Each screen passes its own rules, and
- * the request that sends the form.
+ * Returns the state and actions of the form for requesting an invoice; `invoice_fields.vue` shows its fields. Each
+ * screen passes its own `rules` for the input, and the `request` that sends the form.
  */
 export function useInvoiceForm(
   rules: Rules<Fields>,
@@ -25,7 +25,7 @@ export function useInvoiceForm(
     id_division: '',
     address_desc: '',
   })
-  /** Name of the region `id_division`. */
+  /** Name of the region whose code is in `tax_form.id_division`. */
   const addr_t = ref('')
   const form = useForm(tax_form, rules, { stopAtFirstError: true, showError: (text) => screen.showBanner(text) })
 

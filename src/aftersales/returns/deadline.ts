@@ -5,7 +5,7 @@ import type { LoadedTrade } from '../../trade/order/order'
 
 /**
  * Returns the deadline for the current step of a return, in ms since 1970: the time when the order entered its current
- * state, plus the time limit with the name `limit`.
+ * state, plus the time that the servers allow for this step (`limit` is its name in `StepTimeLimits`).
  */
 export function useReturnDeadline(trade: LoadedTrade, limit: keyof StepTimeLimits) {
   const times = useLoad(askStepTimeLimits, { reportErrorTo: 'banner', once: true })

@@ -9,12 +9,14 @@ const BY_TRANSFER = 1
 const UNDER_WAY = 2
 
 /**
- * Returns whether a return is over and refunded. Always false for orders that were paid by bank transfer, because
- * `useRefundRedirect` opens the next screen for them.
+ * Returns whether the goods were returned and the buyer has his money back. Always false for orders that were paid by
+ * bank transfer: their refund takes longer, and `useRefundRedirect` opens a screen for it.
  */
 export const isPaidBack = (order: Order): boolean => order.type_pay !== BY_TRANSFER && isReturned(order)
 
-/** Opens the refund screen while an order that was paid by bank transfer is being refunded, which takes days. */
+/**
+ * Opens the refund screen when the refund of an order that was paid by bank transfer is on its way, which takes days.
+ */
 export function useRefundRedirect(trade: LoadedTrade): void {
   const screen = useScreen()
   const { side, id_order: id } = trade

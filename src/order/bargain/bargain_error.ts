@@ -1,8 +1,8 @@
 import { missingField, type Proposal, type ProposalError, zeroField } from '../../trade/quotation/proposal'
 
 /**
- * Returns what is wrong with the quantity and price at which a seller accepts a counter-offer; undefined if nothing is.
- * `free`: his stock that isn't reserved for other orders, if known.
+ * Checks the quantity and unit price with which the seller accepts a counter-offer. Returns the error, or undefined if
+ * both are valid. `free`: his stock that isn't reserved for other orders; without it, the quantity has no upper limit.
  */
 export function bargainError(agreed: Proposal, free = Infinity): ProposalError | undefined {
   const error = missingField(agreed) ?? zeroField(agreed)

@@ -24,8 +24,9 @@ export interface Seller {
   company_name: string
   /** 1: enterprise, 2: individual business. */
   org_type: number
-  /** Level and logo of the seller's store. Some stores have no logo. */
+  /** Level of the seller's store. The highest level, gold, is 40. */
   level: number
+  /** Address of the store's logo; undefined while it loads, or if the store has none. */
   logo?: string
 }
 
@@ -63,8 +64,8 @@ async function readSeller(id: number, lookUp: Retry): Promise<Seller | null | un
 }
 
 /**
- * Returns a function that loads the seller of a cart line. Each seller is loaded only once for all his lines. If that
- * fails, the seller is requested again for his next line.
+ * Returns a function that loads the seller of a cart line. A seller with several lines is loaded only once; if that
+ * fails, his next line tries again.
  */
 export function useSellers(lookUp: Retry) {
   const sellers = new Map<number, ReturnType<typeof readSeller>>()
@@ -78,7 +79,8 @@ export function useSellers(lookUp: Retry) {
 
 /**
  * Loads the quotation and the listing of a cart line. Returns `null` if one of them doesn't exist any more, and
- * undefined if a response was lost. `onListing` gets the response about the listing, to show why it was refused.
+ * undefined if a response was lost. `onListing` is called with the response about the listing, so that the caller can
+ * show why the server refused it.
  */
 export async function readItem(
   line: CartRecord,
@@ -115,8 +117,8 @@ export const itemTotal = (item: Pick<Quotation, 'list'>, quantity: number): numb
 type Checked = Pick<CartItem, 'list' | 'stock' | 'stock_withhold' | 'qty_unit' | 'min_buy' | 'min_unit'>
 
 /**
- * Returns the error text for an invalid quantity, or undefined. NaN, for input that isn't a number, gets the last error
- * text, because all comparisons with `<` and `>` are false for NaN.
+ * Returns the error text for a quantity, or undefined if the quantity is valid. NaN stands for input that isn't a
+ * number, and gets the last error text, because all comparisons with `<` and `>` are false for NaN.
  */
 export function numberChange(item: Checked, quantity: number): string | undefined {
   const [least, most] = [Number(item.list[0]?.min_qty), Number(item.list.at(-1)?.max_qty)]

@@ -12,7 +12,10 @@ import { type CartItem, numberChange } from './item'
 export function useQuantity(line: () => CartItem) {
   const screen = useScreen()
   const typed = ref(String(line().quantity))
-  /** The last valid quantity that the user entered. It can be ahead of the saved one: quick taps are saved together. */
+  /**
+   * The last valid quantity that the user entered. While a save is running, further taps change only this value, which
+   * is saved afterwards.
+   */
   const wanted = ref(line().quantity)
   let saving: Promise<boolean> | undefined
   let shownError: BannerMessage | undefined
@@ -35,7 +38,8 @@ export function useQuantity(line: () => CartItem) {
   function updateQuantity(): void {
     screen.clearMessage(shownError)
     const plain = normalizeAmount(typed.value)
-    const quantity = Number.isNaN(Number(plain)) ? NaN : parseInt(plain) // `parseInt` would read "1.2万" as 1
+    // Without the check for NaN, `parseInt` would turn "1.2万" into 1.
+    const quantity = Number.isNaN(Number(plain)) ? NaN : parseInt(plain)
     const error = numberChange(line(), quantity)
     if (error) {
       screen.showBanner(error)
@@ -70,9 +74,9 @@ export function useQuantity(line: () => CartItem) {
     lessQuantity: () => step(-1),
     plusQuantity: () => step(1),
     /**
-     * Waits for a running save, and returns whether the line can be ordered. Returns false for 0.5 s after the
-     * field has replaced an invalid quantity: the tap on the order button may have triggered that, and the user hasn't
-     * seen the new quantity yet.
+     * Waits for a running save, and returns whether the line can be ordered. Returns false for 0.5 s after an invalid
+     * quantity was replaced: the tap on the order button may have ended the input and caused the replacement, and the
+     * user hasn't seen the new quantity yet.
      */
     settled: async () => Date.now() - corrected > 500 && ((await saving) ?? true),
   }

@@ -1,11 +1,11 @@
 import { lastingStorage } from '../../common/screen_storage'
 import type { LoadedOrder } from '../../trade/order/order_lines'
 
-/** An order that hasn't been created yet. The cart passes it to the checkout. */
+/** The order that the checkout shows before the server has created it. The cart stores this draft for the checkout. */
 export interface OrderDraft extends Pick<LoadedOrder, 'id_saler' | 'money_order' | 'details'> {
   /** Id of the delivery address that the buyer has chosen. Without it, his default address is used. */
   id_address?: string
-  /** Number of the order, once the checkout has created it. */
+  /** Number of the order; undefined until the checkout has created the order on the server. */
   id_order?: string
 }
 

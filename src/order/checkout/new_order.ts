@@ -25,15 +25,18 @@ export function useNewOrder(trade: LoadedTrade) {
     const { id_address } = screen.query
     if (id_address && !screen.isRestored) orderDraft.save((draft = { ...draft, id_address }))
   }
-  /** Returns the latest version of this draft, or undefined if the cart has stored the draft of another order since. */
+  /**
+   * Returns the stored version of `draft`, which may be newer. Returns undefined if the cart has stored a draft for
+   * other goods since.
+   */
   function readStoredDraft(): OrderDraft | undefined {
     const stored = orderDraft.read()
     return stored?.details[0]!.id === draft?.details[0]!.id ? stored : undefined
   }
   screen.on('show', async () => {
     if (!draft) return
-    // When the buyer chooses an address, the address book opens a second checkout above this one. If he comes back from
-    // there, the second checkout may have created the order or changed its address.
+    // After the buyer has chosen an address, the address book opens a second checkout above this one. When he returns
+    // to this checkout, the second one may already have created the order or changed its address.
     draft = readStoredDraft() ?? draft
     if (trade.id_order || !draft.id_order) return
     trade.id_order = draft.id_order
@@ -48,8 +51,8 @@ export function useNewOrder(trade: LoadedTrade) {
   )
 
   /**
-   * Creates the order. `earlier`: the buyer's previous orders for the quotation. Returns false if the buyer declined or
-   * the order couldn't be created; the screen then shows why.
+   * Creates the order. `earlier`: the buyer's previous orders for the quotation. Returns false if no order was created,
+   * because of an error, which the screen shows, or because the buyer declined when warned of the seller's low deposit.
    */
   async function create(earlier: Order[]): Promise<boolean> {
     const { id_saler, money_order, details } = trade.order!

@@ -12,7 +12,7 @@ export interface Payer {
   org_type: number
   /** The buyer's bound bank cards. */
   cards: NamedCard[]
-  /** One of the cards belongs to a company. Then the buyer can't pay with any card. */
+  /** Whether one of the cards belongs to a company. If so, the buyer can't pay with any card. */
   bangka_gong: boolean
   /** Whether the buyer can pay by card (`cando_paykuaijie`) and from his balance (`cando_payyue`). */
   cando_paykuaijie: boolean
@@ -35,8 +35,8 @@ export async function askPayer(): Promise<Payer | string> {
 }
 
 /**
- * Returns whether the buyer can order. Without a certified company he needs a bank card of his own. If he can't order,
- * offers to open the screen where he can bind a card or certify his company.
+ * Returns whether the buyer can order: he needs a certified company or a personal bank card. If he has neither, offers
+ * to open the screen where he can certify his company or bind a card.
  */
 export async function mayOrder(screen: Screen, { org_type, cards, bangka_gong }: Payer): Promise<boolean> {
   if (org_type) return true

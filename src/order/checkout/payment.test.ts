@@ -46,7 +46,7 @@ test.each<{
   bank?: Record<number, object>
   /** Delay of the first status response after the buyer has sent a payment, in seconds. */
   hangs?: number
-  /** Delays the response to the very first status query instead, which the app sends before the payment. */
+  /** If set, `hangs` delays the response to the app's very first status query, which is sent before the payment. */
   early?: true
   /** The responses to the payments and SMS codes that the buyer sends, in this order. */
   answers: (object | undefined)[]
@@ -165,7 +165,8 @@ test.each<{
     await pay.zj_sure_pay()
   }
   if (pay.askingForCode && sent < answers.length) await pay.zj_pay_sms('123456')
-  await vi.advanceTimersByTimeAsync(19_500) // by then the wait must be over, unless the bank is processing the payment
+  // After this time, the app must have stopped waiting, unless the bank is still processing the payment.
+  await vi.advanceTimersByTimeAsync(19_500)
 
   expect([read, sent]).toEqual([reads, answers.length])
   const unpaid = pay.askingForCode ? 'is asked for the SMS code' : pay.working ? 'waits for the bank' : 'can pay again'

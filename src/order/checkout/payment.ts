@@ -26,29 +26,36 @@ const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
 
 /**
  * Pays an order, from the balance or by card with an SMS code. `working` is true from the tap until the bank reports
- * the result; meanwhile the screen disables all other actions on the order. If a response is lost, the money may have
- * moved. Then the app asks the bank, and the buyer can't pay again before the bank has answered.
+ * the result; meanwhile the screen disables all other actions on the order. If a response is lost, the order may have
+ * been paid: the app asks the bank, and the buyer can't pay again before the bank has answered.
  */
 export function usePayment(trade: LoadedTrade) {
   const screen = useScreen()
-  /** Payments and SMS codes without a response, stored on the device for other windows and for page reloads. */
+  /**
+   * Payments and SMS codes that were sent but have no response yet. Stored on the device, so that other windows and a
+   * reloaded page know of them.
+   */
   const memory = userStorage<Omit<SentToBank, 'since'>>('order payment', () => true)
 
   const payer = shallowRef<Payer>()
-  /** Whether the payment sheet is open. `askingForCode`: whether the dialog for the SMS code is. */
+  /** Whether the payment sheet is open. */
   const payment = ref(false)
+  /** Whether the dialog for the SMS code is open. */
   const askingForCode = ref(false)
-  /** Whether the bank is processing a payment, or may be. */
+  /** Whether the bank is processing a payment, or may be processing one whose response was lost. */
   const zj_paying = ref(false)
-  /** Whether the order has had a payment already. Then `renewPayment` must run before the next one. */
+  /** Whether the order has had a payment already. If so, `renewPayment` must be called before the next payment. */
   let zj_can_renew = false
   let zj_sms_id: ParsedBankResult['id']
 
   // ---- The payment's status, as the bank reports it in any response ----
 
-  /** The last status that the bank reported. */
+  /** Id and status of the payment that the bank reported last, as text from `idAndStatus`. */
   let lastStatus = ''
-  /** The last status that was shown to the buyer. Polling shows only new ones, so he isn't asked for a code twice. */
+  /**
+   * Id and status that were last shown to the buyer. Polling doesn't show the same status again, so that he isn't asked
+   * for one SMS code twice.
+   */
   let shownStatus = ''
 
   /** Shows the status that the bank has reported. Returns whether the payment is over, so that polling can stop. */
@@ -60,8 +67,9 @@ export function usePayment(trade: LoadedTrade) {
     zj_paying.value = state === 'works'
     zj_can_renew ||= waited || !result.notFound
     const wantsCode = state === 'code' || state === 'lost'
-    // While the buyer prepares another payment in the sheet, the failure of the last payment isn't shown. Once he types
-    // his password, the dialog for the last payment's SMS code doesn't open either: he would go on typing there.
+    // If the payment sheet is open, the buyer is preparing another payment, so the failure of the last one isn't shown.
+    // If he has begun to type his password there, the dialog for the last payment's SMS code doesn't open either: he
+    // would type the rest of the password into it.
     if (payment.value && (state === 'failed' || (wantsCode && zj_pay_data.payPwd))) return true
     const isNew = waited || shownStatus !== lastStatus
     shownStatus = lastStatus
@@ -93,7 +101,10 @@ export function usePayment(trade: LoadedTrade) {
     return showStatus(result, paymentState(result, memory.get(trade.id_order), queriedAt))
   })
 
-  /** Sends a payment or its SMS code. `before`: the bank's status before the payment; undefined for an SMS code. */
+  /**
+   * Sends a payment or its SMS code. `before`: the status that the bank reported before the payment; undefined for an
+   * SMS code.
+   */
   async function send<A extends ApiResponse>(
     sending: () => Promise<A | undefined>,
     before?: string,
@@ -102,20 +113,21 @@ export function usePayment(trade: LoadedTrade) {
     poll.stop()
     const id = trade.id_order
     const request = sending()
-    void latest(request) // the response to an earlier status query is now ignored as outdated
+    void latest(request) // if a status query is still running, its response is now ignored as outdated
     runningRequests.set(id, request)
     memory.save(id, { before })
     const response = await request
     runningRequests.delete(id)
-    if (response) memory.remove(id) // without a response, e.g. at a page reload, the bank may still get the request
+    // If there is no response, the entry stays, because the bank may still get the request.
+    if (response) memory.remove(id)
     if (response?.res === 's') shownStatus = '' // the next status is shown, even if it equals the last one
     return response
   }
 
   /**
-   * Polls the payment's status and returns true if a payment or SMS code may still be on its way to the bank; otherwise
-   * returns false. Polling is needed if another window sent the request, or this one before a page reload: its response
-   * can't be received here.
+   * If a payment or SMS code may still be on its way to the bank, polls the payment's status and returns true;
+   * otherwise returns false. Polling is needed if another window sent the request, or this window before a page reload:
+   * the response can't be received here.
    */
   function followSent(): boolean {
     const sent = memory.get(trade.id_order)
@@ -127,21 +139,24 @@ export function usePayment(trade: LoadedTrade) {
   }
 
   /**
-   * Polls the payment's status if a payment or SMS code was sent without a clear result. The request can still reach
-   * the bank for 9 more seconds. `msStillInFlight` allows 20 seconds after sending, so the request is stored as if it
-   * had been sent 11 seconds ago.
+   * Polls the payment's status after a payment or SMS code without a clear result. The request can still reach the bank
+   * for 9 more seconds. `msStillInFlight` counts 20 seconds from the stored time of sending, so that time is set to 11
+   * seconds ago.
    */
   function pollAfterRequest(): void {
     memory.save(trade.id_order, memory.get(trade.id_order) ?? { before: '' }, Date.now() - 11_000)
     followSent()
   }
 
-  /** Waits for a payment request that was sent by an earlier checkout screen of this order, which is closed now. */
+  /**
+   * Waits for the response to a payment or SMS code that the buyer sent from an earlier checkout screen of this order,
+   * before he left that screen.
+   */
   async function follow(request: Promise<ApiResponse | undefined>): Promise<void> {
     if (zj_paying.value) return
     zj_paying.value = true
     const response = await request
-    await screen.wait(0) // lets `send` in the earlier checkout update `memory` first
+    await screen.wait(0) // lets `send` in the earlier checkout screen update `memory` first
     if (response?.res !== 'f') return pollAfterRequest()
     zj_paying.value = false
     screen.checkSuccess(response)
@@ -189,14 +204,14 @@ export function usePayment(trade: LoadedTrade) {
       bank_name: '',
       payPwd,
     }
-    // `renew` can give the order a new number. Then `followSent` runs again, because a payment under the new number may
-    // be on its way already.
+    // `renew` can give the order a new number. `followSent` is then called again, because another window may already
+    // have sent a payment for the new number.
     if (followSent() || (zj_can_renew && (!(await screen.ifStillHere(renew())) || followSent()))) return
     const response = await send(() => payOrder(trade.id_order, order), lastStatus)
     zj_pay_data.payPwd = '' // must be typed again for each payment
     if (!response) pollAfterRequest()
-    // After a refusal, e.g. of the password, the sheet stays open. If a colleague has paid, `load` opens another
-    // screen.
+    // If the server refuses the payment, e.g. because of a wrong password, the sheet stays open. The order is reloaded:
+    // if a colleague has already paid it, the next screen opens.
     if (!screen.checkSuccess(response, IF_LOST)) return void (response && trade.load())
     const result = parseBankResult(response)
     if (!result) return pollAfterRequest()
@@ -212,7 +227,7 @@ export function usePayment(trade: LoadedTrade) {
     if (!screen.checkSuccess(response, IF_LOST)) {
       if (!response) return
       askingForCode.value = true // opens the dialog again: the code from the text message is still valid
-      return poll.start() // the code may have been accepted already: from another window, or by a lost request
+      return poll.start() // polls, because another window or a lost request may already have sent the code
     }
     const result = parseBankResult(response)
     if (result && paymentState(result) === 'failed') showStatus({ ...result, message: FAILURE })

@@ -16,10 +16,13 @@ export function useDispute(trade: LoadedTrade) {
     dependsOn: disputed,
     reportErrorTo: 'banner',
   })
-  // `index_pic` is 1 to 4 for the buyer's photos, and higher for the seller's.
+  // The response also contains the seller's photos. The buyer's photos have an `index_pic` from 1 to 4.
   const buyerPhotos = computed(() => (pictures.data ?? []).filter(({ index_pic }) => index_pic >= 1 && index_pic <= 4))
 
-  /** Returns why an order was closed. If the seller had to pay a penalty, the platform's decision comes first. */
+  /**
+   * Returns the reason why an order was closed. If the seller had to pay a penalty, the text begins with the platform's
+   * decision on the dispute.
+   */
   function whyClosed({ state_order, flag_dispute, forfeit }: Order): string {
     const decision = flag_dispute && forfeit > 0 && dispute.data?.result
     return (decision ? `${decision};` : '') + defaultReminder(state_order)

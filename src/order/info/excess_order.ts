@@ -6,8 +6,8 @@ import { piecesPerUnit } from '../../trade/quotation/price_tiers'
 import { askOrderedQuantity } from '../api'
 
 /**
- * Marks an unpaid order with `flag_aboveq` if, together with the paid orders for its quotation, it exceeds the quantity
- * that the buyer's enquiry asked for.
+ * Sets `flag_aboveq` on an unpaid order that exceeds the quantity in the buyer's enquiry. The buyer's paid orders for
+ * the same quotation count too.
  */
 export async function markExcessOrder(trade: LoadedTrade, order: LoadedOrder): Promise<void> {
   const { id_quotation, quantity, order_details } = order.details[0]!

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 
-/** How far a swipe moves a card to uncover its delete button, in 1/750 of the screen's width. */
+/** How far a swipe moves a card to uncover its delete button. Unit: 1/750 of the screen's width. */
 const WIDTH = 160
-/** Finger movements shorter than this count as a tap. In 1/750 of the screen's width. */
+/** Finger movements shorter than this count as a tap. Unit: 1/750 of the screen's width. */
 const SLOP = 6
 
 /** Lets the user swipe the cards of a list to the left, one at a time, to uncover the delete button behind a card. */

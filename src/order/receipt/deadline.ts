@@ -6,8 +6,9 @@ import { receiptDeadline, useReloadAtDeadline } from '../../trade/order/deadline
 import type { LoadedTrade } from '../../trade/order/order'
 
 /**
- * Returns the countdown for a shipped order: `due` is its end (see `receiptDeadline`), and `counting` is false if there
- * is no countdown, for example during a dispute. Reloads the order when the goods automatically count as received.
+ * Returns the countdown for a shipped order. `due`: its end, from `receiptDeadline`. `counting`: false if there is no
+ * countdown, for example during a dispute. At the end, the goods automatically count as received, so the order is
+ * reloaded.
  */
 export function useReceiptDeadline(trade: LoadedTrade) {
   const now = useNow()
