@@ -28,9 +28,7 @@ export function orderRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, (person) => {
       const side = c.req.param('side') === 'buyer' ? 'buyer' : 'seller'
       const { state, state_main, bargain, page = 1, size = 6 } = c.req.query()
-      /**
-       * Returns a state's name for this side. Lists are filtered by name, because several states can have the same one.
-       */
+      /** Returns a state's name for this side. The list is filtered by name, as several states can share one. */
       const nameOf = (code: number) => orderState(side, code)
       const list = world
         .data(trades)
