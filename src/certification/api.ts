@@ -3,7 +3,8 @@ import { type ApiResponse, type HeaderSet, server, uri } from '../shell/server'
 import { type Company, NOT_KNOWN, type OrNotKnown, readOrNotKnown } from '../shell/signed_in_user'
 import type { CertRecord } from './materials/fields'
 
-// Requests for the certification of companies. Functions called `ask…` load data, all others change some.
+// Requests for the certification of companies. Functions named `ask…` only load data; all others change data on the
+// servers.
 
 // ---- Certification by a small bank transfer (the older way) ----
 
@@ -17,7 +18,7 @@ export interface TransferApplication {
   identify_state: number
   /** Reason for a refusal, in HTML. */
   refuse_details?: string
-  /** Deadline for submitting the draft, or for entering the amount. */
+  /** Deadline for submitting the draft (state 1), or for entering the amount (state 3). */
   at_ltm_expired?: number
   /** Time at which the review ended. */
   at_ltm_commit?: number
@@ -34,13 +35,13 @@ export interface TransferApplication {
 export interface CertState {
   /** The company, once it is certified. */
   company?: Company | null
-  /** The user's application, if there is one. */
+  /** The user's application for certification by a small bank transfer, if there is one. */
   cert?: TransferApplication | null
 }
 
 /**
- * Converts `identify_state` to a number. The servers may send a text, which never equals 4 (certified), so a correct
- * amount would look wrong.
+ * Converts `identify_state` to a number, because the servers may send it as text. The app compares the state with the
+ * number 4 (certified): a text would never match, and a correct amount would look wrong.
  */
 const withNumericState = <Told extends Pick<TransferApplication, 'identify_state'>>(told: Told | null | undefined) =>
   told && { ...told, identify_state: Number(told.identify_state) }
@@ -50,11 +51,14 @@ export async function askCertState(header?: HeaderSet): Promise<ApiResponse<Cert
   return response && { ...response, data: { company: response.company, cert: withNumericState(response.cert) } }
 }
 
-/** Asks whether a company name is taken (`is_exist`). The name may contain a slash, which `{ name }` encodes. */
+/** Asks whether a company name is taken (`is_exist`). `{ name }` makes `uri` encode slashes in the name. */
 export const askCompanyNameTaken = (name: string) =>
   server.get<never, { is_exist?: boolean }>(uri`/cert/check/company/${{ name }}`)
 
-/** Saves the draft. This can safely be repeated, because there is only one draft. */
+/**
+ * Saves the draft of an application. After a lost response, the request can be sent again without a check: there is
+ * only one draft, which it overwrites.
+ */
 export const saveDraft = (application: object) =>
   server.post<{ id?: number } | null>('/cert/draft', { ...application }, { header: 'cookie' })
 export const applyForCert = (application: object) =>
@@ -78,7 +82,7 @@ export async function verifyAmount(id: number | undefined, money_to_verify: stri
 
 // ---- Certification through the partner bank ----
 
-/** Loads the user's saved materials and the state of their review; `null` if nothing has been saved. */
+/** Loads the company data that the user has saved, and the state of their review; `null` if he hasn't saved any. */
 export async function askCertRecord(): Promise<OrNotKnown<CertRecord | null>> {
   const response = await server.post<CertRecord | null>('/zj/unfinish/cert')
   return readOrNotKnown(response, ({ res, data }) => (res === 's' && data && typeof data === 'object' ? data : null))
@@ -90,17 +94,23 @@ export interface SavedCertRecord {
   cert_valid?: string
   imageCollectionTxSN?: string
 }
-/** Saves the materials. This can safely be repeated, because it updates the same record. */
+/**
+ * Saves the company data for the certification. After a lost response, the request can be sent again without a check,
+ * because it overwrites the same record.
+ */
 export const saveCertRecord = (file: Record<string, unknown>) =>
   server.post<SavedCertRecord | null>('/zj/add/update/cert', file)
 
-/** Uploads a set of photos. The response has the serial number of the set (`txSN`). */
+/**
+ * Uploads the photos of all required documents at once. The response contains the serial number of this set of photos
+ * (`txSN`).
+ */
 export const sendPhotos = (set: object) =>
   server.post<{ code?: string; txSN?: string; message?: string } | null>('/zj/files', { ...set })
 export const askPhotos = (serial: string) =>
   server.post<{ imageInfos?: { imageType?: string; imageContent?: string }[] } | null>(uri`/zj/files/${serial}`)
 
-/** Submits the saved materials for review. The server reports success by the data "ok" or by `code` 2000. */
+/** Submits the saved company data for review. A successful response has the data "ok" or the `code` 2000. */
 export const submitCertRecord = (txSN: string) =>
   verifyIfLost(
     server.post<{ code?: string; message?: string } | string | null>('/zj/submit/cert', { txSN }),
@@ -110,7 +120,10 @@ export const submitCertRecord = (txSN: string) =>
     },
   )
 
-/** Returns whether the bank contract is signed. Also makes the server update the company's record. */
+/**
+ * Returns whether the company has signed its contract with the partner bank. Also makes the server update the company's
+ * record.
+ */
 export async function askContractSigned(): Promise<OrNotKnown<boolean>> {
   const response = await server.post<{ code?: string; status?: string } | null>('/zj/query/sign')
   return readOrNotKnown(response, ({ data }) => String(data?.code) === '2000' && String(data?.status) === '20')

@@ -21,7 +21,7 @@ import { isUnconfirmed } from './states'
  */
 export function useConsulting(trade: AuctionTrade) {
   const screen = useScreen()
-  const pay = useWechatPay(() => trade.load()) // called after the fee is paid and the order is confirmed
+  const pay = useWechatPay(() => trade.load()) // reloads the order after the fee was paid and the order was confirmed
   const shown = ref(false)
   const fee = shallowRef<ConsultingFee>()
 
@@ -30,7 +30,10 @@ export function useConsulting(trade: AuctionTrade) {
   })
 
   const memory = paymentMemory('consulting', trade.id)
-  /** Returns an error text while the fee is being paid, since the order can't be cancelled or paid again then. */
+  /**
+   * Returns an error text if the buyer can't cancel the order or pay the consulting fee now, because a payment of the
+   * fee is under way.
+   */
   function blockedReason(): string | undefined {
     const payment = isUnconfirmed(trade.order?.state_flow) && memory.get()
     if (payment && isPaidButNotDelivered(payment)) return ALREADY_PAID
@@ -45,8 +48,9 @@ export function useConsulting(trade: AuctionTrade) {
     if (response.data) fee.value = response.data
     else if (!(await screen.ifStillHere(creatConsult()))) return
 
-    // The server's record of the fee can lag behind WeChat, so the last payment stored on this device is checked too.
-    // If that check fails, `go_pay` repeats it.
+    // The server's record of the fee can still be unpaid when WeChat already has the money. So the app also asks about
+    // the last payment that is stored on this device. If it gets no response, `go_pay` asks again before the user can
+    // pay.
     const payment = memory.get()
     if (payment && isPaidButNotDelivered(payment)) return void go_pay()
     const state = payment && (await screen.ifStillHere(memory.ask(payment)))
@@ -54,7 +58,10 @@ export function useConsulting(trade: AuctionTrade) {
     shown.value = true
   })
 
-  /** Makes the server calculate the fee. Returns whether it did; otherwise the banner shows the error. */
+  /**
+   * Makes the server calculate the fee, and stores the fee in `fee`. Returns whether that worked; otherwise the banner
+   * shows the error.
+   */
   async function creatConsult(): Promise<boolean> {
     const response = await createConsultingOrder(trade.id)
     if (!screen.checkSuccess(response)) return false
@@ -72,7 +79,8 @@ export function useConsulting(trade: AuctionTrade) {
       item: trade.id,
       order: async (anew) => (anew && !(await creatConsult()) ? undefined : { id_ref: fee.value!.id }),
     })
-    // Closes the sheet if the fee is paid but the server refuses to confirm the order now. The app retries that later.
+    // Closes the sheet if the fee is paid but the server refuses to confirm the order now. The app retries the
+    // confirmation later.
     if (memory.get()?.stands === 'refused') shown.value = false
   })
 
@@ -81,7 +89,8 @@ export function useConsulting(trade: AuctionTrade) {
     const confirmed = await confirmWon(trade.id, (response) => screen.checkSuccess(response))
     if (typeof confirmed === 'object') screen.showBanner(confirmed.refused)
     const payment = memory.get()
-    // Marks the payment as delivered. Otherwise the app would find it later and report its success a second time.
+    // Marks the payment as delivered. Otherwise, the app would find the payment later and report its success a second
+    // time.
     if (confirmed === true && payment) memory.save(payment, 'done')
     await trade.load()
   }
@@ -89,7 +98,7 @@ export function useConsulting(trade: AuctionTrade) {
   // Closes the payment sheet when the order has been confirmed or closed: no fee is due any more.
   watch(
     () => isUnconfirmed(trade.order?.state_flow),
-    (open) => !open && (shown.value = false),
+    (unconfirmed) => !unconfirmed && (shown.value = false),
   )
 
   return { shown, fee, blockedReason, checkConsultPay, go_pay }

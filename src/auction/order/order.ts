@@ -12,9 +12,9 @@ import { type Side, sideOf, STATES } from './states'
 export type AuctionTrade = ReturnType<typeof useAuctionOrder>
 
 /**
- * Loads the auction order whose `id` is in the screen's query, and its lot. The order is loaded again whenever the
- * screen is shown, after each step of the trade, and when its deadline passes. `side`: the party for which the screen
- * is made; the signed-in user may be the other party.
+ * Loads the auction order whose `id` is in the screen's query, and its lot. Loads the order again whenever the screen
+ * is shown, after each change that the user makes to the order, and when its deadline passes. `side`: whether this is
+ * the buyer's screen or the seller's. The signed-in user may be the other party.
  */
 export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
   const { id } = screen.query
@@ -23,7 +23,10 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     return response?.res === 's' && !response.data ? { res: 'f', msg: '订单不存在' } : response
   })
   const person = useSignedInUser()
-  /** Side of the user's company in this order. It may differ from `side`, for which the screen is made. */
+  /**
+   * Role of the user's company in this order: buyer, seller or neither. Can differ from `side`, which tells whose
+   * screen this is.
+   */
   const ownSide = computed(() => order.data && person.data && sideOf(order.data, person.data.id_company))
 
   // ---- The order's lot ----
@@ -35,7 +38,10 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     })
   const lot = ofLot((lot) => askLot(lot, ORDER_REQUEST_OPTIONS))
   const pictures = ofLot((lot) => askPictures(lot, ORDER_REQUEST_OPTIONS))
-  /** The lot's auction terms. `null` if the server refuses them; prices then use the currency in the order itself. */
+  /**
+   * Auction terms of the lot, such as its currency. `null` if the server refuses to return them; the currency sign then
+   * comes from the order itself.
+   */
   const terms = ofLot(async (lot) => {
     const response = await askTerms(lot, ORDER_REQUEST_OPTIONS)
     if (response?.res !== 'f') return response
@@ -72,14 +78,16 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
   )
 
   /**
-   * Returns whether the server accepted a step of the trade. `showError` replaces the banner for errors. Waits until
-   * the order is loaded again, even after a refusal: the other side may have changed it meanwhile.
+   * Returns whether the server accepted a change of the order, such as its confirmation. First loads the order again,
+   * even after a refusal, because the other side may have changed it. `showError` shows an error elsewhere than in the
+   * banner.
    */
   async function checkSuccess(
     response: ApiResponse | undefined,
     showError?: (text: string) => unknown,
   ): Promise<boolean> {
-    // `checkSuccess` gives `show` two arguments, but `toast` would use the second one as its duration.
+    // Passes on only the text. Callers use `toast` as `showError`, and `toast` would take the second argument of `show`
+    // for a duration.
     const done = screen.checkSuccess(response, showError && { show: (text) => showError(text) })
     await order.load()
     return done
@@ -99,7 +107,7 @@ export function useAuctionOrder(screen: Screen<{ id: string }>, side: Side) {
     ownSide: computed(() => ownSide.value || undefined),
     timeLeft,
     state: computed(() => order.data && STATES[order.data.state_flow]),
-    /** The price is for one piece, not for the whole lot. */
+    /** True if the price is for one piece, not for the whole lot. */
     isPerPiece: computed(() => !!terms.data?.is_unit_price),
     /** Currency sign; empty until the currency is known. */
     sign: computed(() => {

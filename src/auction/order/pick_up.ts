@@ -7,8 +7,8 @@ import { isPaid, isRefunded, isUnpaid, isVoid } from '../service/order'
 import { openService, orderService } from '../service/ordering'
 
 /**
- * Orders a pick-up: an employee of the platform collects the goods with the buyer. Refuses if the buyer has already
- * paid for a pick-up of this lot.
+ * Orders a pick-up for a lot: an employee of the platform goes with the buyer to collect the goods. If the buyer has
+ * already paid for a pick-up of this lot, shows an error instead.
  */
 export async function buyPickUp(screen: Screen, lot: number | string, id_division: number | string): Promise<void> {
   if (!is_id_division(id_division)) return
@@ -18,7 +18,7 @@ export async function buyPickUp(screen: Screen, lot: number | string, id_divisio
   const bought = (response.data ?? []).filter(({ id_serv }) => Number(id_serv) === PICK_UP)
   if (bought.some(isPaid)) return toast('您已购买过该服务，不可重复购买')
 
-  // Void orders can't be paid any more, so the buyer may order again.
+  // Ignores void orders: they can't be paid any more, so the buyer may order a new pick-up.
   const unpaid = bought.find((order) => isUnpaid(order) && !isVoid(order))
   if (unpaid) {
     const sure = await screen.ifStillHere(showConfirm('您目前还有服务未完成购买，是否前往查看详情？'))

@@ -16,7 +16,7 @@ export interface AuctionOrder {
   amount: number
   money_unit: number
   ltm_state_create: number
-  /** Deadline of the current step. */
+  /** Deadline of the current step, as a timestamp in ms. */
   ltm_expired_at: number
 }
 

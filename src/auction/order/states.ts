@@ -4,24 +4,27 @@ import type { AuctionOrder } from './record'
 export type Side = 'buyer' | 'seller'
 
 interface State {
-  /** Label on the order's own screen. */
+  /** Name of the state on the order's own screen. */
   text?: string
-  /** Label in the order lists. */
+  /** Name of the state in the order lists. */
   listed: string
   /** How many of the order's three steps are finished. */
   done?: number
-  /** No step is highlighted as the current one. */
+  /** True if the progress bar highlights no step as the current one. */
   rests?: true
   /** The side that has to take the next step before the deadline. */
   turn?: Side
   /** Name of the next step. */
   next?: string
-  /** Labels of the buttons for each side. If that side has to act (`turn`), its last button takes the next step. */
+  /**
+   * Labels of the buttons that the buyer sees. `seller`: the seller's buttons. The last button of the side that has to
+   * act (`turn`) takes the next step.
+   */
   buyer?: OrderAction[]
   seller?: OrderAction[]
   /** Index of the tab that shows the order, in the buyer's list and in the seller's list. */
   tabs: Record<Side, number>
-  /** The buyer loses his deposit. */
+  /** True if the buyer loses his deposit. */
   forfeited?: true
 }
 
@@ -86,7 +89,8 @@ export const STATES: Record<number, State | undefined> = {
   14: { text: '买家超时未确认收货', done: 1, rests: true, forfeited: true, ...GIVEN_UP },
 }
 
-// Checks of an order's state code, which is `state_flow` in the order itself and `state_order` in lists.
+// Each of these functions checks whether an order's state code is a certain one. The code is in `state_flow` in the
+// order itself, and in `state_order` in lists.
 const is =
   (...codes: number[]) =>
   (code: number | undefined): boolean =>
@@ -96,11 +100,11 @@ export const isUnconfirmed = is(1)
 /** The buyer has confirmed the order, and still has to pay for the goods and collect them. */
 export const isConfirmed = is(2)
 export const isDone = is(4)
-/** Whether the buyer, or the seller, has opened a dispute. */
+/** `isDisputedBy.buyer(state)` returns whether the buyer has opened a dispute. */
 export const isDisputedBy = { buyer: is(5), seller: is(6) }
 export const isGivenUp = is(10, 11, 13, 14)
 
-/** Returns on which side of an order a company is. If it is both buyer and seller, returns 'seller'. */
+/** Returns whether a company is the buyer or the seller in an order. If it is both, returns 'seller'. */
 export function sideOf(
   { id_company_sales, id_company_buyer }: Pick<AuctionOrder, 'id_company_sales' | 'id_company_buyer'>,
   id_company: string,

@@ -14,12 +14,14 @@ export interface RejectionReason {
   reason_detail?: string
 }
 
-/** Lot in the list of its seller. Only the id is known if the lot was opened from a message. */
+/**
+ * Lot in the list of its seller. If the user has opened the lot from a message, all fields except the id are missing.
+ */
 export interface OwnLot extends LotState, ListedLot {
   name_goods?: string
   url_pic?: string | null
   ltm_create?: number
-  /** 0: an unsold lot can be published again. */
+  /** 0: the lot hasn't been published again yet. An unsold lot can be published again only once. */
   flag_edit?: number | string
   money_unit?: number
   /** Starting price, or the final price of a sold lot; in 1/1,000 of the lot's currency. */
@@ -27,7 +29,7 @@ export interface OwnLot extends LotState, ListedLot {
   amount_simple?: number
   amount_quantifier?: string
 
-  // Loaded when the lot's card is shown.
+  // `result` and `id_order` are loaded when the lot's card is shown.
   result?: Valuation | RejectionReason[]
   id_order?: number | string
 }

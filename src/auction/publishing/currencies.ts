@@ -1,6 +1,9 @@
 import { settings } from '../../settings'
 
-/** Names of the currencies 1 to 4 (`money_unit`): in the list of choices, and in the form if they differ there. */
+/**
+ * Names of the currencies with the codes 1 to 4 (`money_unit`). `offered`: name in the list of choices. `chosen`: name
+ * in the form, if it differs.
+ */
 const CURRENCIES: [offered: string, chosen?: string][] = [
   ['CNY(人民币)'],
   ['USD(美元)'],

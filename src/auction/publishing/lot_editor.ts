@@ -20,7 +20,10 @@ import { useStoredRecord } from './stored_record'
 
 export type LotEditor = ReturnType<typeof useLotEditor>
 
-/** Returns the response with one of a lot's two records, or with `initial` if the servers have no such record yet. */
+/**
+ * Returns the response to a request for a lot's draft or prices. If the servers don't have this record yet, the
+ * response contains `initial` instead.
+ */
 async function loadRecord(
   loading: Promise<ApiResponse<LotRecordFields> | undefined>,
   initial: LotRecordFields,
@@ -33,7 +36,7 @@ async function loadRecord(
 
 /**
  * Form and stored data of a lot that its seller edits. The servers keep a lot in two records, draft and prices. A
- * record that couldn't be loaded is never sent, since it would overwrite the stored one.
+ * record that couldn't be loaded is never sent, because the empty form would overwrite the stored data.
  */
 export function useLotEditor(id: string) {
   const screen = useScreen()
@@ -84,7 +87,8 @@ export function useLotEditor(id: string) {
 
   /** Sends the draft, and then the prices even if the draft was refused. Leaves out a record that was never loaded. */
   async function send(): Promise<(ApiResponse | undefined)[]> {
-    // Copies the form before the first request: text that is typed meanwhile hasn't been checked.
+    // Copies the form before the first request, because text that the seller types during the requests hasn't been
+    // checked.
     const [draftFields, priceFields] = [
       draft.data && formToDraft(draft.data, value),
       prices.data && formToPrices(prices.data, value),
@@ -95,7 +99,7 @@ export function useLotEditor(id: string) {
     ]
   }
 
-  /** Sends both records. Returns whether both were saved; otherwise shows one of the errors. */
+  /** Saves the draft and the prices. Returns whether both were saved; otherwise shows one of the errors. */
   async function save(): Promise<boolean> {
     const failed = (await send()).filter((response) => response?.res !== 's')
     return !failed.length || screen.checkSuccess(failed.find((response) => response?.msg) ?? failed[0])

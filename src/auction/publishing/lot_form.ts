@@ -19,8 +19,8 @@ export const NO_PRICES: LotRecordFields = {
 }
 
 /**
- * Returns the empty form of a lot. All values are texts, empty if not given. Amounts are in whole units of the currency
- * `money_unit`, while the servers store 1/1,000.
+ * Returns an empty form for a lot. All values are texts; a missing value is an empty text. Amounts are in units of
+ * their currency, such as "1.5", while the servers store 1/1,000 units (1500).
  */
 export const newLotForm = () => ({
   name_goods: '',
@@ -41,7 +41,7 @@ export const newLotForm = () => ({
 export type LotForm = ReturnType<typeof newLotForm>
 
 const text = (given: unknown) => String(given ?? '')
-/** Converts a field in which the servers store 0 for "not given". */
+/** Converts a field to text. The servers store 0 for a missing value, which becomes an empty text. */
 const textUnlessZero = (given: unknown) => (Number(given) ? text(given) : '')
 const amount = (thousandths: unknown) => textUnlessZero($counter.numToFixed(Number(thousandths), 1_000, 3))
 
@@ -65,7 +65,7 @@ export const pricesToForm = (prices: LotRecordFields) => ({
   money_deposit: amount(prices.money_deposit),
 })
 
-/** Converts a field to a number, but leaves an empty field as empty text. */
+/** Converts the text of a field to a number. An empty text stays empty. */
 const number = (given: string) => given && Number(given)
 
 export const formToDraft = (stored: LotRecordFields, form: LotForm): LotRecordFields => ({

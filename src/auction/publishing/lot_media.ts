@@ -11,14 +11,17 @@ export interface GoodsPicture {
   index_pic: number
   url_pic: string
 }
-/** File of a lot's parts list. */
+/** Attachment of a lot: a file with the lot's parts list. */
 export interface LotAttachment {
   name_file: string
   md5_file: string
   url_file: string
 }
 
-/** Loads the pictures and attachments of a lot. Changes to them are saved immediately, without the form. */
+/**
+ * Loads the pictures and attachments of a lot. `samples`: all pictures except the main one. Uploads and deletions are
+ * saved immediately, not together with the form.
+ */
 export const useLotMedia = (id: string) => ({
   pictures: useStoredRecord(() => askPictures(id)),
   samples: useStoredRecord(() => askGoodsPictures(id)),

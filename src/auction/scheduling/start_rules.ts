@@ -1,6 +1,6 @@
 import { isWorkday } from 'chinese-days'
 
-/** Days on which bidding could start although the official calendar has them as days off. */
+/** Past exceptions: on these days bidding could start, although they were official days off. */
 const OPEN = ['2020-01-31', '2020-02-01', '2021-01-31']
 const [FIRST_HOUR, LAST_HOUR] = [9, 18]
 
@@ -15,7 +15,10 @@ export function dayOffName(date: string): '周末' | '法定节假日' | undefin
   return [0, 6].includes(noon.getDay()) ? '周末' : '法定节假日'
 }
 
-/** Returns the error message if bidding can't start on this day or at this hour. Accepts times in the past. */
+/**
+ * Returns the error message if bidding can't start on this day or at this hour. Doesn't check whether the time has
+ * already passed.
+ */
 export function startTimeError(date: string, time: string): string | undefined {
   const day = dayOffName(date)
   if (day) return `对不起，您所选择的日期为${day}，无法上架，请重新选择上架日期`

@@ -28,10 +28,13 @@ test.each([
   [PICK_UP, { ...after, is_get: false }, '您未竞买成功，不能购买服务'],
   [PICK_UP, { ...after, ...has(PICK_UP, 1) }, '您已经购买陪提货服务，是否前往支付？'],
   [PICK_UP, { ...after, ...has(VIEWING, 2) }, undefined],
-])('choosing service kind %i shows the right refusal or question, or neither (case %#)', (kind, situation, says) => {
-  const choice = checkServiceChoice(kind, situation)
-  expect(choice && ('no' in choice ? choice.no : choice.ask + (choice.change ? ' →' : ''))).toBe(says)
-})
+])(
+  'whether service kind %i can be ordered depends on the auction and on an existing order (case %#)',
+  (kind, situation, says) => {
+    const choice = checkServiceChoice(kind, situation)
+    expect(choice && ('no' in choice ? choice.no : choice.ask + (choice.change ? ' →' : ''))).toBe(says)
+  },
+)
 
 test.each([
   [1_530, '1天1小时30分钟'],

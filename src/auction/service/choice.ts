@@ -1,9 +1,12 @@
 import { ACCOMPANIED_VIEWING, PICK_UP, VIEWING } from './kinds'
 import { isCurrent, isPaid, type ServiceOrder } from './order'
 
-/** Everything that decides whether a user can order a service for a lot. */
+/** Everything that decides whether a user can order a service for a lot, such as a viewing. */
 export interface ChoiceContext {
-  /** How many minutes before an auction the sale of accompanied viewings (`p2`) and of viewings (`p3`) ends. */
+  /**
+   * How many minutes before the auction the sale of a service ends. `p2`: accompanied viewings, `p3`: viewings without
+   * the buyer.
+   */
   time: { p2: number; p3: number }
   /** Milliseconds until bidding starts and ends; `undefined` until the lot is loaded. */
   starts?: number
@@ -12,13 +15,14 @@ export interface ChoiceContext {
   is_get: boolean
   /** The user already has a service order for this lot. */
   ordered: boolean
-  /** Kind and payment of the existing order, once loaded. */
+  /** Kind and payment state of the service order that the user already has, once they are loaded. */
   pay_data?: Pick<ServiceOrder, 'pay_flag' | 'id_serv'>
 }
 
 /**
- * `no`: why the service can't be ordered. `ask`: a question about the user's existing order for the lot. If `change` is
- * set and the user agrees, that order is changed to the chosen kind of service.
+ * Result of the check whether a user can order a service; `undefined` if nothing prevents it. `no`: why he can't.
+ * `ask`: a question about the service order that he already has for the lot. If `change` is set and he agrees, that
+ * order is changed to the chosen kind of service.
  */
 export type ChoiceResult = { no: string } | { ask: string; change?: true } | undefined
 
@@ -36,8 +40,8 @@ export function checkServiceChoice(kind: number, situation: ChoiceContext): Choi
 }
 
 /**
- * Questions about the user's existing order. Keys: the chosen kind of service, and then whether the existing order is
- * paid and its kind, such as "true 3".
+ * Questions about the service order that the user already has. Outer key: the chosen kind of service. Inner key:
+ * whether the existing order is paid, and its kind, such as "true 3".
  */
 const QUESTIONS: Record<number, Record<string, ChoiceResult>> = {
   [VIEWING]: {

@@ -9,11 +9,11 @@ export const PICK_UP = 4
 
 interface Kind {
   name: string
-  /** One character that stands for the name. */
+  /** One character for the service, shown as a badge in the list of payments. */
   badge: string
-  /** Note above an order. The service telephone number is shown between its two parts. */
+  /** Note above a service order, in two parts. The platform's telephone number is shown between them. */
   notice: [before: string, after: string]
-  /** How the service is provided. */
+  /** Sentence for the user about how the service is provided. */
   way: string
 }
 

@@ -23,7 +23,7 @@ export interface ServiceOrder {
   ltm_update?: number
 }
 
-// Checks of an order's state and payment codes.
+// The functions below check the state (`state_order`) or the payment (`pay_flag`) of a service order.
 type State = Pick<ServiceOrder, 'state_order'>
 type Payment = Pick<ServiceOrder, 'pay_flag'>
 const hasState = (code: number) => (order: State) => order.state_order === code
@@ -31,13 +31,16 @@ export const isVoid = hasState(-1)
 export const isOrdered = hasState(1)
 export const isUnderWay = hasState(2)
 export const isFinished = hasState(3)
-/** The order was replaced by one for another kind of service. */
+/** Returns whether this order was replaced by an order for another kind of service. */
 export const isChanged = hasState(4)
-/** Not void. An order becomes void if the lot's sale ends before the service was paid or provided. */
+/**
+ * Returns whether the order isn't void. An order becomes void, for example, if a viewing is still unpaid when the
+ * auction ends.
+ */
 export const isOpen = ({ state_order }: State): boolean => !!state_order && state_order > 0
 
 export const isUnpaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) < 2
-/** There is a bill, but it isn't paid yet. */
+/** Returns whether the order has a bill that isn't paid yet. */
 export const isBilled = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 1
 export const isPaid = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 2
 export const isRefunded = ({ pay_flag }: Payment): boolean => Number(pay_flag) === 3

@@ -6,8 +6,8 @@ import { addService, askDefaultContact } from '../api'
 import { isPayable, type ServiceOrder } from './order'
 
 /**
- * Returns whether a service was paid but the servers don't know it yet. Meanwhile, the service must not be changed or
- * deleted.
+ * Returns whether the user has paid for a service but the servers don't know of the payment yet. Until they do, the
+ * service order must not be changed or deleted.
  */
 export function isPaying(service: ServiceOrder): boolean {
   const begun = paymentMemory('auctionService', service.id_serv_order).get()
@@ -20,8 +20,8 @@ export function openService(screen: Screen, serv_id: number | string): void {
 }
 
 /**
- * Orders a service for a lot and opens its payment screen. The caller first checks with `askServices` that the user has
- * no such order yet. `failureOptions`: how errors are shown.
+ * Orders a service for a lot and opens its payment screen. Callers must first check with `askServices` that the user
+ * has no such order yet. `failureOptions`: how errors are shown.
  */
 export async function orderService(
   screen: Screen,

@@ -10,7 +10,7 @@ import {
   type ServiceOrder,
 } from './order'
 
-/** Labels of a service order in the list. The order gets every label whose condition is true. */
+/** Tags on a service order in the list. An order gets every tag whose condition (`holds`) is true. */
 const STATES: { text: string; look: string; holds: (order: ServiceOrder) => boolean }[] = [
   { text: '已失效', look: '', holds: isVoid },
   { text: '待确认', look: 'warn', holds: (order) => isOrdered(order) && isPaid(order) },

@@ -4,13 +4,13 @@ type Sender = 'enterprise' | 'individual' | 'consignee'
 interface Column {
   /** Initial value. `undefined`: the field is sent only if the stored record has it. */
   start: string | number | null | undefined
-  /** Label in the summary before submitting. The label of a period belongs to its first date. */
+  /** Label in the summary before submitting. For a validity period, only the start date has a label. */
   name?: string
-  /** Only these applicants send the field. */
+  /** The only kind of applicant that sends this field. By default, all send it. */
   to?: Sender
-  /** Not read from the stored record, because the value is constant or calculated. */
+  /** True if the field isn't read from the stored record, because its value is constant or calculated. */
   fixed?: true
-  /** Code that can contain letters: converted to upper case. */
+  /** True for codes that can contain letters. The app converts them to upper case. */
   capitals?: true
 }
 
@@ -39,7 +39,10 @@ export const FIELDS = {
   type: { start: 1 },
   /** Owner of the bank card. 1: a person, 2: a company. */
   bank_type: { start: 2 },
-  /** Legal form: a value of `LEGAL_FORMS`. The bound bank card decides which. */
+  /**
+   * Legal form of the applicant: a value of `LEGAL_FORMS`. Depends on whether the bound bank card is a person's or a
+   * company's.
+   */
   userType: { start: 12 },
   legalPersonIssDate: { start: '', name: '法人身份证有效期', to: 'enterprise' },
   legalPersonExpiryDate: { start: '', to: 'enterprise' },
@@ -47,7 +50,10 @@ export const FIELDS = {
   allLicenceExpiryDate: { start: '', to: 'enterprise' },
   id_division: { start: null, fixed: true },
   businessType: { start: 10, fixed: true },
-  /** 0: identity card, 5: permit for Hong Kong and Macau, 6: permit for Taiwan. Depends on `my_type`. */
+  /**
+   * Identity document of the legal representative. 0: identity card, 5: permit for residents of Hong Kong and Macau, 6:
+   * permit for residents of Taiwan. Calculated from `my_type`.
+   */
   legalCredentialType: { start: 0, fixed: true },
   scale: { start: '' },
   authCapital: { start: '', name: '注册资本' },
@@ -77,7 +83,7 @@ export const FIELDS = {
   consigneeIssDate: { start: '', name: '经办人身份证有效期', to: 'consignee' },
   consigneeExpiryDate: { start: '', to: 'consignee' },
   consigneeContactNumber: { start: '', name: '经办人联系电话', to: 'consignee' },
-  /** Origin of the legal person. 1: mainland, 2: Hong Kong or Macau, 3: Taiwan. */
+  /** Origin of the legal representative. 1: mainland, 2: Hong Kong or Macau, 3: Taiwan. */
   my_type: { start: 1, fixed: true },
   phone: { start: undefined },
   managerEmail: { start: '', name: '法人邮箱' },
@@ -87,7 +93,10 @@ export type FieldName = keyof typeof FIELDS
 type Fields = { -readonly [N in FieldName]: (typeof FIELDS)[N]['start'] }
 const columns = Object.entries(FIELDS) as [FieldName, Column][]
 
-/** Validity periods, each with the field that says how the period ends. 1: on a date, 2: never. */
+/**
+ * Validity periods of documents. Each value is the name of the form field that says how the period ends. 1: on a date,
+ * 2: never.
+ */
 export const PERIODS = {
   allLicence: 'cert_choose_type',
   retailerLicense: 'cert_choose_type',
@@ -141,8 +150,8 @@ export const newMaterials = (): Materials => ({
 export const isIndividual = ({ userType }: Pick<Materials, 'userType'>): boolean => Number(userType) === 13
 
 /**
- * Sets the kind of applicant that fits the bound bank card: an individual business for a person's card (11), a company
- * for a company's card (12).
+ * Sets the legal form that fits the type of the bound bank card. 11 (a person's card): individual business. 12 (a
+ * company's card): company.
  */
 export function setUserTypeByCard(materials: Materials, bankAccountType: string | number | undefined): void {
   if (Number(bankAccountType) === 11) Object.assign(materials, { userType: 13, bank_type: 1 })
@@ -169,7 +178,10 @@ export function fillMaterialsFrom(materials: Materials, record: CertRecord): voi
   for (const [period, ends] of periods) if (record[`${period}ExpiryDate`] === NO_EXPIRY) materials[ends] = 2
 }
 
-/** Writes the form's texts as official papers do: without spaces, with full-width brackets, and codes in capitals. */
+/**
+ * Formats the texts of the form as in official documents: without spaces, with full-width brackets, and codes in upper
+ * case.
+ */
 export function normalizeTexts(materials: Materials): void {
   for (const [name, { capitals }] of columns) {
     const value = materials[name]
@@ -179,7 +191,10 @@ export function normalizeTexts(materials: Materials): void {
   }
 }
 
-/** Returns the record to send to the server. Also gives periods without end the expiry date 9999-12-31 in the form. */
+/**
+ * Returns the record to send to the server. Side effect: in the form, periods without end get the expiry date
+ * 9999-12-31.
+ */
 export function toRequestBody(materials: Materials): Record<string, unknown> {
   for (const [period, ends] of periods) if (materials[ends] === 2) materials[`${period}ExpiryDate`] = NO_EXPIRY
   materials.legalCredentialType = { 1: 0, 2: 5, 3: 6 }[materials.my_type] ?? 0

@@ -7,7 +7,7 @@ import { rulesOf } from './rules'
 const materials = (given: Partial<Materials> = {}): Materials => ({ ...newMaterials(), ...given })
 const photo = () => ({ src: 'data:,', content: 'AA==' })
 
-test('a record is sent with only the fields of its kind of applicant, and dates without dashes', () => {
+test('each kind of applicant sends only the dates of its own documents, without dashes', () => {
   const dates = (given: Partial<Materials>) =>
     Object.keys(toRequestBody(materials(given)))
       .filter((name) => name.endsWith('Date'))
@@ -24,7 +24,7 @@ test('a record is sent with only the fields of its kind of applicant, and dates 
   })
 })
 
-test('loading an incomplete record keeps the other values, such as the kind of applicant that the bound card has set', () => {
+test('loading an incomplete record keeps the other form values, such as the legal form that the bank card has set', () => {
   const shop = materials({ userType: 13, bank_type: 1 })
   fillMaterialsFrom(shop, {
     retailerName: '予白电子',
@@ -40,7 +40,7 @@ test('photos are sent only as a complete set, and replacing a sent photo starts 
   expect(toPhotoSet(company)).toBeUndefined()
   Object.assign(company, { img3: photo(), img4: photo() })
   expect(toPhotoSet(company)!.imageInfos.map(({ imageType }) => imageType)).toEqual([20, 10, 11, 21])
-  company.img5 = photo() // chosen before the user changed the legal person's origin
+  company.img5 = photo() // photo of an agent, left over from before the user chose "mainland resident"
   markPhotosSent(company, 'TP1')
   expect([company.img1, company.img5]).toEqual([{ src: 'data:,' }, null])
   setPhoto(company, 3, photo())
@@ -79,7 +79,7 @@ test.each([
   expect(rule.fits!.test(filled[name]) ? '' : rule.wrong).toBe(wrong)
 })
 
-test('a period without end needs no expiry date, and a draft needs no field at all', () => {
+test('a document that is valid forever needs no expiry date, and a draft may have empty fields', () => {
   const missing = (given: Partial<Materials>, draft = false) =>
     Object.values(rulesOf(materials(given), draft)).flatMap((rule) => rule?.missing || [])
   expect(missing({})).toContain('请选择营业执照截止日期')
@@ -87,7 +87,7 @@ test('a period without end needs no expiry date, and a draft needs no field at a
   expect(missing({}, true)).toEqual([])
 })
 
-test('the review sheet shows a permit if the legal person has no identity card', () => {
+test('the summary before submitting shows a permit if the legal representative has no identity card', () => {
   const names = reviewRows(materials({ my_type: 2 })).map(({ name }) => name)
   expect(names).toEqual(
     expect.arrayContaining(['法人通行证件号', '法人通行证有效期', '港澳居民通行证反面', '企业银行卡号']),

@@ -21,7 +21,7 @@ import { rulesOf } from './rules'
 
 const NEW_SET = '更换照片后，其他已上传的照片需要重新上传，是否继续？'
 
-/** Form for the materials of a certification, with functions to load, save and submit them. */
+/** Form for the company data and photos of a certification, with functions to load, save and submit them. */
 export function useMaterials() {
   const screen = useScreen()
   const materials = reactive(newMaterials())
@@ -66,7 +66,9 @@ export function useMaterials() {
     return true
   }
 
-  /** Saves the form, and the photos if their set is complete. Returns whether that worked. */
+  /**
+   * Saves the form. First uploads the photos, if all required ones are chosen. Returns whether everything was saved.
+   */
   async function store(asDraft: boolean): Promise<boolean> {
     await screen.ifStillHere(compressing)
     normalizeTexts(materials)
@@ -85,7 +87,7 @@ export function useMaterials() {
     return true
   }
 
-  /** Saves a draft. With `next`, the form must be complete, and `next` runs after saving. */
+  /** Saves the form as a draft. If `next` is given, the form must be complete, and `next` runs after saving. */
   const save = useTapAction(async (next?: () => void) => {
     if (!(await store(!next))) return
     if (next) next()
@@ -96,7 +98,7 @@ export function useMaterials() {
       )
   })
 
-  /** Submits the saved materials. Returns whether their review has begun. */
+  /** Submits the saved form for review. Returns whether the review has begun. */
   async function submit(): Promise<boolean> {
     const response = await submitCertRecord(txSN)
     const { data } = response ?? {}

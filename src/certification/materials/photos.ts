@@ -3,8 +3,8 @@ import { askPhotos } from '../api'
 import { isIndividual, type Materials, type Photo, type PhotoSlot } from './fields'
 
 /**
- * Numbered slots for photos. `type`: the bank's code, `caption`: text in the form, `name`: label in the summary before
- * submitting.
+ * The photos that the form can ask for, keyed by slot (a numbered place in the form). `type`: the bank's code for this
+ * kind of photo, `caption`: text on the upload button, `name`: label in the summary before submitting.
  */
 export const PHOTOS: Record<PhotoSlot, { type: number; caption: string; name: string }> = {
   1: { type: 11, caption: '身份证国徽面', name: '法人身份证国徽面' },
@@ -19,15 +19,23 @@ export const PHOTOS: Record<PhotoSlot, { type: number; caption: string; name: st
   10: { type: 56, caption: '反面', name: '台湾居民通行证反面' },
 }
 const SLOTS = Object.keys(PHOTOS).map(Number) as PhotoSlot[]
-/** The bank's code for the licence of an individual business, which shares slot 3 with a company's licence. */
+/**
+ * The bank's code for a photo of an individual business's licence. The photo is in slot 3, like a company's licence,
+ * for which the bank has another code.
+ */
 const INDIVIDUAL_LICENCE = 30
 
-/** Slots that must be filled, by the origin of the legal person (`my_type`). */
+/**
+ * Slots whose photos are required, keyed by the origin of the legal representative (`my_type`). 1: mainland, 2: Hong
+ * Kong or Macau, 3: Taiwan.
+ */
 const NEEDED: Record<number, PhotoSlot[]> = { 1: [3, 2, 1], 2: [3, 5, 6, 7, 8], 3: [3, 5, 6, 9, 10] }
 
 export const hasUnsentPhotos = (materials: Materials): boolean => SLOTS.some((slot) => materials[`img${slot}`]?.content)
 
-/** Returns the slots of the photos to send; `undefined` unless all required photos are chosen and still unsent. */
+/**
+ * Returns the slots of the photos to upload; `undefined` unless all required photos are chosen and not uploaded yet.
+ */
 function setOf(materials: Materials): PhotoSlot[] | undefined {
   const individual = isIndividual(materials)
   const needed = NEEDED[individual ? 1 : materials.my_type] ?? []
@@ -37,8 +45,8 @@ function setOf(materials: Materials): PhotoSlot[] | undefined {
 }
 
 /**
- * Returns the request body for the photos. Returns `undefined` if a photo is missing, because the bank takes only
- * complete sets, and if the photos were already sent.
+ * Returns the request body for uploading the photos. Returns `undefined` if a required photo is missing, because the
+ * bank accepts only complete sets, or if the photos were already uploaded.
  */
 export function toPhotoSet(materials: Materials) {
   const individual = isIndividual(materials)
@@ -49,7 +57,9 @@ export function toPhotoSet(materials: Materials) {
   return imageInfos && { businessType: 10, userType: individual ? 13 : 12, imageInfos }
 }
 
-/** Marks the photos of the set as sent. Removes all others: they were chosen for a legal person of another origin. */
+/**
+ * Marks the uploaded photos as sent. Removes all others: they were chosen for a legal representative of another origin.
+ */
 export function markPhotosSent(materials: Materials, serial: string): void {
   const sent = setOf(materials) ?? []
   materials.imageCollectionTxSN = serial
@@ -59,7 +69,10 @@ export function markPhotosSent(materials: Materials, serial: string): void {
   }
 }
 
-/** Puts a photo into its slot. If the bank already has the set, this starts a new one and removes all other photos. */
+/**
+ * Puts a photo into its slot. If the photos were already uploaded, removes all others, because the bank accepts only a
+ * complete new set.
+ */
 export function setPhoto(materials: Materials, slot: PhotoSlot, photo: Photo): void {
   if (materials.imageCollectionTxSN) {
     materials.imageCollectionTxSN = ''
@@ -68,7 +81,7 @@ export function setPhoto(materials: Materials, slot: PhotoSlot, photo: Photo): v
   materials[`img${slot}`] = photo
 }
 
-/** Loads the photos that the bank has. Without a response, returns false and leaves the form unchanged. */
+/** Loads the photos that were already uploaded. Without a response, returns false and leaves the form unchanged. */
 export async function loadSentPhotos(materials: Materials): Promise<boolean> {
   const serial = materials.imageCollectionTxSN
   if (!serial) return true

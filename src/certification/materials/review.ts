@@ -2,8 +2,8 @@ import { type FieldName, FIELDS, isIndividual, type Materials, type PhotoSlot } 
 import { PHOTOS } from './photos'
 
 /**
- * Row of the summary that the user checks before submitting: a field, or the slot of a photo. The start date of a
- * period stands for the whole period.
+ * Row of the summary that the user checks before submitting: a form field, or the number of a photo slot. The row of a
+ * validity period has the name of the field with the start date, but shows both dates.
  */
 type Row = FieldName | PhotoSlot
 
@@ -46,7 +46,7 @@ const CONSIGNEE: Row[] = [
   5,
   6,
 ]
-/** Rows that depend on the origin of the legal person (`my_type`). */
+/** Rows that depend on where the legal representative lives. 1: mainland, 2: Hong Kong or Macau, 3: Taiwan. */
 const PAPERS: Record<number, Row[]> = { 1: [1, 2], 2: [...CONSIGNEE, 7, 8], 3: [...CONSIGNEE, 9, 10] }
 
 const rowsOf = (materials: Materials): Row[] =>
@@ -68,7 +68,7 @@ function nameOf(row: FieldName, materials: Materials): string {
   const column = FIELDS[row]
   const name = 'name' in column ? column.name : ''
   if (row === 'basicAcctNo') return (isIndividual(materials) ? '个人' : '企业') + name
-  // A legal person from outside the mainland has a permit instead of an identity card.
+  // A legal representative from outside the mainland has a permit instead of an identity card.
   const permit = row.startsWith('legal') && materials.my_type !== 1
   return permit ? name.replace('身份证号', '通行证件号').replace('身份证', '通行证') : name
 }

@@ -95,7 +95,7 @@ const individual = ({ cert_choose_type, idcard_choose_type }: Materials): Checks
   basicAcctNo: typed('个人银行卡号', ACCOUNT, '请输入长度为6-23位个人银行卡号'),
 })
 
-/** Returns the rules for the materials. In a draft, fields may be empty, but not wrong. */
+/** Returns the validation rules for the form. In a draft, fields may be empty, but not wrong. */
 export function rulesOf(materials: Materials, draft: boolean): Checks {
   const rules = isIndividual(materials) ? individual(materials) : enterprise(materials)
   if (!draft) return rules

@@ -9,7 +9,10 @@ import { type FactName, type KnownFacts, nextStep, type Step } from './next_step
 
 const REVIEW_POLL_MS = 30_000
 
-/** Steps in which the user waits for the servers. Only a step in `ENDS` can follow them; other results are ignored. */
+/**
+ * Steps in which the user waits for a result. Only a step in `ENDS` can follow them; if a check finds any other step,
+ * the screen ignores it.
+ */
 const WAITS: (Step | undefined)[] = ['review', 'signing']
 const ENDS: Step[] = ['refused', 'signing', 'done']
 
@@ -20,16 +23,19 @@ const ENDS: Step[] = ['refused', 'signing', 'done']
 export function useCertificationSteps(enter: (state: Step, known: KnownFacts) => Promise<boolean>) {
   const screen = useScreen()
   const state = ref<Step>()
-  /** Responses received so far. They are kept after a lost response, so that only the missing request is repeated. */
+  /**
+   * Data that the servers have returned so far. They are kept after a lost response, so that only the missing request
+   * is repeated.
+   */
   let answers: KnownFacts = {}
 
   async function find(): Promise<ApiResponse<Step> | undefined> {
-    // During a review, only the company and the record can change, so the cards aren't requested. The record is
-    // requested only if the company's data don't show yet how the review ended.
+    // During a review, the bank cards can't change, so they aren't requested. The certification record is requested
+    // only if the company's data don't tell yet which step comes next.
     const reviews = state.value === 'review'
     if (reviews) answers.cards = []
-    // The state of the contract is requested early, because this request is slow. The response is needed only if the
-    // materials were accepted.
+    // Asks early whether the contract is signed, because this request is slow. The response is needed only if the
+    // review was successful.
     let signed = reviews ? undefined : asResponse(askContractSigned())
     const questions = {
       signed: () => (signed ??= asResponse(askContractSigned())),

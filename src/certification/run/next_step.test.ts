@@ -46,7 +46,7 @@ test.each([
   }
 })
 
-test('cards are requested only after company and record are known', () => {
+test('the bank cards are requested only after the company and the certification record have been loaded', () => {
   expect(nextStep({})).toEqual(['company', 'file'])
   expect(nextStep({ company: null, file: null })).toEqual(['cards'])
 })

@@ -3,12 +3,15 @@ import { boundCards } from '../../common/bank/cards'
 import type { Company } from '../../shell/signed_in_user'
 import type { CertRecord } from '../materials/fields'
 
-/** Step of a certification: bank card, materials, summary to check (`sheet`), review, contract, and the outcome. */
+/**
+ * Steps of a certification: bank card, company data (`materials`), summary to check (`sheet`), review, signing the
+ * contract, and the two outcomes.
+ */
 export type Step = 'card' | 'materials' | 'sheet' | 'review' | 'signing' | 'done' | 'refused'
 
 /** Data that decide which step comes next, as far as they are loaded. */
 export interface KnownFacts {
-  /** The contract with the bank is signed. */
+  /** True if the company has signed its contract with the partner bank. */
   signed?: boolean
   company?: Company | null
   file?: CertRecord | null

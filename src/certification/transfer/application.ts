@@ -2,7 +2,7 @@ import { get_division_name } from '../../common/region/region'
 import type { Screen } from '../../shell/navigation'
 import type { TransferApplication } from '../api'
 
-/** Names of the steps of a certification by transfer. */
+/** Names of the steps of a certification by a small bank transfer. */
 export const STEPS = ['填写资料', '提交资料', '等待审核', '等您反馈', '完成']
 
 /**
@@ -14,7 +14,10 @@ export function tellWrongAmount(screen: Screen): Promise<void> {
   return screen.wait(1_500)
 }
 
-/** Returns the id of the application that the next draft updates; `undefined` starts a new application. */
+/**
+ * Returns the id of the application in which the next draft is saved. `undefined`: the old application has expired or
+ * is frozen, so the draft starts a new one.
+ */
 export function continuedDraftId(cert: TransferApplication, id: number | undefined, now: number): number | undefined {
   const { identify_state, at_ltm_expired } = cert
   if (identify_state === -1) return id

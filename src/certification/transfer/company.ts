@@ -11,7 +11,7 @@ import { continuedDraftId, placeName } from './application'
 const NAME = /^\S{2,50}$/
 const SHORT = '请完善公司地址信息，详细地址至少6位字符'
 
-/** Form for the company in a certification by transfer, with functions to save it as a draft and to submit it. */
+/** Company form for the certification by a small bank transfer. Can be saved as a draft, and submitted. */
 export function useCompany() {
   const screen = useScreen()
   const value = reactive({
