@@ -15,7 +15,7 @@ import type {
 
 // Requests about enquiries and quotations. Functions named `ask…` only read; the others change data.
 
-// ---- Lists ----
+// ---- Lists of enquiries and quotations ----
 
 export const PAGE_SIZE = 10
 export interface Page<Sent> {
@@ -25,7 +25,8 @@ export interface Page<Sent> {
 
 /**
  * Returns a function that loads one page of a list, filtered by part number (`code`). The servers expect `code` encoded
- * with JavaScript's old `escape`. So it is part of the path: `server.get` would encode a query value a second time.
+ * with JavaScript's old `escape`. So `code` is written into the URL here: as a query value, it would be encoded a
+ * second time by `server.get`.
  */
 const pageOf =
   <Sent>(path: string) =>
@@ -46,7 +47,7 @@ export const askSentQuotations = pageOf<Quotation>('/quotation/list')
 // ---- One enquiry ----
 
 export const askEnquiry = (id: number | string) => server.get<Enquiry>(uri`/enquiry/get/${id}`)
-/** Loads the lines of an enquiry (its part numbers), the main part number first. The servers send it last. */
+/** Loads the part numbers of an enquiry. Reverses the list, because the servers send the main part number last. */
 export async function askEnquiryLines(id: number | string): Promise<ApiResponse<EnquiryLine[]> | undefined> {
   const response = await server.list<EnquiryLine>(uri`/enquiry/get/details/${id}`)
   return response && { ...response, data: response.data?.reverse() }
@@ -62,20 +63,20 @@ export interface Contact {
 }
 export const askContact = (uid: number) => server.get<Contact | null>(uri`/anon/user/getphone/${uid}`)
 
-// ---- Changes by a buyer ----
+// ---- Requests that change data, sent by buyers ----
 
 interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'id_division' | 'is_showip'> {
   /** Whether the buyer wants a tax invoice: '1' yes, '0' no, or the number 0 if he hasn't chosen an option. */
   has_tax: NumberOrText
   hour_expired: number
-  /** The main part number, then its replacements. */
+  /** The part number that the buyer wants, followed by the replacements that he would also accept. */
   details: Omit<EnquiryLine, 'id'>[]
   /** Company ids of the stores that get the enquiry. */
   ids: (number | undefined)[]
 }
 /**
- * Sends an enquiry. `enquiriesBefore`: the user's earlier enquiries for the part number. If the response is lost, comparing
- * with them shows whether the enquiry has arrived, so that no store gets it twice.
+ * Sends an enquiry. `enquiriesBefore`: the user's earlier enquiries for the same part number. If the response is lost,
+ * an enquiry that isn't among them shows that this one has arrived. So no store gets the enquiry twice.
  */
 export function sendEnquiry(enquiry: NewEnquiry, enquiriesBefore: SentEnquiry[] | undefined) {
   const { code, count } = enquiry.details[0]!
@@ -87,8 +88,8 @@ export function sendEnquiry(enquiry: NewEnquiry, enquiriesBefore: SentEnquiry[] 
   })
 }
 /**
- * Options of `verifyAddedIfLost` for sending an enquiry. If the response is lost, the app looks for the new enquiry among
- * the buyer's enquiries for the same part number.
+ * Returns options of `verifyAddedIfLost` for sending an enquiry. If the response is lost, the app looks for the new
+ * enquiry among the buyer's enquiries for the same part number.
  */
 const sentFor = (code: string) => ({
   duplicateKey: `enquiry ${code}`,
@@ -109,7 +110,7 @@ export const ignoreQuotation = ({ id, id_enquiry_detail }: Quotation) =>
     return !!left && !left.some((one) => one.id === id)
   })
 
-// ---- Changes by a store ----
+// ---- Requests that change data, sent by stores ----
 
 export const markEnquiriesRead = (ids: number[]) => server.post('/quotation/read/enquirys', ids)
 /** Removes an enquiry from the inbox of the user's store. */
@@ -139,8 +140,9 @@ export interface NewQuotation extends Partial<Pick<Quotation, 'id' | 'id_goods'>
   limit_freepost: string
 }
 /**
- * Sends quotations. The server created each of them, still without prices, when the store chose its listing. So if the
- * response is lost, prices in the first quotation show that the request has arrived.
+ * Sends the prices and terms of quotations. The server created the quotations earlier, without prices, when the store
+ * chose a listing for each. So if the response is lost, prices in the first quotation show that the request has
+ * arrived.
  */
 export const sendQuotations = (quotations: NewQuotation[]) =>
   verifyIfLost(server.post('/quotation/do', quotations), async () =>
@@ -149,16 +151,16 @@ export const sendQuotations = (quotations: NewQuotation[]) =>
 export const recallQuotation = (id: number) =>
   verifyIfLost(server.get(uri`/quotation/recall/${id}`), async () => (await askQuotation(id))?.data?.flag_recall === 1)
 
-// ---- Stock for a quotation ----
+// ---- The store's listings, from which a quotation offers goods ----
 
-/** Loads the store's own listings for a part number or, if there are none, for its first four characters. */
+/** Searches the store's own listings for a part number. If none is found, searches for its first four characters. */
 export async function askStockListings(code: string): Promise<ApiResponse<Listing[]> | undefined> {
   const of = (text: string) => server.list<Listing>('/quotation/query/goodsIC/by/code', { code: text }, { asIs: true })
   const response = await of(code)
   return response?.res === 's' && !response.data?.length ? of(code.slice(0, 4)) : response
 }
 
-/** A new listing as the user typed it, so its stock is a text. */
+/** A new listing as the user typed it. So `stock` is a text, not a number. */
 export type NewStock = Pick<Listing, 'code_goods' | 'brand_goods' | 'package_goods' | 'batch_no'> & { stock: string }
 export const addStock = (stock: NewStock) =>
   verifyIfLost(server.post<Listing>('/quotation/add/stock', { ...stock }), async () => {
@@ -172,8 +174,8 @@ export const updateStock = (id: number, stock: number) =>
     async () => Number((await askListing(id))?.data?.stock) === stock,
   )
 /**
- * Creates the store's quotation for one part number (`line`) of an enquiry, still without prices, and links it to a
- * listing. Calling this again is harmless: only the last listing counts.
+ * Creates the store's quotation for one part number of an enquiry, still without prices, and links the quotation to a
+ * listing. `line`, `goods`: ids of the part number and of the listing. Calling this again only replaces the listing.
  */
 export const bindStockToLine = (line: string, goods: number) =>
   server.post<Pick<Quotation, 'id' | 'id_goods'>>(uri`/quotation/connect/${line}/${goods}`)

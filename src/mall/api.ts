@@ -18,11 +18,14 @@ type Id = number | string
 
 // ---- The mall's start screen ----
 
-/** Loads the hand-written file with the listings that the mall shows first. `readDesignated` parses it. */
+/** Loads a text file with the listings that the mall shows first. `readDesignated` parses the text. */
 export const askDesignatedGoods = () => server.text(settings.designatedGoods)
-/** Loads the hand-written file with the recommended stores. `readRecommended` parses it. */
+/** Loads a text file with the recommended stores. `readRecommended` parses the text. */
 export const askRecommendedStores = () => server.text(settings.recommendedStores)
-/** Loads offers for the start screen, the best first. `ids`: listing ids, and company ids of recommended stores. */
+/**
+ * Loads further offers for the start screen, the best first. `ids` mixes the ids of the listings that the mall shows
+ * first with the company ids of the recommended stores.
+ */
 export const askHotOffers = (ids: Id[]) => server.post<Offer[]>('/anon/ic/query/by/norecom', ids)
 
 // ---- Searching ----
@@ -30,13 +33,16 @@ export const askHotOffers = (ids: Id[]) => server.post<Offer[]>('/anon/ic/query/
 export interface FoundOffers {
   /** The offers, grouped by store: one inner list for each store. */
   list?: Offer[][]
-  /** Offers that are placed above the others. Each page of the results contains all of them. */
+  /** Offers to show above all others. The server sends the same offers with each page of the results. */
   topids?: Offer[]
 }
 export const askOffers = (query: { code: string; page_no: number; page_size: number; validCode: string }) =>
   server.post<FoundOffers>('/anon/ic/query/pc', query)
 
-/** Loads the stores that have bought a label for a category. A store with several labels may appear several times. */
+/**
+ * Loads the stores that buyers find under a category, because they have paid for the category's label. A store with
+ * several labels may appear several times.
+ */
 export const askLabelledStores = (id_category: string) =>
   server.list<Pick<Store, 'id_company' | 'name'>>(uri`/anon/shoplabel/shops/${id_category}`, {}, NO_SESSION)
 
@@ -64,7 +70,7 @@ export const askPurchaseRequests = (query: { page: number; order: number; code?:
 export const askOwnPurchaseRequests = (query: { page: number; size: number }) =>
   server.get<PurchaseRequests>('/purchase/company/list', query)
 export const askPurchaseRequest = (id: Id) => server.get<PurchaseRequest>(uri`/anon/purchase/${id}`)
-/** Counts a visit of a purchase request, so that lists can be sorted by popularity. */
+/** Tells the server that a user has opened a purchase request. The number of visits is used to sort by popularity. */
 export const countRequestVisit = (id: Id) => server.post(uri`/anon/purchase/increase/hot/${id}`)
 
 export const publishPurchaseRequest = (request: NewPurchaseRequest, requestsBefore: PurchaseRequest[] | undefined) =>

@@ -1,6 +1,6 @@
 import type { ScreenDefinitions } from '../shell/route_registry'
 
-/** The screens of the mall. Their code is loaded in this order, so those that a buyer usually opens first come first. */
+/** The screens of the mall. The app loads their code in advance, in this order, so the most used screens come first. */
 export const screens = {
   '/pages/ic_index/ic_components': { title: 'IC元器件商城', view: () => import('./ic_components.vue') },
   '/subPages/views/category/search_item': { title: '搜索内容', preload: true, view: () => import('./search_item.vue') },

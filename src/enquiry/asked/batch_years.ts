@@ -1,6 +1,6 @@
 /**
- * Returns the options for a batch, newest first: "2025+" (made in 2025 or later) and so on for ten years, then "older than
- * ten years". `first`: options to put before these.
+ * Returns the options for the year in which the goods were made: "2025+" (2025 or later), "2024+" and so on for ten
+ * years, then "older than ten years". `first`: further options at the top of the list.
  */
 export function batchYearOptions(...first: string[]): { text: string; value: string }[] {
   const year = new Date().getFullYear()

@@ -1,16 +1,19 @@
 import type { Enquiry } from '../../trade/quotation/record'
 import type { Contact } from '../api'
 
-/** A label and its value, shown with an enquiry. With `strong`, the value is bold. */
+/** One fact about an enquiry, shown as a row: its name, its value, and `strong` if the value is bold. */
 export type InfoRow = [label: string, value: string, strong?: 'strong']
 
-/** For enquiries sent after this day, a store that has quoted sees the buyer's phone number even if he doesn't share it. */
+/**
+ * Start of 1 November 2023. If an enquiry is newer, a store that has sent a quotation sees the buyer's phone number,
+ * even if the buyer didn't want to share it.
+ */
 const SINCE = Date.UTC(2023, 10, 1)
 
 /**
- * Returns the place from which an enquiry was sent, and those contact data of the buyer that the store may see.
- * `quoted`: the store has sent a quotation. This reveals the buyer's phone number, but only for enquiries that are newer
- * than `SINCE` and have a single part number.
+ * Returns the buyer's contact data that a store may see, and the place from which the enquiry was sent. `quoted`: the
+ * store has sent a quotation. This reveals the buyer's phone number, but only if the enquiry is newer than `SINCE` and
+ * has a single part number.
  */
 export function contactRows(
   { details, ltm_create, is_showip, ip = '' }: Pick<Enquiry, 'details' | 'ltm_create' | 'is_showip' | 'ip'>,

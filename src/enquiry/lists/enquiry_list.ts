@@ -9,8 +9,9 @@ import { type Page, PAGE_SIZE } from '../api'
  * Loads a list of enquiries or quotations page by page. `show` converts the loaded records into rows, and may mark them
  * as read on the server.
  *
- * With `isNew`, a push message makes the list load new records and add them on top, without moving the visible rows. This
- * waits until the user looks at the list: otherwise records that he hasn't seen would be marked as read.
+ * If `isNew` is passed, a push message makes the list load its first page again. New records, and those for which
+ * `isNew` returns true, then appear on top. The list does this only while the user sees it, because `show` may mark
+ * them as read.
  */
 export function useEnquiryList<Sent extends { id: number }, Row extends { id: number }>(
   askPage: (page: number, code: string) => Promise<ApiResponse<Page<Sent>> | undefined>,
@@ -54,8 +55,9 @@ export function useEnquiryList<Sent extends { id: number }, Row extends { id: nu
 }
 
 /**
- * Returns the state of a screen with two tabs, each with a list. `half`: the selected tab. `first`, `second`: options for
- * the `useEnquiryList` of each tab. A part number in the query (`code`) filters only one list: the one on tab `type`.
+ * Returns the state of a screen with two tabs, each with a list. `half`: number of the selected tab. `first`, `second`:
+ * options for the `useEnquiryList` of each tab. If the query has a part number (`code`), the screen opens the tab with
+ * the number `type`, and filters only the list on that tab.
  */
 export function useTwoEnquiryLists() {
   const { type, code } = useScreen('/moduleIC/pages/list/enquiry_list', '/moduleIC/pages/list/offer_list').query

@@ -5,7 +5,7 @@ import type { EnquiryLine, Quotation } from '../../trade/quotation/record'
 export const lineOf = (lines: EnquiryLine[], { id_enquiry_detail }: Quotation): EnquiryLine | undefined =>
   lines.find(({ id }) => id === id_enquiry_detail)
 
-/** Returns whether a quotation offers exactly the batch that the buyer wants. */
+/** Returns whether a quotation offers exactly the batch (year of manufacture) that the buyer wants. */
 const hasWantedBatch = (lines: EnquiryLine[], quotation: Quotation): boolean =>
   lineOf(lines, quotation)?.batch_no === quotation.batch_no
 
@@ -13,8 +13,8 @@ const hasWantedBatch = (lines: EnquiryLine[], quotation: Quotation): boolean =>
 const piecePrice = ({ price, qty_unit }: Quotation) => price / piecesPerUnit(qty_unit)
 
 /**
- * Returns a sorted copy of a list. `Array.sort` would be unreliable here, because `isBetter` isn't a consistent order: a
- * quotation without a price is neither better nor worse than others.
+ * Returns a sorted copy of a list. `Array.sort` can't be used, because it needs a consistent order, and `isBetter`
+ * isn't one: a quotation without a price is neither better nor worse than any other.
  */
 function insertionSort<T>(list: T[], isBetter: (one: T, other: T) => boolean): T[] {
   const placed: T[] = []
@@ -26,8 +26,8 @@ function insertionSort<T>(list: T[], isBetter: (one: T, other: T) => boolean): T
 }
 
 /**
- * Ranks quotations: first those for the main part number, then those for each replacement. Within a part number, the wanted
- * batch comes first, then the lower price. A missing price (0) doesn't count as the lowest.
+ * Ranks quotations: first those for the main part number, then those for each replacement. For each part number,
+ * quotations of the wanted batch come first, then the cheaper ones. A missing price (0) doesn't count as the lowest.
  */
 export function rankQuotations<Q extends Quotation>(lines: EnquiryLine[], quotations: Q[]): Q[] {
   const isBetter = (one: Q, other: Q) => {
@@ -45,7 +45,9 @@ export function rankQuotations<Q extends Quotation>(lines: EnquiryLine[], quotat
 
 export const SORT_OPTIONS = ['默认排序', '价格升序', '价格降序']
 
-/** Sorts ranked quotations. `order` is an index of `SORT_OPTIONS`; 0 keeps the ranking. */
+/**
+ * Sorts quotations. `order` is an index into `SORT_OPTIONS`: 0 keeps the ranking, 1 cheapest first, 2 cheapest last.
+ */
 export function sortQuotations<Q extends Quotation>(ranked: Q[], order: number): Q[] {
   if (order === 1) return insertionSort(ranked, (one, other) => piecePrice(one) <= piecePrice(other))
   if (order === 2) return insertionSort(ranked, (one, other) => piecePrice(one) >= piecePrice(other))

@@ -5,7 +5,7 @@ import type { EnquiryLine, QuotationTier } from '../../trade/quotation/record'
 import type { NewQuotation } from '../api'
 import type { StockBinding } from '../stock/stock'
 
-/** A price tier as typed: the lowest and the highest quantity, and the unit price in yuan. */
+/** A price tier as the store typed it: from `count1` to `count2` units, at a unit price in yuan. */
 export interface TierDraft {
   count1: string
   count2: string
@@ -47,14 +47,17 @@ export const POSITIVE_INTEGER = /^[1-9]\d*$/
 const MAX_TIERS = 3
 const priceOf = (yuan: string) => $counter.numPrecision(yuan, 10_000)
 
-/** Starts a new price tier after the last one, or at the minimum order if there is none. */
+/**
+ * Prepares `price_data` for typing the next price tier. The first tier begins at the minimum order, each further one
+ * right after the previous tier.
+ */
 function beginTier(draft: QuotationDraft): void {
   const last = draft.price_list.at(-1)
   const count1 = last ? String(Number(last.count2) + 1) : draft.min_buy || '1'
   draft.price_data = { count1, count2: '', price: '' }
 }
 
-/** Adds the typed price tier to `price_list`. Returns an error message, or an empty text if that worked. */
+/** Adds the typed price tier to `price_list`. Returns an error message, or an empty text if the tier was added. */
 export function addTier(draft: QuotationDraft): string {
   const { count1, count2 } = draft.price_data
   const price = normalizeAmount(draft.price_data.price)
@@ -69,8 +72,8 @@ export function addTier(draft: QuotationDraft): string {
 }
 
 /**
- * Copies a listing's price tiers into the draft, up to the first tier without a price. The last tier is never copied: in a
- * listing, a tier ends where the next one begins, so the end of the last tier is unknown.
+ * Copies a listing's price tiers into the draft, up to the first tier without a price. The last tier is never copied:
+ * in a listing, a tier ends where the next one begins, so the end of the last tier is unknown.
  */
 export function fillTiers(draft: QuotationDraft, tiers: PriceTier[]): void {
   const copied: TierDraft[] = []
@@ -92,9 +95,9 @@ export function removeLastTier(draft: QuotationDraft): void {
 }
 
 /**
- * Checks package size and minimum order after the user has typed one of them. Clears both if the order isn't a multiple of
- * the package. Clears the price tiers if they don't begin with a newly typed minimum order. Returns a message for the user,
- * or an empty text if nothing was cleared.
+ * Checks the package size (`min_unit`) and the minimum order (`min_buy`) after the user has typed one of them. Clears
+ * both if the minimum order isn't a multiple of the package size. Clears the price tiers if the first one doesn't begin
+ * at a newly typed minimum order. Returns a message about what was cleared, or an empty text.
  */
 export function checkMinimums(draft: QuotationDraft, typed: 'min_unit' | 'min_buy'): string {
   const [unit, buy] = [Number(draft.min_unit), Number(draft.min_buy)]
@@ -140,7 +143,7 @@ export function toQuotation(
     min_unit,
     min_buy,
     list,
-    stock: 0, // always 0: the stock of the listing limits the orders
+    stock: 0, // always 0, because the listing's stock limits how much can be ordered
     ...common,
   }
 }

@@ -16,7 +16,7 @@ export interface ShownEnquiry extends ReceivedEnquiry {
   attachments: Attachment[]
 }
 
-/** Returns a function that prepares a received enquiry for display: it loads the part numbers and the attachments. */
+/** Returns a function that converts a received enquiry for display, and loads its part numbers and attachments. */
 export function useShownEnquiries() {
   const retry = useRetry('aloud')
   return (sent: ReceivedEnquiry): ShownEnquiry => {
@@ -31,7 +31,9 @@ export function useShownEnquiries() {
   }
 }
 
-/** Converts a file's address into an attachment. The file host puts 18 characters before the original file name. */
+/**
+ * Converts a file's URL into an attachment. Removes the 18 characters that the file host puts before each file name.
+ */
 function attachmentAt(address: string): Attachment {
   const name = address.replace(/.*\//s, '').slice(18)
   const url = URL.canParse(address, fileHost) ? new URL(address, fileHost) : undefined

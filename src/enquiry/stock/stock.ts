@@ -19,7 +19,7 @@ export interface StockBinding {
 }
 
 /**
- * Passes the listing that the user chose on the stock screen back to the quotation form. `index`: position of the part
- * number that the listing is for. `applied`: true once the form has copied the listing.
+ * Passes the listing that the user chose on the stock screen back to the quotation form. `index`: position, in the
+ * enquiry, of the part number for which he chose the listing. `applied`: true once the form has copied the listing.
  */
 export const boundStock = { ...visitStorage<StockBinding & { index: string }>('havestock_linshi_data'), applied: false }

@@ -31,21 +31,21 @@ export interface HotOffer extends Offer {
 const MAX_OFFERS = 20
 
 /**
- * While the details of one list row are loading, the next row waits no longer than this, in ms. Slower requests, and
- * retries after a lost response, continue in the background.
+ * Longest time, in ms, that loading the details of one list row delays the next row. After that, the requests and their
+ * retries continue in the background.
  */
 const MAX_DELAY = 3_000
 
 /**
- * Loads the contents of the mall's start screen: recommended stores in pages of three, and offers. `designated` are the offers
- * that the marketplace chose to show first, `general` the others.
+ * Loads the contents of the mall's start screen: recommended stores in pages of three, and offers. `designated` are the
+ * offers that the marketplace chose to show first, `general` the others.
  */
 export function useMallHome(screen: Screen) {
   const selected = ref<RecommendedStore[]>([])
   const pages = ref<RecommendedStore[][]>([])
   const designated = ref<HotOffer[]>([])
   const general = ref<HotOffer[]>([])
-  /** Number of designated offers that are still loading. The screen reserves their places at the top of the list. */
+  /** Number of designated offers that are still loading. The list shows a placeholder for each of them. */
   const pendingDesignated = ref(0)
   const isRotating = ref(false)
   /** State of the whole start screen: "loading" until the general offers have arrived. */
@@ -55,8 +55,8 @@ export function useMallHome(screen: Screen) {
   const aloud = useRetry('aloud')
 
   /**
-   * Loads the details of list rows from top to bottom, two rows at a time. So the visible rows are complete first, and the
-   * many requests don't delay a search.
+   * Loads the details of list rows from top to bottom, two rows at a time. So the visible rows are complete first, and
+   * the many requests don't delay a search.
    */
   async function forEachRow<T>(list: T[], read: (one: T) => Promise<unknown>): Promise<void> {
     const waiting = [...list].values() // a copy, because a shuffle would change the order of `list`
@@ -138,8 +138,8 @@ export function useMallHome(screen: Screen) {
   }
 
   /**
-   * Loads the designated offers one after another, and stops at the first that fails. Each offer is shown before its seller is
-   * loaded, because that takes seconds on a slow network.
+   * Loads the designated offers one after another, and stops at the first that fails. Each offer is shown without
+   * waiting for the data about its seller, because loading them takes seconds on a slow network.
    */
   async function readDesignatedGoods(first: DesignatedGoods[]): Promise<void> {
     for (const { id, id_company } of first) {

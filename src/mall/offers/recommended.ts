@@ -44,13 +44,13 @@ function between(text: string, open: string, close: string): string {
   return from < open.length || to < 0 ? '' : text.slice(from, to)
 }
 
-/** The file begins with this many stores that only the website shows. The app skips them. */
+/** Number of stores at the beginning of the file that only the website shows. The app skips them. */
 const WEBSITE_ONLY = 12
 const MIN_STORES = 15
 
 /**
- * Parses the file of recommended stores, the latest `day` first. If fewer than `MIN_STORES` are still recommended, the most
- * recent expired ones are added.
+ * Parses the file of recommended stores, the latest `day` first. If fewer than `MIN_STORES` are still recommended, the
+ * most recent expired ones are added.
  */
 export function readRecommended(text: string, now: number): RecommendedStore[] {
   return listOf(parseConfig<RecommendedStore[]>(text))
@@ -63,7 +63,9 @@ const randomIndex = (below: number) => Math.floor(Math.random() * below)
 const inThrees = <T>(list: T[]): T[][] =>
   Array.from({ length: Math.ceil(list.length / 3) }, (_, n) => list.slice(n * 3, n * 3 + 3))
 
-/** Splits stores into pages of three. If the last page isn't full, random stores of the other pages are repeated there. */
+/**
+ * Splits stores into pages of three. If the last page isn't full, random stores of the other pages are repeated there.
+ */
 export function toPages<T>(stores: T[]): T[][] {
   const pages = inThrees(stores)
   const last = pages.at(-1) ?? []
@@ -73,8 +75,8 @@ export function toPages<T>(stores: T[]): T[][] {
 }
 
 /**
- * Shuffles the array `stores` itself, and returns it in pages of three. If the last page would be incomplete, duplicates of
- * random stores are added to `stores` first, and stay there.
+ * Shuffles the array `stores` itself, and returns it in pages of three. If the last page would be incomplete,
+ * duplicates of random stores are added to `stores` first, and stay there.
  */
 export function shuffle<T>(stores: T[]): T[][] {
   while (stores.length % 3) stores.push(stores[randomIndex(stores.length)]!)
@@ -85,7 +87,10 @@ export function shuffle<T>(stores: T[]): T[][] {
   return inThrees(stores)
 }
 
-/** Returns the lowest price in 1/10,000 yuan and in 1/10,000 dollars. A currency without prices is undefined. */
+/**
+ * Returns the lowest price for the mainland, in 1/10,000 yuan, and for Hong Kong, in 1/10,000 dollars. Each is
+ * undefined if there is no such price.
+ */
 export function lowestPrices(tiers: PriceTier[]): { price_cn_min?: number; price_hk_min?: number } {
   const lowest = (field: 'price_cn' | 'price_hk') => {
     const prices = tiers.map((tier) => Number(tier[field])).filter((price) => price > 0)

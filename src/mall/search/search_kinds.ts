@@ -7,11 +7,11 @@ type Show = (screen: Screen, code: string, id: string) => void
 export interface SearchKind {
   reg: RegExp
   msg: string
-  /** Replaces the search screen with the results. The argument `id` is the store, for searches within one store. */
+  /** Opens the results in place of the search screen. Searches within one store also get the store's company id. */
   show: Show
-  /** An empty text is allowed, and shows the whole list. */
+  /** True if the user may search for an empty text. The results are then the whole list. */
   kong?: boolean
-  /** Keeps spaces in the text. Without this, they are removed. */
+  /** True if spaces in the search text are kept. By default, they are removed. */
   typed?: boolean
 }
 

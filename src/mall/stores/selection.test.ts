@@ -8,15 +8,15 @@ const groups = (count: number): StoreOffers[] =>
     offers: [1, 2, 3].map((m) => ({ id: n * 10 + m }) as Offer),
   }))
 
-test('at most ten stores can be selected, and one offer of each', () => {
+test('offers of at most ten stores can be selected, and only one offer of each store', () => {
   const list = groups(11)
   for (const group of list.slice(0, 10)) expect(selectOffer(list, group, group.offers[0]!)).toBe(true)
   expect(selectOffer(list, list[10]!, list[10]!.offers[0]!)).toBe(false)
 
   const [first] = list as [StoreOffers]
-  expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // the selection moves from the first offer to this one
+  expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // allowed: the first offer is swapped for another
   expect(list.filter(({ ticked }) => ticked)).toHaveLength(10)
-  expect(selectOffer(list, first, first.offers[2]!)).toBe(false) // refused: the selection can only move away from the first offer
+  expect(selectOffer(list, first, first.offers[2]!)).toBe(false) // refused: only the first offer can be swapped
   expect(selectOffer(list, first, first.offers[1]!)).toBe(true) // deselects the offer
   expect(selectOffer(list, list[10]!, list[10]!.offers[2]!)).toBe(true)
 })
