@@ -9,7 +9,7 @@ export interface Member {
   uname?: string | null
   /** 1: the company's administrator. 0: an ordinary member. */
   is_manager: number
-  /** 0 invited, 1 joined. */
+  /** 0: invited, but not joined yet. 1: joined. */
   user_status: number
   ids_permission?: (number | string)[]
 }
@@ -43,7 +43,7 @@ const NO_SESSION = { header: 'none' } as const
 
 // ---- Signing in ----
 
-/** Loads how often signing in has failed on this device. After a failure, the sign-in requires a captcha. */
+/** Loads the number of failed sign-ins on this device. After the first one, signing in requires a captcha. */
 export const askFailedSignIns = () =>
   server.get<number>('/user/get/error/times', {}, { header: 'cookie', type: 'json', sessionIndependent: true })
 /** Signs in with a password. `valid_code` is the text of the captcha, if one is required. */
@@ -65,7 +65,7 @@ type NewPassword = {
   /** The password, typed a second time. */
   password1: string
 }
-/** Creates an account. If the response is lost, the account counts as created if its phone number is registered now. */
+/** Creates an account. If the response is lost, this counts as successful if the phone number now has an account. */
 export const register = (account: NewPassword) =>
   verifyIfLost(
     server.post('/user/register', account),
@@ -74,19 +74,20 @@ export const register = (account: NewPassword) =>
     { changeKey: `register ${account.mobile}` },
   )
 
-/** Ends the session on the server. The screen `setting` uses a GET request, all other screens a POST request. */
+/**
+ * Ends the session on the server with a POST request. Only the screen `setting` sends a GET request instead, with
+ * `logoutFromSettings`.
+ */
 export const logout = (body?: object) => server.post('/user/logout', body && { ...body })
 export const logoutFromSettings = () => server.get('/user/logout')
 
-/** Loads the push service's id of the user's device, as it is stored on the server. */
+/** Loads the id of the device to which the server sends the user's push messages. */
 export const askPushClientId = () => server.get<{ cid?: string }>('/getui/get')
 export const savePushClientId = (cid: string) => server.post('/getui/add/update', { cid })
 
 // ---- Verification codes ----
 
-/**
- * Loads whether a phone number has an account: "1" yes, "0" no. Registration is also allowed if the server sends "2".
- */
+/** Loads whether a phone number has an account: "1" yes, "0" no. With "2", the app also lets the user register. */
 export const askRegistered = (phone: string, options: RequestOptions = NO_SESSION) =>
   server.get<string>(uri`/user/mobile/exist/${phone}`, {}, options)
 
@@ -114,7 +115,10 @@ export const changePassword = (password: string, password1: string) =>
 export const resetPassword = (password: string, password1: string, uid_str?: string) =>
   server.post('/user/reset/psw', { password, password1, uid_str })
 export const resetPasswordBySms = (account: NewPassword) => server.post('/user/reset/psw/valid/mobile', account)
-/** Checks the code from the mail for a forgotten password. Returns the `uid` that `resetPassword` needs as `uid_str`. */
+/**
+ * Checks the verification code that a user who forgot his password got by e-mail. The response contains the `uid` that
+ * `resetPassword` needs as `uid_str`.
+ */
 export const checkResetMail = (email: string, validCode: string) =>
   server.post<never, { uid?: string }>('/user/reset/psw/email/valid', { email, validCode })
 export const askSecurityQuestion = (account: string) =>
@@ -129,14 +133,14 @@ export const changeUserName = (uname: string) =>
     const user = await askSignedInUser()
     return user !== NOT_KNOWN && user?.uname === uname && uname
   })
-/** Returns whether the user's account now has this phone number or e-mail address. */
+/** Returns whether the phone number (`uphone`) or e-mail address (`uemail`) of the user's account is now `value`. */
 async function isBound(kind: 'uphone' | 'uemail', value: string): Promise<boolean> {
   const user = await askSignedInUser()
   return user !== NOT_KNOWN && !!value && user?.[kind] === value
 }
 /**
- * Binds a phone number to the user's account. `first`: the account has no phone number yet; otherwise, the new number
- * replaces the old one.
+ * Binds a phone number to the user's account. `first`: true if the account has no phone number yet, false if the new
+ * number replaces an old one.
  */
 export const bindPhone = (mobile: string, sms_code: string, first: boolean) =>
   verifyIfLost(server.post(first ? '/member/bind/phone' : '/member/bindedit/phone', { mobile, sms_code }, AJAX), () =>
@@ -147,8 +151,8 @@ export const bindEmail = (email: string, validCode: string, first: boolean) =>
     isBound('uemail', email),
   )
 /**
- * Merges the user's account into the account of another phone number. If the accounts can't be merged, the response is
- * successful all the same, but its `uphone` isn't `mobile`.
+ * Merges the user's account into the account with the phone number `mobile`. If the accounts can't be merged, the
+ * server still reports a success, but the `uphone` in its response isn't `mobile`.
  */
 export const mergeAccount = (mobile: string, sms_code: string) =>
   verifyIfLost(
@@ -157,9 +161,7 @@ export const mergeAccount = (mobile: string, sms_code: string) =>
   )
 export const sendRemovalMail = () =>
   server.get<never, Sent>('/user/remove/user/send/email', {}, { header: 'ajax', ...FORM })
-/**
- * Deletes the user's account. If the response is lost, a session that can't be renewed any more proves the deletion.
- */
+/** Deletes the user's account. If the response is lost, this counts as successful if the session can't be renewed. */
 export const removeAccount = (smsCode: string, feedBack: string) =>
   verifyIfLost(
     server.post('/user/remove', { smsCode, feedBack }),
@@ -187,8 +189,9 @@ export const inviteMember = (smsCode: string, invited: { account: string; init_p
   verifyAddedIfLost(
     server.post(uri`/manager/add/member?smsCode=${smsCode}`, { ids_permission: [], ...invited }),
     {
-      // All invitations have the same key. The name of a person who already has an account isn't known here, so any new
-      // member could be the result of any invitation.
+      // If the response is lost, the app looks for a new member in the list. All invitations share one key, because the
+      // app can't tell which of them added that member: it doesn't know the names of people who already have an
+      // account.
       duplicateKey: 'member',
       ask: () => extractRows(askMembers(), (data) => data?.members.map(({ uid, uname }) => ({ id: uid, uname }))),
       matches: ({ uname }) => !invited.uname || uname === invited.uname,

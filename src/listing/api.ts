@@ -24,7 +24,8 @@ export interface PagedResponse<Row> {
 }
 
 /**
- * Makes the function that `verifyIfLost` calls after a lost response: it reloads the listing and looks for the change.
+ * Makes the check that `verifyIfLost` runs if the response to a change is lost: it reloads the listing, and returns it
+ * if `isApplied` finds the change in it.
  */
 const makeListingCheck = (id: Id, isApplied: (listing: Listing) => boolean) => async () => {
   const { data } = (await askListing(id)) ?? {}
@@ -33,11 +34,14 @@ const makeListingCheck = (id: Id, isApplied: (listing: Listing) => boolean) => a
 
 // ---- Creating and editing a listing ----
 
-/** Loads a page of the company's listings. `state_goods`: the code of their state, or "0" for all. */
+/** Loads a page of the company's own listings. `state_goods`: code of the state that they must have, or "0" for all. */
 export const askListings = (state_goods: string, page: Page) =>
   server.post<PagedResponse<Listing>>('/ic/page/query', { code: '', state_goods, flag_refresh: 0, ...page })
 
-/** Creates a draft. If the response is lost, an unedited draft with this part number and brand proves the success. */
+/**
+ * Creates a listing as a draft. If the response is lost, the request counts as successful if the server has an unedited
+ * draft with this part number and brand.
+ */
 export const createListing = (named: Pick<Listing, 'code_goods' | 'brand_goods'>) =>
   verifyIfLost(server.post<Pick<Listing, 'id'>>('/ic/create', { ...named, min_buy: 1 }), async () => {
     const drafts = await askListings(String(stateCode('draft')), { page_no: 1, page_size: 10 })
@@ -80,7 +84,7 @@ export const updatePrices = (id: Id, tiers: PriceTier[]) =>
   verifyIfLost(server.post(uri`/ic/update/prices/${id}`, tiers), async () =>
     haveSameRows((await askPriceTiers(id))?.data, tiers, ['quantity', 'price_cn', 'price_hk']),
   )
-/** Replaces a listing's picture. The new one gets another URL, which proves the upload if its response is lost. */
+/** Replaces a listing's picture. If the response is lost, a changed picture URL proves that the upload has worked. */
 export async function uploadListingPicture(id: Id, picture: File) {
   const before = await retryOnce(() => askListing(id))
   if (!before) return NOT_SENT
@@ -109,8 +113,8 @@ export const deleteDatasheet = (id: Id) =>
 type ListingResponse = Promise<ApiResponse<Listing> | undefined>
 
 /**
- * Submits a listing for review. `before`: the state of the listing before this request. If the response is lost, any
- * other state proves that the request arrived, even "approved": the review may already be over.
+ * Submits a listing for review. `before`: the listing's state before this request. If the response is lost, the request
+ * counts as successful if the state is no longer `before`. It may even be "approved", if the review is already over.
  */
 export const submitListing = (id: Id, before: Listing['state_goods'] | undefined): ListingResponse =>
   verifyIfLost(server.post<Listing>(uri`/ic/submit/audit/${id}`), async () => {
@@ -130,9 +134,12 @@ export const deleteListing = (id: Id): ListingResponse =>
     return !!response && !response.data && ({ id } as Listing)
   })
 
-// ---- Refreshes: paid with coins, they move listings up in the search results ----
+// ---- Refreshing listings: the company pays to move them up in the search results ----
 
-/** Loads the company's listings on sale. `flag_refresh` 1: only those on the refresh list. 0: only the others. */
+/**
+ * Loads the company's listings on sale. `flag_refresh`: 1 for listings on the refresh list, where the company collects
+ * listings to move up in the search results; 0 for listings that aren't on it; undefined for all.
+ */
 export const askOnSale = (query: { flag_refresh?: 0 | 1; code: string; state_goods?: 4 }, page: Page) =>
   server.post<PagedResponse<Listing>>('/ic/refresh/page', { ...query, ...page })
 
@@ -140,9 +147,9 @@ type Named = Pick<Listing, 'id' | 'code_goods'>
 const FIRST_100: Page = { page_no: 1, page_size: 100 }
 
 /**
- * Makes the function that `verifyIfLost` calls after a lost response: it loads a list and returns whether the listings
- * are on it (`wanted` true) or not on it (`wanted` false). One request adds or removes all listings, so only the first
- * one is looked up.
+ * Makes the check that `verifyIfLost` runs if the response to adding listings to a list, or to removing them, is lost.
+ * `wanted`: true if they should now be on the list, false if not. The check looks only for the first listing, because
+ * one request adds or removes all of them.
  */
 const makeOnListCheck =
   (
@@ -162,8 +169,8 @@ export const addToRefreshList = (listings: Named[]) =>
 export const removeFromRefreshList = (listings: Named[]) =>
   verifyIfLost(server.post('/ic/refresh/del', idsOf(listings)), makeOnListCheck(listings, false, searchRefreshList))
 /**
- * Refreshes listings. `sum`: the price in 1/1,000 yuan. `confirmResend` asks the user whether to pay again if the result of
- * an earlier payment is unknown.
+ * Pays to move listings up in the search results. `sum`: the price in 1/1,000 yuan. `confirmResend` asks the user
+ * whether to pay again if the result of an earlier payment is unknown.
  */
 export const payForRefresh = (listings: Named[], sum: number, confirmResend: () => Promise<boolean>) =>
   verifyAddedIfLost(
@@ -174,10 +181,10 @@ export const payForRefresh = (listings: Named[], sum: number, confirmResend: () 
 
 // ---- Top list: daily bids for the five places above the search results of a part number ----
 
-/** An entry of the top list. It also has the id of its listing as `id`, by which list components identify rows. */
+/** A listing for which the company wants a top place. `id` repeats `id_goods`, because lists identify rows by `id`. */
 export type TopListRecord = TopListEntry & { id: Listing['id'] }
 
-/** Loads the listings that the company has put on its top list, with today's bids. */
+/** Loads the listings for which the company wants a top place, and today's bids. `code`: part number, or "" for all. */
 export async function askTopList(
   code: string,
   page: Page,
@@ -193,7 +200,7 @@ export const addToTopList = (listings: Named[]) =>
 export const removeFromTopList = (listings: Named[]) =>
   verifyIfLost(server.post('/topic/delfromlist', idsOf(listings)), makeOnListCheck(listings, false, searchTopList))
 
-/** Bids for a place at the top of the search results. `price_offer`: in 1/1,000 yuan. */
+/** Bids for a place at the top of the search results. `price_offer`: the bid in 1/1,000 yuan. */
 export const placeBid = ({ id_goods, code_goods }: TopListEntry, price_offer: number) =>
   verifyIfLost(server.post('/topic/offer', { id_goods, price_offer }), async () => {
     const own = (await searchTopList(code_goods))?.data?.list?.find(({ id }) => id === id_goods)?.selfOffer
@@ -203,12 +210,12 @@ export const placeBid = ({ id_goods, code_goods }: TopListEntry, price_offer: nu
 /** Loads yesterday's winning bids: their listings are at the top of the search results today. */
 export const askWinners = () => server.list<Winner>('/topic/top/today')
 
-// ---- Store labels: the search by category shows the stores that have bought the category's label ----
+// ---- Store labels: a store buys the label of a category, so that the search by this category shows the store ----
 
-/** Loads the price of a category's label for one year, in 1/1,000 yuan. */
+/** Loads what a store pays per year for the label of a category, in 1/1,000 yuan. */
 export const askLabelPrice = (id_category: string) => server.get<number>(uri`/shoplabel/price/${id_category}`)
 
-/** Loads whether the company already has a category's label, as `data` of the returned response. */
+/** Loads whether the company's store already has the label of a category. The response's `data` is true or false. */
 export async function askHasLabel(id_category: string): Promise<ApiResponse<boolean> | undefined> {
   const company = await askOwnCompany()
   if (company === NOT_KNOWN) return undefined
@@ -219,7 +226,10 @@ export async function askHasLabel(id_category: string): Promise<ApiResponse<bool
   )
 }
 
-/** Creates a label and its order. Lost responses need no check, because an order that is never paid has no effect. */
+/**
+ * Orders a store label: a paid tag that makes the search by category show the store. Lost responses need no check,
+ * because an order that is never paid has no effect.
+ */
 export async function orderStoreLabel(id_category: string): Promise<ApiResponse<{ id: number }> | undefined> {
   const added = await server.post<{ id_label: number }>('/shoplabel/add', { id_category })
   if (added?.res !== 's') return added && { ...added, data: undefined }

@@ -5,8 +5,8 @@ import { startSession } from '../../shell/store'
 import { askPushClientId, savePushClientId } from '../api'
 
 /**
- * Starts the session from the response to a sign-in, and loads the user. A failed load is repeated once, because signing in
- * again would need another verification code.
+ * Starts the session from the response to a sign-in, and loads the user's data. If loading fails, it is tried once
+ * more: otherwise the user would have to sign in again, with another verification code.
  */
 export async function finishSignIn(response: ApiResponse<string>): ReturnType<typeof askSignedInUser> {
   startSession(response)
@@ -14,7 +14,7 @@ export async function finishSignIn(response: ApiResponse<string>): ReturnType<ty
   return user === NOT_KNOWN ? askSignedInUser() : user
 }
 
-/** Sends the push service's id of this device to the server, unless it is already stored there. */
+/** Sends the id of this device to the server, which needs it for push messages. Skipped if the server has the id. */
 export async function check_cid(): Promise<void> {
   const cid = await push.clientId()
   if (!cid) return

@@ -1,12 +1,12 @@
 import { isUrl, type Listing } from '../../trade/listing/listing'
 
-/** Values of the editor's input fields for a listing. */
+/** Values of the input fields in the listing editor. */
 export interface ListingDraft {
   code_goods: string
   brand_goods: string
   package_goods: string
   batch_no: string
-  /** Number of pieces, as text. `stock` and `min_buy` are null if the seller typed a text without any digit. */
+  /** Pieces in stock, as typed. `stock` and `min_buy` (minimum order quantity) are null if the text has no digits. */
   stock: string | null
   min_buy: string | null
   desc_goods: string
@@ -60,6 +60,6 @@ export type ListingRecord = ReturnType<typeof recordOf>
 
 const REVIEWED = ['code_goods', 'brand_goods', 'package_goods', 'batch_no', 'desc_goods', 'name_attachment'] as const
 
-/** Returns whether two versions of a listing differ in texts that a reviewer checks. */
+/** Returns whether two versions of a listing differ in texts that the marketplace reviews. */
 export const differsForReviewer = (one: ListingRecord, other: ListingRecord): boolean =>
   REVIEWED.some((name) => (one[name] ?? '') !== (other[name] ?? ''))

@@ -1,6 +1,6 @@
 import type { Rule } from '../../common/form'
 
-/** Makes the rule for a required text. `wrong`: the error if the text is shorter than `least` or longer than `most`. */
+/** Makes the rule for a required text. `wrong`: the error if its length isn't between `least` and `most` characters. */
 const requiredText = (hint: string, missing: string, [least, most]: [number, number], wrong: string): Rule => ({
   hint,
   missing,

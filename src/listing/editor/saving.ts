@@ -13,18 +13,18 @@ import { deliveriesOf, type Terms } from './terms'
 
 interface Parts {
   record: ListingRecord
-  /** Delivery times and price tiers. Undefined if they couldn't be loaded; the stored ones then stay unchanged. */
+  /** Delivery times and price tiers. Undefined if they couldn't be loaded; the server's values then stay unchanged. */
   terms?: Terms
   /** URL of the stored picture, a new file to upload, or "" for no picture. */
   picture: string | File
-  /** Whether the server may have a picture, which must be deleted if `picture` is empty. */
+  /** Whether the server may have a picture of this listing. If `picture` is "", it is deleted on the server. */
   pictured: boolean
 }
 
 /**
- * Saves a listing with several requests. Stops if a response is lost, a permission is missing, or the first request is
- * refused. Returns the listing's new state, or undefined if anything wasn't saved. `isSuccess` checks each response and
- * shows its error to the user.
+ * Saves a listing with several requests, one for each kind of data. Returns the listing's new state, or undefined if
+ * any request failed. The rest isn't sent if a response is lost, a permission is missing, or the first request is
+ * refused. `isSuccess` checks a response and shows its error to the user.
  */
 export async function saveListing(
   { record, terms, picture, pictured }: Parts,

@@ -10,8 +10,8 @@ export interface Terms {
   days: DeliveryDays
   tiers: PriceTier[]
   /**
-   * Whether the seller has deleted the last price tier himself, so that the empty `tiers` must be saved. Changed
-   * delivery times also empty `tiers`, but then the prices on the server stay as they are.
+   * True if the seller has deleted the last price tier: then the empty `tiers` is saved. False if `tiers` is empty only
+   * because he has changed the delivery times: then the server keeps the old prices.
    */
   cleared: boolean
 }

@@ -28,13 +28,16 @@ export const tierOf = ({ quantity, price_cn, price_hk }: NewTier): PriceTier => 
 export interface TierFault {
   field: keyof NewTier
   words: string
-  /** Set if the field must be emptied: either all tiers or none must have a price for this place of delivery. */
+  /**
+   * Set if the price field must be emptied. Either all tiers or none must have a price for the mainland; the same rule
+   * applies to Hong Kong.
+   */
   clearsField?: true
 }
 
 /**
- * Returns why a new price tier can't be added below `tiers`, or undefined if it can. Each tier needs a larger quantity and
- * lower prices than the one above, and prices for the same places of delivery.
+ * Returns why a new price tier can't be added below `tiers`, or undefined if it can. Each tier needs a larger quantity
+ * and lower prices than the tier above, and prices for the same places of delivery.
  */
 export function tierError(tiers: PriceTier[], typed: NewTier): TierFault | undefined {
   const last = tiers.at(-1)

@@ -11,8 +11,8 @@ type Id = number | string
 /**
  * Loads the data of a store's screen, except the goods. Data that aren't loaded yet are undefined.
  *
- * `read` loads the store. `company` returns the id of the store's company, which is needed to load the pictures.
- * `opened` runs if the store is open, `expired` if its paid term has ended.
+ * `read` loads the store. `company` returns the id of the store's company; the pictures are loaded as soon as it is
+ * known. `opened` runs if the store is open, `expired` if its paid term has ended.
  */
 export function useStoreFront(
   read: () => Promise<ApiResponse<Store | null> | undefined>,
@@ -32,7 +32,7 @@ export function useStoreFront(
   const dependsOn = () => store.value?.id_company
   return reactive({
     store,
-    /** Shown while `store` is undefined. A store that isn't open gets the same text as a store that doesn't exist. */
+    /** Props of the placeholder that is shown while `store` is undefined. A closed store looks like a missing one. */
     placeholder: computed(() => record.placeholder),
     labels: useLoad(() => askStoreLabels(dependsOn()!), { dependsOn, reportErrorTo: 'banner' }),
     /** Number of stores that this store's company follows. */
@@ -42,7 +42,7 @@ export function useStoreFront(
 }
 export type StoreFront = ReturnType<typeof useStoreFront>
 
-/** Loads a store's goods that match `code`. Only one page is shown at a time: a change of `page` replaces the rows. */
+/** Loads one page of a store's goods whose part number matches `code`. A change of `page` replaces the rows. */
 export function useStoreGoods(size: number, company: () => Id | undefined, code: Ref<string>) {
   const page = ref(1)
   const wares = useLoad(() => askStoreGoods(company()!, code.value, { page_no: page.value, page_size: size }), {

@@ -11,7 +11,8 @@ interface Step {
 }
 
 /**
- * Actions that consist of one request. `question`: the dialog before the request. `done`: the banner after a success.
+ * Actions on a listing that send one request. `question`: text of the dialog before the request. `done`: text of the
+ * banner after a success. "edit" is missing, because it opens the editor instead.
  */
 export const ACTIONS: Record<Exclude<Action, 'edit'>, Step> = {
   delete: { name: '删除', question: '是否要删除该列?', done: '删除成功!', send: deleteListing },

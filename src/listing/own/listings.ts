@@ -7,21 +7,21 @@ import type { Page, PagedResponse } from '../api'
 
 type Changed = Pick<Listing, 'id'> & { [Name in 'code_goods' | 'stock' | 'state_goods']?: Listing[Name] }
 /**
- * Listings that another screen has just changed. Lists watch this and update their rows, because the response to a change may
- * arrive when the user is already back in the list.
+ * Listings that another screen has just changed. Screens with a list watch this and update their rows, because the
+ * response to a change may arrive when the user is already back on the list.
  */
 export const listingsJustChanged = shallowRef<Changed[]>([])
 
 interface Options<Row> extends Pick<PagedListOptions<Row>, 'atBottom'> {
   size?: number
   /**
-   * Returns whether a shown row is still in the server's list. Needed if rows stay on the screen after they have left
-   * that list: they mustn't count when the next page number is computed.
+   * Returns whether a shown row is still in the server's list. For lists that keep showing rows whose changed state no
+   * longer fits the filter: such rows mustn't count when the next page number is computed.
    */
   isListed?: (row: Row) => boolean
 }
 
-/** Loads a list of the company's own listings page by page. `ask` requests one page. */
+/** Loads the company's own listings page by page. `ask` requests one page. */
 export const useListings = <Row extends { id: number }>(
   ask: (page: Page) => Promise<ApiResponse<PagedResponse<Row>> | undefined>,
   { size = 10, ...options }: Options<Row> = {},

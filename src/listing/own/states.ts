@@ -1,6 +1,6 @@
 import type { Listing } from '../../trade/listing/listing'
 
-/** Actions of a company on its own listings. The state of a listing decides which are possible. */
+/** What a company can do with its own listings. The state of a listing decides which actions are possible. */
 export type Action = 'edit' | 'delete' | 'revoke' | 'putOn' | 'withdraw'
 
 interface State {
@@ -27,7 +27,7 @@ const BY_CODE = new Map(Object.values(STATES).map((state: State) => [state.code,
 
 type WithState = Pick<Listing, 'state_goods'>
 
-/** Returns the name, colour and possible actions of a listing's state. Listings in an unknown state can only be edited. */
+/** Returns the name, colour and possible actions of a listing's state. In an unknown state, it can only be edited. */
 export const stateOf = ({ state_goods }: WithState): Omit<State, 'code'> =>
   BY_CODE.get(state_goods) ?? { name: '', actions: ['edit'] }
 
@@ -47,10 +47,10 @@ export const isInReview = is('inReview')
 const isApproved = is('approved')
 export const isOnSale = is('onSale')
 export const isWithdrawn = is('withdrawn')
-/** Returns whether a listing is in review or approved. A change of the reviewed data then requires a new review. */
+/** Returns whether a listing is in review or approved. If its reviewed data change, it needs a new review. */
 export const isReviewed = (listing: WithState): boolean => isInReview(listing) || isApproved(listing)
 
-/** Filters of the screen with the company's listings. `state` is the server's number for the state, or "0" for all. */
+/** Filters for the list of the company's listings. `state`: the server's number for their state, or "0" for all. */
 export const STATE_FILTERS = [
   { name: '全部', state: '0' },
   ...(['rejected', 'draft', 'inReview', 'onSale'] as const).map((state) => ({

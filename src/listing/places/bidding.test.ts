@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { bidError, bidForPlace, parseBid } from './bidding'
 import type { TopListEntry } from './top_list'
 
-/** Makes an entry of the top list. `offers`: all bids in 1/1,000 yuan. `own`: the bid of the user's company. */
+/** Makes a listing with its bids, all in 1/1,000 yuan. `offers`: all bids. `own`: the bid of the user's company. */
 const entry = (offers: number[], own?: number): TopListEntry => ({
   id_goods: 1,
   code_goods: 'LM358DR',

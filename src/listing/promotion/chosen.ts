@@ -2,7 +2,7 @@ import { visitStorage } from '../../common/screen_storage'
 import type { Listing } from '../../trade/listing/listing'
 import type { TopListEntry } from '../places/top_list'
 
-// Listings that the user has selected in a list, passed to the screen on which he pays for their promotion.
+// Storage that passes selected listings to the screen on which the user pays for their promotion.
 
 export const listingsToRefresh = visitStorage<{
   data: Pick<Listing, 'id' | 'code_goods' | 'brand_goods' | 'package_goods'>[]

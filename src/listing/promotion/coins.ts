@@ -3,8 +3,8 @@ import { useLoad } from '../../shell/load'
 import { askCompanyCoins } from '../../wallet/api'
 
 /**
- * Loads the company's coins, which pay for promotions. `money` is in 1/1,000 yuan, and undefined until it is loaded. Call
- * `read` after each payment.
+ * Loads how many coins the company has. Coins are the currency for promotions. `money`: their value in 1/1,000 yuan,
+ * undefined until loaded. `read` loads the coins again: call it after each payment.
  */
 export function useCoins(reportErrorTo: 'banner' | 'nobody' = 'nobody') {
   const coins = useLoad(askCompanyCoins, { reportErrorTo })
@@ -12,9 +12,8 @@ export function useCoins(reportErrorTo: 'banner' | 'nobody' = 'nobody') {
     money: computed(() => (coins.data ? Number(coins.data.money) : undefined)),
     read: coins.load,
     /**
-     * Returns whether the company has too few coins for a price. Before it returns true, it loads the coins again,
-     * because a colleague may have topped up. If that request fails, it returns false: the server checks the payment
-     * anyway.
+     * Returns whether the company has too few coins for a price. If it seems so, first loads the coins again, because a
+     * colleague may have bought some. Returns false if loading fails, because the server checks each payment anyway.
      */
     async lack(cost: number): Promise<boolean> {
       const short = () => coins.data && Number(coins.data.money) < cost

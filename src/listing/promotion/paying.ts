@@ -1,8 +1,8 @@
 let isPaying = false
 
 /**
- * Runs `pay` and returns its result. If another promotion payment is still running, perhaps from a closed screen, shows a
- * message instead and returns false.
+ * Runs `pay` and returns its result. If another payment for a promotion is still running, perhaps from a screen that
+ * the user has closed, shows a message instead and returns false.
  */
 export async function payOneAtATime(
   pay: () => Promise<boolean>,
