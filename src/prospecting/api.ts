@@ -10,8 +10,8 @@ import type { Plan } from './plans/plans'
 import type { PricePoint, SearchCount } from './price_index/index_figures'
 import type { PriceRecord } from './price_index/records'
 
-// Requests about prospects (companies that may need the user's parts), mails to them, and the price index. Functions
-// named `ask…` only load data; all others change data on the server.
+// Requests about prospects (companies that may need the user's parts), mails to them, and the price index. Exported
+// functions named `ask…` only load data. The other exported functions change data on the server.
 
 /** One page of a list. `totalCount` is the number of rows on all pages together. */
 interface Page<Row> {
@@ -33,7 +33,7 @@ export const askProspectDetail = (id: Id) => server.post<ProspectDetail>(uri`/ep
 /** Loads a company with its contacts, for the mail screens and the list of favourites. */
 export const askProspect = (id: Id) => server.post<Prospect>(uri`/epc/store/detail/${id}`)
 
-/** Loads how many e-mail addresses a company has. A mail to the company costs money for each of them. */
+/** Loads how many e-mail addresses a company has. A mail to the company is paid for once per address. */
 export async function askEmailCount(id: Id): Promise<OrNotKnown<number>> {
   const response = await retryOnce(() => server.post<number>(uri`/epc/get/${id}`))
   return readOrNotKnown(response?.res === 's' ? response : undefined, ({ data }) => Number(data) || 0)
@@ -86,8 +86,8 @@ export const deleteTemplate = (id: Id) =>
 // ---- Mails ----
 
 /**
- * Loads the mails sent since `ltm_create`, newest first. `has_click` 1: only mails in which a recipient has shown
- * interest. `prod`: only mails to this industry.
+ * Loads the mails sent since `ltm_create`, newest first. If `has_click` is 1, loads only mails in which a recipient has
+ * shown interest. If `prod` isn't empty, loads only mails to this industry.
  */
 export const askMails = (query: { ltm_create: number; has_click: 0 | 1; prod: string } & Paging) =>
   server.post<Page<MailRecord>>('/epcmail/mail', { ...query })
@@ -114,8 +114,8 @@ const askLastMails = () =>
   )
 
 /**
- * Sends a paid mail. `how`: "1" to companies, "2" to contacts of one company, "random" to random companies. After a
- * lost response, the mail counts as sent if the server has it among the user's last ten mails.
+ * Sends a paid mail: to companies (`how` is "1"), to contacts of one company ("2") or to random companies ("random").
+ * After a lost response, the mail counts as sent if the server lists it among the user's last ten mails.
  */
 function send(
   how: '1' | '2' | 'random',
@@ -138,7 +138,7 @@ function send(
     { confirmResend },
   )
 }
-/** A mail that costs money. If the first try may have worked, `confirmResend` asks the user before a second one. */
+/** A mail that costs money. If it may already have been sent, `confirmResend` asks whether to send it again. */
 export interface PaidMail {
   letter: Letter
   confirmResend: () => Promise<boolean>
@@ -168,7 +168,7 @@ export const sendToRandomCompanies = (
   )
 }
 
-/** Numbers of sent mails. Administrators get `list`, with an array for each member; other users get `selfList`. */
+/** Numbers of sent mails. Administrators get `list`, with one array per member. Other users get only `selfList`. */
 export interface CountsByMember<Count> {
   list?: Count[][]
   selfList?: Count[]
@@ -200,7 +200,7 @@ export const requestCustomPlan = (plan: object) =>
 
 // ---- Prices ----
 
-/** Searches the prices of suppliers. Each row of the page has all prices for one part number. */
+/** Searches the prices of suppliers. Each row of the result is an array with all prices for one part number. */
 export const askPriceRecords = (query: { code: string } & Paging) =>
   server.post<Page<PriceRecord[]>>('/icpq/search', { ...query })
 /** Loads the median price of a part number, in 1/1,000 yuan. */

@@ -10,7 +10,7 @@ import { askFollowedListings } from '../api'
 
 const SIZE = 10
 
-/** A listing that the user follows. "gone": it no longer exists. "lost": loading it failed. */
+/** A listing that the user follows. `state` "gone": the listing no longer exists. "lost": loading it failed. */
 export interface FollowedListing {
   id_goods: number
   state: 'loading' | 'known' | 'gone' | 'lost'
@@ -40,7 +40,8 @@ export function useFollowedListings(options: PagedListOptions<FollowedListing>) 
 }
 
 /**
- * Loads the ids of all followed stores at once, and shows ten more at a time. A name is loaded when its store is shown.
+ * Loads the ids of all followed stores with one request, but shows the stores in pages of ten. The names of the stores
+ * are loaded separately for each page.
  */
 export function useFollowedStores(options: PagedListOptions<FollowedStore>) {
   const retry = useRetry()

@@ -9,7 +9,10 @@ import { askStore } from '../../shop/api'
 import { ALREADY_PAID, deliverPendingPurchases } from '../../trade/payment/payment_delivery'
 import { storeState } from '../../trade/store/state'
 
-/** Data for the access checks, loaded by the "mine" tab. Missing data are loaded when the user taps an entry. */
+/**
+ * What the app knows about the user's rights. The "mine" tab loads these data. If some are still missing when the user
+ * taps a menu entry, the checks below load them.
+ */
 export interface AccessInfo {
   is_company?: boolean
   roles?: Role[]
@@ -33,16 +36,16 @@ const PACKAGES = '/moduleIC/pages/list/store_mode'
 const OPENING = '/moduleIC/pages/list/store_index'
 
 /**
- * Checks that run before an entry of the "mine" tab opens its screen, such as whether the user is signed in. The first
- * check that fails tells the user what to do.
+ * Checks that run after a tap on a menu entry of the "mine" tab, before the screen opens: for example, whether the user
+ * is signed in. The first check that fails tells the user what to do.
  */
 export function useAccessChecks(info: AccessInfo) {
   const screen = useScreen()
   const latest = useLatestOnly()
 
   /**
-   * Returns the result of a request, or `NOT_KNOWN` if it failed or the user has left the tab. If another entry has
-   * been tapped meanwhile, the promise never resolves.
+   * Waits for a request of a check. Returns `NOT_KNOWN` if the request failed or the user has left the tab. If the user
+   * has tapped another menu entry meanwhile, the promise never resolves, so only the last tap opens a screen.
    */
   async function resultFor<T>(asked: Promise<OrNotKnown<T>>): Promise<OrNotKnown<T>> {
     const found = await latest(asked)
@@ -51,19 +54,19 @@ export function useAccessChecks(info: AccessInfo) {
     return found
   }
 
-  /** Asks whether to open another screen. Doesn't wait for the answer, so that the tapped entry isn't shown as busy. */
+  /** Asks the user whether to open `target`. Doesn't wait for the answer: the menu entry would look busy until then. */
   function offerScreen(question: string, target: PathWithoutQuery): void {
     void showConfirm(question).then((yes) => yes && screen.open(target))
   }
 
-  /** Returns whether the user is signed in. Asks the server if the app doesn't know of a session. */
+  /** Returns whether the user is signed in. Asks the server only if the app itself doesn't know of a session. */
   async function isSignedIn(): Promise<OrNotKnown<boolean>> {
     if (store.hasLogin) return true
     const user = await resultFor(askSignedInUser())
     return user === NOT_KNOWN ? NOT_KNOWN : !!user
   }
 
-  /** Returns whether the user is signed in. If not, shows a note. */
+  /** Returns whether the user is signed in. If not, shows a toast with `words`. */
   async function requireSignIn(words = '请先登录'): Promise<boolean> {
     const signedIn = await isSignedIn()
     if (signedIn === false) toast(words)
@@ -72,7 +75,7 @@ export function useAccessChecks(info: AccessInfo) {
 
   async function isCompany(question = '请先完成实名认证或实名认证升级'): Promise<boolean> {
     let certified: OrNotKnown<boolean> | undefined = info.is_company
-    // "Not certified" may be out of date, because the company can be certified at any time. So the app checks again.
+    // The company can be certified at any time, so "not certified" may be out of date. The server is asked again.
     if (!certified) {
       const user = await resultFor(askSignedInUser())
       certified = user === NOT_KNOWN ? NOT_KNOWN : certificationKind(user) === 'company'
@@ -100,7 +103,7 @@ export function useAccessChecks(info: AccessInfo) {
     if (FOR_STORES.includes(key)) {
       const owner = await has('storeOwner')
       if (owner === NOT_KNOWN) return
-      // The user may have paid for a store, but left the app before the server knew of the payment.
+      // If the user paid for a store, but left the app before the server knew of the payment, the store is opened now.
       const paid = owner || (await latest(deliverPendingPurchases('storePackage')))
       if (!screen.state.shown) return
       if (paid === false) return screen.showBanner(ALREADY_PAID)
@@ -116,7 +119,10 @@ export function useAccessChecks(info: AccessInfo) {
     await checkAuthority(key)
   }
 
-  /** Opens a screen if the user has an open store. Otherwise, offers the missing step, such as opening a store. */
+  /**
+   * Opens `target`, a screen for sellers whose store is open. Other users are offered the step that they still need,
+   * such as signing in, certifying the company or renewing the store.
+   */
   async function getStoreJurisdiction(target: PathWithoutQuery): Promise<void> {
     const signedIn = await isSignedIn()
     if (signedIn === NOT_KNOWN) return

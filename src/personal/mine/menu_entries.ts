@@ -28,21 +28,21 @@ import { type AccessInfo, useAccessChecks } from './access_checks'
 export interface MenuEntry {
   label: string
   icon: LucideIcon
-  /** Key of the switch in the remote configuration that can disable the entry. */
+  /** Name of the switch in the remote configuration that can disable this menu entry. */
   key?: string
   go: () => unknown
-  /** The kind of unread records that mark the entry as "new". */
+  /** While the user has unread records of this kind, the menu entry is marked as "new". */
   fresh?: 'messages' | 'quotations' | 'enquiries'
 }
 
-/** Returns the entries of the "mine" tab, in the order on screen. */
+/** Returns the menu entries of the "mine" tab, in the order on the screen. */
 export function useMenuEntries(info: AccessInfo) {
   const screen = useScreen()
   const { isSignedIn, requireSignIn, checkAuthority, check_user, getStoreJurisdiction, checkCert, goMember } =
     useAccessChecks(info)
 
   const to = (path: PathWithoutQuery) => () => screen.open(path)
-  /** Returns an action that opens a screen for signed-in users, and does nothing for others. */
+  /** Returns a tap handler that opens a screen if the user is signed in. Otherwise, the tap does nothing. */
   const toOwn = (path: PathWithoutQuery) => async () => {
     if ((await isSignedIn()) === true) screen.open(path)
   }
@@ -126,7 +126,7 @@ export function useMenuEntries(info: AccessInfo) {
     buyer,
     seller,
     tools,
-    /** The tools in the seller's view, where the remote configuration can't disable them. */
+    /** The same menu entries as `tools`, for the seller's view: there, the remote configuration can't disable them. */
     sellerTools: tools.map((entry) => ({ ...entry, key: undefined })),
   }
 }

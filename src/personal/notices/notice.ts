@@ -4,12 +4,12 @@ import type { PathWithoutQuery } from '../../shell/routes'
 /** A message from the marketplace to the user, for example about an order. */
 export interface Notice {
   id: number
-  /** Code for the subject. It also decides which screen the notice opens: see `noticeKind`. */
+  /** Code for the subject of the notice. It also decides which screen the notice opens: see `noticeKind`. */
   type_msg: number
-  /** The `id_order` of an order, or the number of a bought service. */
+  /** Id of the order, bought service or lot that the notice is about. */
   id_ref: number | string
   content_msg: string
-  /** Contains HTML. */
+  /** The text of the notice, as HTML. */
   text: string
   /** 1: unread. 2: read. */
   state_msg: 1 | 2
@@ -19,8 +19,8 @@ export interface Notice {
 interface Kind {
   subject: 'order' | 'bargain' | 'enquiry' | 'quotation' | 'certification' | 'service' | 'news' | 'other'
   /**
-   * Target of the button "查看详情": a screen or, for "order", the screen for the order's current state. Without a target,
-   * the button only marks the notice as read.
+   * The screen that the button "查看详情" opens. "order" stands for the screen that fits the order's current state. If
+   * `way` is missing, the button only marks the notice as read.
    */
   way?: PathWithoutQuery | 'order'
 }
@@ -39,10 +39,10 @@ const KINDS: Record<number, Kind> = {
   85: bargain,
   86: bargain,
 }
-/** Types of notices that only other clients show. */
+/** `type_msg` of the notices that this app hides. Only other clients of the marketplace show them. */
 const HIDDEN = [10, 11, 12, 20, 21, 22]
 
-/** Returns the kind of a notice, or undefined if the notice isn't shown. */
+/** Returns the kind of a notice, or undefined if the app hides the notice. */
 export function noticeKind({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undefined {
   if (HIDDEN.includes(type_msg)) return undefined
   if (type_msg >= 40 && type_msg <= 79) return { subject: 'order', way: 'order' }
@@ -52,7 +52,7 @@ export function noticeKind({ type_msg }: Pick<Notice, 'type_msg'>): Kind | undef
 export const noticeTitle = ({ type_msg, content_msg }: Notice): string =>
   type_msg === 23 ? '平台服务完成!' : content_msg && `${content_msg}!`
 
-/** Returns the text of a notice as HTML. For services (type 23), the app writes its own text. */
+/** Returns the text of a notice as HTML. If the notice is about a bought service (type 23), the app writes the text. */
 export function noticeBody({ type_msg, id_ref, text }: Pick<Notice, 'type_msg' | 'id_ref' | 'text'>): string {
   if (type_msg !== 23) return text ?? ''
   const sentence = `您购买的编号为：${id_ref}的平台服务已经完成`

@@ -9,7 +9,7 @@ import { type Notice, noticeKind } from './notice'
 const FIRST = 10
 const MORE = 5
 
-/** Loads all unread or all read notices. Rendering them all at once would take long, so a few are added at a time. */
+/** Loads all unread or all read notices. To show the first ones quickly, the cards are added a few at a time. */
 export function useNotices(read: Notice['state_msg']) {
   const screen = useScreen()
   const shown = ref(FIRST)
@@ -25,14 +25,17 @@ export function useNotices(read: Notice['state_msg']) {
     return { rows: all.filter(noticeKind).map((notice) => shallowReactive(notice)), last: true }
   }
 
-  /** Marks a hidden notice about a rejected lot as read, unless the lot still has reasons for rejection. */
+  /**
+   * Marks a notice about a rejected lot as read once the lot has no more reasons for rejection. The user can't do this,
+   * because the app hides these notices.
+   */
   async function settleRejection({ id, id_ref }: Notice): Promise<void> {
     const rejected = await askRejectionReasons(id_ref)
     const response = rejected?.res === 's' && !rejected.data?.length ? await markRead(id) : rejected
     if (response && response.res !== 's') void screen.showLoadError(errorTextOf(response))
   }
 
-  // Adds cards whenever `rows` change, not only after `reload`: an automatic retry can also load the rows.
+  // Starts to add cards whenever `rows` has changed, be it by `reload` or by an automatic retry after a lost response.
   watch(rows, () => {
     stop()
     shown.value = FIRST
@@ -48,7 +51,7 @@ export function useNotices(read: Notice['state_msg']) {
     placeholder,
     shown,
     load: () => reload(true),
-    /** Stops adding cards. Called when the user switches to the other list. */
+    /** Stops adding cards. Called when the user switches to the other list (read or unread notices). */
     stopDrawing: () => stop(),
   }
 }

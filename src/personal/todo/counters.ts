@@ -26,16 +26,16 @@ import {
 export interface TodoCounter {
   title: string
   icon: LucideIcon
-  /** Text before and after the number. */
+  /** The two parts of the to-do's text: before and after the number. */
   words: [before: string, after: string]
   link: string
   count: () => Promise<ApiResponse<number> | undefined>
-  /** The screen `way` opens only if the server lets the user load this list. */
+  /** Before the app opens the screen `way`, it checks whether the server lets the user load this list. */
   guardedList: GuardedList
   way: PathWithoutQuery
-  /** Shown only to members of certified companies. */
+  /** True: the to-do is shown only to members of certified companies. */
   certified?: true
-  /** Shown only to users with one of these roles. */
+  /** If set, the to-do is shown only to users with one of these roles. */
   roles?: Role[]
 }
 

@@ -11,17 +11,23 @@ import { askRoles, askSignedInUser, NOT_KNOWN, type OrNotKnown, type SignedInUse
 import { store } from '../../shell/store'
 import { TODO_COUNTERS, type TodoCounter } from './counters'
 
-/** After this time in ms, the screen shows the to-dos that are loaded, without waiting for the others. */
+/** After this time in ms, the screen shows the to-dos that have been loaded so far, instead of waiting for all. */
 const MAX_WAIT = 2_500
 
 export interface CertificationState {
   certified: boolean
-  /** State of the application, with the codes of `TransferApplication.identify_state`. Undefined: no application. */
+  /**
+   * State of the company's application for certification, such as 2 (in review) or -1 (refused). The codes are those of
+   * `TransferApplication.identify_state`. Undefined if the company hasn't applied.
+   */
   applicationState?: number
   /** The screen where the user can continue the certification. */
   way: PathWithoutQuery
 }
-/** Maps the partner bank's codes for "in review" and "refused" to `applicationState`. All others become -2 (draft). */
+/**
+ * Converts the state of an application at the partner bank to an `applicationState`: 20 (in review) becomes 2, and 40
+ * (refused) becomes -1. All other states become -2, which the app shows as a draft.
+ */
 const STATES: Record<string, number> = { 20: 2, 40: -1 }
 
 /**
@@ -41,7 +47,7 @@ async function askCertification(): Promise<OrNotKnown<CertificationState>> {
   return { certified: false, applicationState: STATES[String(file.status)] ?? -2, way: `${cert_apply}_process_company` }
 }
 
-/** Loads the user's to-dos whenever the screen is shown. If a response is lost, the old data stay. */
+/** Loads the user's to-dos whenever the screen is shown. If a response is lost, the old to-dos stay visible. */
 export function useTodoCounts() {
   const screen = useScreen()
   const latest = useLatestOnly()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { mailedThisWeek, withContactLabels } from './company'
 import { regionFilter } from './mail_recipients'
 
-test('a company counts as mailed for exactly seven days after a mail, and never without one', () => {
+test('a company counts as mailed this week for exactly seven days after a mail, and never if it got no mail', () => {
   const now = 1_800_000_000_000
   const since = (ms: number) => mailedThisWeek(now - ms, now)
   expect([since(604_799_999), since(604_800_000)]).toEqual([true, false])
@@ -13,7 +13,7 @@ test('a company counts as mailed for exactly seven days after a mail, and never 
   ])
 })
 
-test('contacts are numbered separately for each position', () => {
+test('contacts are numbered separately for each job title', () => {
   const contacts = [3, 3, 5, 6, 3, 99].map((type, id) => ({ id, type }))
   expect(withContactLabels(contacts).map(({ called }) => called)).toEqual([
     '采购1',

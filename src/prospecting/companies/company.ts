@@ -8,7 +8,7 @@ export type Id = number | string
 /** A contact person of a company. The phone number and the e-mail address can be missing. */
 export interface Contact {
   id: Id
-  /** The person's position, as a key of `POSITIONS`. */
+  /** Code of the person's job title: a key of `JOB_TITLES`. */
   type: number
   phone?: string | null
   email?: string | null
@@ -55,15 +55,15 @@ export const mailedText = (mailed: boolean): string => (mailed ? '本周已发�
 export const businessOf = ({ prod_1, prod_2 }: Partial<Prospect>): string =>
   [prod_1, prod_2].filter(Boolean).join(' / ')
 
-const POSITIONS: Record<string, string> = { 1: '法人', 2: '高管', 3: '采购', 4: '采购主管', 5: '工程师', 6: '仓库' }
+const JOB_TITLES: Record<string, string> = { 1: '法人', 2: '高管', 3: '采购', 4: '采购主管', 5: '工程师', 6: '仓库' }
 
-/** Adds a label to each contact (`called`): the position and a number within it, such as 采购1 and 采购2. */
+/** Adds a display name (`called`) to each contact: the job title with a number, such as 采购1 and 采购2. */
 export function withContactLabels<C extends Contact>(contacts: C[]): (C & { called: string })[] {
   const count: Record<string, number> = {}
   return contacts.map((contact) => {
     const { type } = contact
     count[type] = (count[type] ?? 0) + 1
-    return { ...contact, called: `${POSITIONS[type] ?? ''}${count[type]}` }
+    return { ...contact, called: `${JOB_TITLES[type] ?? ''}${count[type]}` }
   })
 }
 

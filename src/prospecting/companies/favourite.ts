@@ -5,7 +5,10 @@ import { useTapAction } from '../../shell/tap_action'
 import { askIsFavourite, setFavourite } from '../api'
 import type { Id } from './company'
 
-/** Loads whether a company is one of the user's favourites. `toggle` adds or removes it, and then calls `changed`. */
+/**
+ * Loads whether a company is one of the user's favourites (`kept`). `toggle` adds the company to the favourites, or
+ * removes it from them, and then calls `changed`.
+ */
 export function useFavourite(id: Id, { once, changed }: { once?: true; changed?: (on: boolean) => unknown } = {}) {
   const screen = useScreen()
   const kept = useLoad(() => asResponse(askIsFavourite(id)), { once, reportErrorTo: 'nobody' })
@@ -13,7 +16,7 @@ export function useFavourite(id: Id, { once, changed }: { once?: true; changed?:
     const on = !kept.data
     if (!screen.checkSuccess(await setFavourite(id, on))) return
     kept.data = on
-    void kept.load() // replaces a load that is still running, whose response may have the old state
+    void kept.load() // a load that is still running may return the old state, so it is replaced by a new one
     changed?.(on)
   })
   return { kept, toggle }

@@ -5,7 +5,7 @@ import type { Id } from './company'
 /** Price of a mail to one address, in 1/1,000 yuan. A company that the server picks at random counts as one address. */
 export const MAIL_PRICE = 50
 
-/** Numbers of random companies that the user can choose from for a group mail. */
+/** A group mail can go to random companies. The user chooses one of these numbers of companies. */
 export const RANDOM_COMPANY_COUNTS = [100, 200, 500] as const
 
 /**
@@ -14,16 +14,19 @@ export const RANDOM_COMPANY_COUNTS = [100, 200, 500] as const
  */
 export interface GroupMail extends Partial<Industry>, RegionFilter {
   /**
-   * "suiji": the server picks `num` companies at random, by industry and region. Otherwise, `list` has the companies.
+   * "suiji" (random): the server picks `num` companies of the industry and region. Otherwise, the mail goes to `list`.
    */
   type?: 'xuanzhong' | 'suiji'
   list: { id: Id; id_mail?: Id }[]
   num?: number
-  /** True: companies that got a mail in the last seven days are left out. `list` is already without them. */
+  /**
+   * True: the mail goes only to companies that got none in the last seven days. The server applies this to the random
+   * companies. The companies in `list` are already chosen accordingly.
+   */
   youxian?: boolean
   /** The search text or filter by which the companies were found, for display. */
   str?: string
-  /** Set by the mail centre, which removes duplicate companies: the next screen then tells the user about this. */
+  /** Set if the mail centre has removed duplicate companies. The next screen then tells the user about this. */
   url?: 'center'
   where?: 'search'
 }

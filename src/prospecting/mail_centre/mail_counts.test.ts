@@ -19,7 +19,7 @@ test('the current month, up to today, and the five months before it are listed, 
   ])
 })
 
-test('mails are counted on their day and in their month, but not after today', () => {
+test('a mail counts for the day and the month in which it was sent, and mails dated after today are ignored', () => {
   const counts: DayCount[] = [
     { uid: 'a', ltm_day: at(2026, 2, 28), total: 1 },
     { uid: 'a', ltm_day: at(2026, 3, 1), total: 10 },

@@ -26,17 +26,17 @@ export function lastMonths(now: number): Month[] {
   })
 }
 
-/** Returns the start of a day. `day` can be one more than the month has: then it is the 1st of the next month. */
+/** Returns the start of a day. If `day` is one more than the month has, returns the start of the next month. */
 export const startOfDay = ({ year, month }: Month, day: number): Date => new Date(year, month - 1, day)
 
 const sum = (counts: MailCount[]): number => counts.reduce((all, { total }) => all + (Number(total) || 0), 0)
 
-/** Returns how many mails were sent in a month, or on its days `from` to `to`, including both. */
+/** Returns how many mails were sent in a month. `from` and `to`: first and last day of the month that are counted. */
 export function countMails(counts: DayCount[], month: Month, from = 1, to = month.days): number {
   const [begin, end] = [Number(startOfDay(month, from)), Number(startOfDay(month, to + 1))]
   return sum(counts.filter(({ ltm_day }) => ltm_day >= begin && ltm_day < end))
 }
 
-/** Returns the number of mails for each industry, in the order in which the industries first appear. */
+/** Returns the number of mails for each industry, in the order in which the industries first appear in `counts`. */
 export const mailsByIndustry = (counts: IndustryCount[]): [prod: string, total: number][] =>
   [...new Set(counts.map(({ prod }) => prod))].map((word) => [word, sum(counts.filter(({ prod }) => prod === word))])

@@ -20,7 +20,7 @@ export interface MailRecord {
 
 /** A company that got a mail. */
 export interface Recipient {
-  /** Assigned by the app for the selection, because a mail and a recipient can have the same id on the server. */
+  /** Assigned by the app, because the server's ids aren't unique: a mail can have the same id as a recipient. */
   id: number
   id_company: Id
   id_mail: Id
@@ -32,12 +32,15 @@ export interface Recipient {
 
 export interface SentMail extends MailRecord {
   many: boolean
-  /** The recipients of a group mail are loaded later. Until then, `total_company` is their number. */
+  /** Undefined until the recipients of a group mail are loaded. `total_company` tells how many there are. */
   recipients?: Recipient[]
   coming?: Promise<ApiResponse | undefined>
 }
 
-/** Number of mails sent since the app started, even if the response was lost. Each new one reloads the mail centre. */
+/**
+ * Number of mails sent since the app started, including those whose response was lost. The mail centre reloads its list
+ * when this number grows.
+ */
 export const sentMailCount = ref(0)
 
 let count = 0

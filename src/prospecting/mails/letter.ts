@@ -5,8 +5,8 @@ import type { Id } from '../companies/company'
 import { type Letter, letterOf } from './templates'
 
 /**
- * Form for writing a mail or a mail template. `end` is appended to the error texts for an empty subject or text. `to`
- * is the error text for missing recipients; forms without `to` need no recipients.
+ * Form for writing a mail or a mail template. `end` is the end of the error texts, such as an exclamation mark. `to` is
+ * the error text for missing recipients. If `to` isn't set, the form can be submitted without recipients.
  */
 export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) {
   const screen = useScreen()
@@ -25,7 +25,7 @@ export function useLetter({ end = '', to }: { end?: string; to?: string } = {}) 
   return {
     value,
     form,
-    /** Fills the form from a template or an earlier mail, and keeps the record's other fields for `written`. */
+    /** Fills the form from a template or an earlier mail. `written` also returns the other fields of this record. */
     fillFrom(stored: Partial<Letter>): void {
       record = stored
       Object.assign(value, letterOf(stored))

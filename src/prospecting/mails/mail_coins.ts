@@ -23,15 +23,15 @@ export function useMailCoins() {
     const response = await (member ? askCompanyCoins() : askOwnCoins())
     if (response?.res === 'f' && !member) void screen.showLoadError(errorTextOf(response))
     if (response?.res !== 's' || !response.data) return
-    // A top-up by a member who isn't an administrator goes to the member's own coins, not to those of the company.
+    // Only an administrator can top up the company's coins. Coins that another member buys are the member's own.
     return { money: Number(response.data.money), filledByOthers: member && !roles.includes('administrator') }
   }
 
   return {
     reload,
     /**
-     * Returns whether the coins cover the cost. If not, offers the user a top-up. If the balance isn't known, returns
-     * true: the server will check it. Call this within `useTapAction`.
+     * Returns whether the user has enough coins for the cost. If not, offers a top-up. If the balance isn't known,
+     * returns true, because the server checks it anyway. Call this within `useTapAction`.
      */
     async ensureEnough(cost: number): Promise<boolean> {
       const loadIfTooLow = async () => {

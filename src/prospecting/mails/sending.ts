@@ -8,7 +8,7 @@ import { sentMailCount } from '../mail_centre/sent_mails'
 import type { LetterForm } from './letter'
 import { useMailCoins } from './mail_coins'
 
-/** Number of mails and the request that sends them, for the recipients selected at the tap on the send button. */
+/** The function that sends the mail to the selected recipients, and the number of mails that this takes. */
 interface Recipients {
   /** Number of mails to pay for; undefined if it isn't known yet. */
   mails: number | undefined

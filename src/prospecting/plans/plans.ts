@@ -9,7 +9,7 @@ export interface Plan {
   memo: string
 }
 
-/** The two kinds of plan, keyed by payment kind. */
+/** The two kinds of plan. Each key is also the `SaleName` under which the plan is paid for. */
 export const PLANS = {
   priceIndex: { per: '/年/人', ask: askPriceIndexPlans, order: createPriceIndexOrder },
   prospecting: { per: '/年', ask: askProspectingPlans, order: createProspectingOrder },

@@ -107,10 +107,10 @@ export function drawChart(element: HTMLElement, trend: Trend, shape: ChartShape,
 /** Formats axis labels in units of 10,000 ("150万"). Longer labels would leave too little room for the chart. */
 const formatTenThousands = (value: number): string => (value ? `${value / 10_000}万` : '0')
 
-/** Returns the smallest step of the price axis. Without it, a change of one cent would look like a big jump. */
+/** Returns the smallest step of the price axis. With smaller steps, a change of one cent would look like a big jump. */
 const minPriceStep = (price: number): number => 10 ** Math.floor(Math.log10(price / 10))
 
-// The first chart takes several times as long to draw as later ones. So hidden charts are drawn while the data load.
+// The first chart takes several times as long to draw as later ones. So the app draws two hidden charts in advance.
 const hiddenElement = document.createElement('div')
 hiddenElement.style.cssText = 'position: fixed; width: 300px; height: 150px; visibility: hidden'
 document.body.append(hiddenElement)

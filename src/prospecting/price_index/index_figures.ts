@@ -54,8 +54,8 @@ export function priceTrend(points: PricePoint[]): Trend {
 const MAX_COLUMNS = 24
 
 /**
- * Returns the stock on up to 24 days, as more columns couldn't be told apart. Longer periods are thinned out evenly,
- * and the latest day is always shown.
+ * Returns the data of the stock chart. It has at most 24 columns, because more would be too narrow: in a longer period,
+ * only every second, third … day is shown. The latest day is always shown.
  */
 export function stockTrend(points: PricePoint[]): Trend {
   const step = Math.ceil(points.length / MAX_COLUMNS)

@@ -4,14 +4,14 @@ import { s_time } from '../../common/time'
 export interface PriceRecord {
   id: number | string
   code: string
-  /** In 1/10,000 yuan. */
+  /** The price in 1/10,000 yuan. */
   price: number
   brand: string
   packag?: string
   batch_no?: string
   name_cp: string
   date_p: number
-  /** Phone numbers of the supplier, known only if the record is loaded by its id. */
+  /** Phone numbers of the supplier. Search results lack them; only `askPriceRecord` loads them. */
   mobile?: string
   tel?: string
 }
@@ -21,7 +21,7 @@ export const partText = ({ brand, packag, batch_no }: PriceRecord): string =>
   [brand, packag, batch_no].filter(Boolean).join(' | ')
 
 const DAY = 86_400_000
-/** Timestamps up to this one, in January 2010, mean that the date is unknown. */
+/** If the date of a price is unknown, the server sends a timestamp up to this one, which is in January 2010. */
 const UNKNOWN_UNTIL = 1_262_306_692_000
 
 /** Returns the age of a price: "今天", "2天内", "7天内" or, if it is older, the date. Empty if the date is unknown. */
