@@ -5,16 +5,17 @@ import { SELLERS } from '../world/sellers'
 import { ok, refuseWith, withSignedIn, type World } from '../world/world'
 
 interface Follow {
-  /** The following company, and the company that owns the followed store. */
+  /** The company that follows a store. */
   id_company: number
+  /** The followed store. A store has the same id as its company. */
   id_ic_shop: number
   since: number
 }
 
-/** A store that no longer exists: shows how the app lists a followed store that has closed. */
+/** Id of a store that doesn't exist. It shows testers how the app lists a followed store that has closed. */
 const GONE = 2199
 
-/** Creates sample follows, newest first. The test users "buyer" and "seller" have many of them, for long lists. */
+/** Creates sample follows, newest first: many for the test users "buyer" and "seller", so that their lists get long. */
 function storeFollows(world: World): Follow[] {
   const [buyer, seller] = [2101, 2102]
   const stores = SELLERS.map(({ company_id }) => company_id)
@@ -56,7 +57,10 @@ export function storeFollowRoutes(app: Hono, world: World): void {
   app.get('/anon/icshop/attention/count/:id', (c) => ok(c, followedBy(idOf(c)).length))
   app.get('/anon/icshop/attentioned/count/:id', (c) => ok(c, fansOf(idOf(c)).length))
 
-  /** Deletes the company's earlier follow of this store, then calls `run`. Refuses users without a company. */
+  /**
+   * Deletes the company's earlier follow of this store, if there is one, and then calls `run`. So a company that
+   * follows a store twice isn't listed twice. Refuses users without a company.
+   */
   const asCompany = (c: Context, run: (id_company: number, store: number) => Response) => {
     const person = world.personOf(c)
     if (!person) return c.json({ response_status: 'UN_LOGIN', message: '请先登录' })

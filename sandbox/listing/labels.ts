@@ -7,13 +7,16 @@ import { DAY } from '../world/orders'
 import { purseOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 
-/** Price of a store label for one year, keyed by the level of its category, in 1/1,000 yuan. */
+/**
+ * Yearly price of a label, in 1/1,000 yuan, keyed by the level of the label's category. A label is a paid tag: stores
+ * with the label of a category appear in the search by this category.
+ */
 const PRICES = { 1: 1_500_000, 2: 1_000_000, 3: 500_000 }
 
 interface Label {
   id_company: number
   category: Category
-  /** Order id, once the label was ordered. */
+  /** Id of the order for this label; undefined until the order is created. */
   id?: number
   /** End of the paid year; undefined until the label is paid. */
   ltm_expire?: number
@@ -24,7 +27,7 @@ const labels = (world: World): Map<number, Label> => {
   return new Map([[1, { id_company: 2102, category, id: 1, ltm_expire: world.now() - 20 * DAY }]])
 }
 
-/** Returns the categories whose labels a store has. Labels that came with its sample data never expire. */
+/** Returns the categories for which a store has a valid label. The sample labels in `market` never expire. */
 export function labelsOf(world: World, id_company: number): Category[] {
   const held = [...world.data(labels).values()].filter(
     (label) => label.id_company === id_company && (label.ltm_expire ?? 0) > world.now(),
@@ -32,7 +35,7 @@ export function labelsOf(world: World, id_company: number): Category[] {
   return [...(world.data(market).labels.get(id_company) ?? []), ...held.map(({ category }) => category)]
 }
 
-/** Sells store labels in three requests: create the label, create its order, pay the order. */
+/** Routes for selling labels to stores, in three requests: create the label, create its order, pay the order. */
 export function labelRoutes(app: Hono, world: World): void {
   const { categories, stores } = world.data(market)
   const all = () => world.data(labels)

@@ -10,9 +10,9 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { seedListings } from './seeds'
 
 const REVIEW_TIME = 6_000
-/** Time between putting a listing on sale and the first enquiry about it, in ms. */
+/** Time after which a simulated buyer sends an enquiry about a listing that was put on sale, in ms. */
 const ENQUIRY_DELAY = 20_000
-/** Changing one of these fields makes a listing in review, or an approved one, a draft again. */
+/** If one of these fields changes, a listing that is in review or approved becomes a draft again. */
 const REVIEWED_FIELDS = [
   'code_goods',
   'brand_goods',
@@ -29,12 +29,12 @@ export const pageOf = <T>(all: T[], { page_no, page_size }: Record<string, unkno
   return { list, totalCount: all.length, totalPage: Math.ceil(all.length / size) }
 }
 
-/** A company's own listings: create, edit, submit for review, put on sale, withdraw and delete. */
+/** Routes for a company's own listings: create, edit, submit for review, put on sale, withdraw and delete. */
 export function listingRoutes(app: Hono, world: World): void {
   seedListings(world)
   const { goods, parts } = world.data(market)
 
-  /** Calls `run` with the caller's own listing from the path. Refuses if the listing isn't in one of `states`. */
+  /** Calls `run` with the company's listing whose id is in the path, if the listing is in one of `states`. */
   const withOwnListing = (c: Context, run: (listing: Goods) => Response, states?: Listing['state_goods'][]) =>
     asOwner(c, world, (id_company) => {
       const listing = goods.find((one) => one.id === Number(c.req.param('id')) && one.id_company === id_company)
@@ -77,7 +77,8 @@ export function listingRoutes(app: Hono, world: World): void {
       if (!listing) return refuseWith(c, '商品不存在')
       const stock = Number(sent.stock) || 0
       if (stock < listing.stock_withhold) return refuseWith(c, `已有订单占用${listing.stock_withhold}个库存`)
-      // The app sends the whole record. Company, state and picture are ignored here, for they have their own requests.
+      // The app sends the whole listing. Only these fields and the stock are saved, because prices, picture and state
+      // have their own requests.
       const written = {
         ...Object.fromEntries(REVIEWED_FIELDS.map((name) => [name, sent[name] ?? ''])),
         min_buy: Number(sent.min_buy) || 0,
@@ -111,7 +112,7 @@ export function listingRoutes(app: Hono, world: World): void {
 
   app.post('/ic/pic/:id', async (c) => {
     const { goods_img } = await c.req.parseBody()
-    // The real servers also send this JSON as plain text, not as application/json.
+    // The real servers send this response as JSON text with the content type text/plain, so the sandbox does too.
     const body = await withOwnListing(c, (listing) => {
       if (!isPicture(goods_img)) return refuseWith(c, '请上传图片')
       listing.url_pic = new URL(keepFile(world, goods_img), c.req.url).href
@@ -149,8 +150,9 @@ export function listingRoutes(app: Hono, world: World): void {
     ),
   )
   /**
-   * Ends the review: refuses a listing whose description contains "退回", and approves all others. Sets the category of
-   * the most similar known part number. An unknown part number is added to the catalogue, which the assistant uses too.
+   * Ends the review of a listing. The listing is approved, unless its description contains "退回" (refuse), with which
+   * testers can cause a refusal. The listing gets the category of the most similar part number. If an approved part
+   * number is new, the review adds it to the catalogue, which the assistant uses too.
    */
   function review(listing: Goods): void {
     const code = listing.code_goods.toUpperCase()

@@ -6,10 +6,10 @@ import { purseOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { pageOf } from './listings'
 
-/** Price of refreshing one listing, in 1/1,000 yuan. */
+/** Price for refreshing one listing (moving it up in the search results), in 1/1,000 yuan. */
 const PRICE = 20
 
-/** Paid refreshes: a refreshed listing comes first in the search results. */
+/** Routes for refreshing listings, a paid service that moves them up in the search results. */
 export function listingRefreshRoutes(app: Hono, world: World): void {
   const { goods } = world.data(market)
   const onSale = (id_company: number) => goods.filter((one) => one.id_company === id_company && one.state_goods === 4)
@@ -18,7 +18,7 @@ export function listingRefreshRoutes(app: Hono, world: World): void {
     const query = await requestFieldsOf(c)
     const code = String(query.code ?? '').toUpperCase()
     return asOwner(c, world, (id_company) => {
-      // Without `flag_refresh`, all listings match, whether or not they are on the company's refresh list.
+      // `flag_refresh`: 1 finds the listings on the company's refresh list, 0 the others. Without it, all match.
       const wanted = (one: Goods) =>
         [undefined, Number(!!one.in_refresh)].includes(query.flag_refresh as number) &&
         one.code_goods.toUpperCase().includes(code)
@@ -26,7 +26,7 @@ export function listingRefreshRoutes(app: Hono, world: World): void {
     })
   })
 
-  /** Adds a route that takes listing ids. If they are all on sale, `run` is called; its text is an error message. */
+  /** Adds a route that takes listing ids. Calls `run` if all of them are on sale; `run` may return an error message. */
   const addListingsRoute = (path: string, run: (listings: Goods[], id_company: number) => string | void) =>
     app.post(path, async (c) => {
       const ids: unknown = await requestFieldsOf(c)

@@ -5,7 +5,7 @@ import type { World } from '../world/world'
 
 const EACH = 9
 
-/** Adds sample listings that aren't on sale to the store of the test user "seller", some in each state. */
+/** Gives the test user "seller" sample listings in every state except on sale. Those on sale come from `market`. */
 export function seedListings(world: World): void {
   const { goods, parts } = world.data(market)
   const { company_id } = world.person('seller').company!

@@ -8,7 +8,7 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { pageOf } from './listings'
 
 const HOUR = 3_600_000
-/** Lowest bid and bid increment, in 1/1,000 yuan. */
+/** Lowest bid for a top place, and the step between two bids, in 1/1,000 yuan. */
 const LEAST = 990
 const STEP = 10
 const PLACES = 5
@@ -26,8 +26,9 @@ const hourOf = (now: number) => ((now + 8 * HOUR) % DAY) / HOUR
 const isOpen = (now: number) => hourOf(now) >= 8 && hourOf(now) <= 18
 
 /**
- * Creates the data: `lists` has the listings for which each company bids; `bids` is keyed by day and part number; for
- * the part numbers in `wanted`, other sellers bid every day; `first` is the day on which the sandbox started.
+ * Creates the auction's data. `lists`: ids of the listings for which a company wants a top place, keyed by company id.
+ * `bids`: keyed by day and part number. `wanted`: listings for whose part numbers simulated sellers bid every day.
+ * `first`: the day on which the sandbox started.
  */
 function topPlaces(world: World) {
   const own = world.data(market).goods.filter((one) => one.id_company === SELLER && one.state_goods === 4)
@@ -35,7 +36,7 @@ function topPlaces(world: World) {
   return { lists, bids: new Map<string, Bid[]>(), wanted: own.slice(0, 10), first: dayOf(world.now()) }
 }
 
-/** Returns a day's bids for the top list of a part number, highest first. Creates the other sellers' bids if needed. */
+/** Returns a day's bids for the top places of a part number, highest first. The first call creates sample bids. */
 function bidsOf(world: World, code: string, day: number): Bid[] {
   const { bids, wanted, first } = world.data(topPlaces)
   const key = `${day} ${code}`
@@ -44,7 +45,8 @@ function bidsOf(world: World, code: string, day: number): Bid[] {
     const sellers = world
       .data(market)
       .goods.filter((one) => one.code_goods === code && one.id_company !== SELLER && one.state_goods === 4)
-    // For the first part number, the other sellers start bidding on the day on which the sandbox started.
+    // Before the day on which the sandbox started, only the test user "seller" bid for the first part number in
+    // `wanted`. So today's search for this part number begins with a single top listing.
     const others = place < 0 || (place === 0 && day < first) ? [] : sellers.slice(0, place % 3 ? 6 : 3)
     const offers = others.map(({ id, id_company }, n) => ({
       id_company,
@@ -61,7 +63,10 @@ function bidsOf(world: World, code: string, day: number): Bid[] {
   return bids.get(key)!.sort((a, b) => b.price_offer - a.price_offer)
 }
 
-/** Returns the listings at the top of today's search for a part number: yesterday's winners, from 7:00 to 18:00. */
+/**
+ * Returns the ids of the listings that come first in the search for a part number: from 7:00 to 18:00 those with
+ * yesterday's five highest bids, at other times none.
+ */
 export function topListingsOf(world: World, code: string): number[] {
   const hour = hourOf(world.now())
   if (hour < 7 || hour > 18) return []
@@ -70,7 +75,10 @@ export function topListingsOf(world: World, code: string): number[] {
     .map(({ id_goods }) => id_goods)
 }
 
-/** Daily auction of the top list: sellers bid for the five places at the top of tomorrow's search for a part number. */
+/**
+ * Routes for the daily auction of the top list: sellers bid for the five places at the top of tomorrow's search for a
+ * part number.
+ */
 export function topPlaceRoutes(app: Hono, world: World): void {
   const { goods } = world.data(market)
   const listOf = (id_company: number): Goods[] =>
@@ -90,7 +98,10 @@ export function topPlaceRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Adds a route that changes the list of listings for which a company bids. The request names the listing ids. */
+  /**
+   * Adds a route that changes the list of listings for which a company wants a top place. `ids`: the listings that the
+   * request names.
+   */
   const addListRoute = (path: string, run: (list: number[], ids: number[]) => number[]) =>
     app.post(path, async (c) => {
       const ids: unknown = await requestFieldsOf(c)
@@ -122,7 +133,7 @@ export function topPlaceRoutes(app: Hono, world: World): void {
       if (!formerBid && price < (bids[PLACES - 1]?.price_offer ?? 0)) return refuseWith(c, '您的出价过低')
       const { coins } = purseOf(world, id_company)
       const why = { desc: `置顶出价：${listing.code_goods}`, val_desc: 9 }
-      // Raising an own bid costs only the difference.
+      // If the company has already bid for this part number today, it pays only the difference to that bid.
       if (!changeCoins(world, coins, (formerBid?.price_offer ?? 0) - price, why))
         return refuseWith(c, 'Kalvo币余额不足，请充值')
       if (formerBid) Object.assign(formerBid, { id_goods, price_offer: price })
@@ -134,7 +145,7 @@ export function topPlaceRoutes(app: Hono, world: World): void {
     })
   })
 
-  /** Refunds the bid if it isn't among the five winners when bidding ends. */
+  /** Refunds a company's bid when the day's bidding ends, unless the bid is among the five highest. */
   function settle(code: string, day: number, id_company: number): void {
     const place = bidsOf(world, code, day).findIndex((bid) => bid.id_company === id_company)
     if (place < PLACES) return
@@ -142,7 +153,10 @@ export function topPlaceRoutes(app: Hono, world: World): void {
     changeCoins(world, purseOf(world, id_company).coins, price_offer, { desc: `置顶未成功：${code}`, val_desc: 4 })
   }
 
-  /** Raises the bid that was just pushed out of the five places, unless a user of that company is active. */
+  /**
+   * Simulates the reaction of a company whose bid has just dropped to the sixth place: raises this bid above the fifth.
+   * Does nothing if a user of the company is active.
+   */
   function raiseOutbidOffer(code: string, day: number): void {
     const bids = bidsOf(world, code, day)
     const [last, outbid] = [bids[PLACES - 1], bids[PLACES]]

@@ -3,7 +3,7 @@ import type { Address } from '../../src/trade/order/address'
 import { addressesOf } from '../world/addresses'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** The address book, which all members of a company share. */
+/** Routes for delivery addresses. All members of a company share them. */
 export function addressRoutes(app: Hono, world: World): void {
   const idOf = (c: Context) => Number(c.req.param('id'))
   const known = (person: Person, id: number) => addressesOf(world, person).find((one) => one.id === id)
@@ -16,7 +16,7 @@ export function addressRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Copies the sent fields into an address. If it becomes the default, the former default loses its mark. */
+  /** Copies the sent fields into an address. If this address becomes the default, the former default loses its mark. */
   function save(person: Person, address: Address, sent: Record<string, unknown>): Address {
     const text = (name: 'uname' | 'phone' | 'address' | 'id_division' | 'address_text') =>
       String(sent[name] ?? address[name])
@@ -41,7 +41,7 @@ export function addressRoutes(app: Hono, world: World): void {
     return withSignedIn(c, world, (person) => {
       if (missing(sent)) return refuseWith(c, missing(sent))
       const own = addressesOf(world, person)
-      // The first address becomes the default. The address book preselects it, so the user can confirm it at once.
+      // A buyer's first address becomes the default, so that the app preselects it for new orders.
       const address = save(person, { id: world.newId() } as Address, own.length ? sent : { ...sent, is_default: 1 })
       own.push(address)
       return ok(c, address)

@@ -10,7 +10,7 @@ import { heldQuantityOf, trades } from '../world/orders'
 import { accountOf, holderOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Creates orders, and answers the requests with which the app checks a new order. */
+/** Routes for creating an order, and for the data with which the app checks a new order. */
 export function orderCreationRoutes(app: Hono, world: World): void {
   app.get('/icorder/orders/quotation/:id', (c) =>
     withSignedIn(c, world, (person) => {
@@ -22,13 +22,13 @@ export function orderCreationRoutes(app: Hono, world: World): void {
       )
     }),
   )
-  /** Returns how much of a quotation the paid orders contain. The app adds the unpaid order that it shows. */
+  /** Returns the total quantity of the paid orders for a quotation. The app itself adds the quantity of a new order. */
   app.get('/icorder/total/quantity/quotation/:id', (c) => ok(c, heldQuantityOf(world, Number(c.req.param('id')))))
-  /** Returns 1 if the seller's deposit covers an order of this amount (in fen), else 0. */
+  /** Returns 1 if the seller's deposit is high enough for an order of this amount (in fen), otherwise 0. */
   app.get('/icorder/is/deposit/enough/:seller/:fen', (c) =>
     ok(c, covers(Number(c.req.param('seller')), Number(c.req.param('fen'))) ? 1 : 0),
   )
-  // The highest penalty for a seller who breaks a contract is 3 % of the amount.
+  // The deposit must cover the highest penalty that a seller can get: 3 % of the order's amount.
   const covers = (seller: number, fen: number) =>
     world.companies.has(seller) && accountOf(world, seller).deposit >= fen * 0.03
 
@@ -41,7 +41,7 @@ export function orderCreationRoutes(app: Hono, world: World): void {
       if (!quotation) return refuseWith(c, '报价单不存在')
       if (!to) return refuseWith(c, '请选择收货地址')
       const quantity = Number(line!.quantity)
-      // Only a counter-offer has a price of its own. Other orders get the price of the matching tier.
+      // A counter-offer contains the buyer's own price. Other orders use the quotation's price for their quantity.
       const price = Number(sent.bargain) ? Number(line!.price) : (orderableTier(quotation, quantity)?.price ?? 0)
       if (!Number(sent.flag_force) && !covers(quotation.id_company, (price * quantity) / 100))
         return refuseWith(c, '店铺押金不足')

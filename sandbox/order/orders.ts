@@ -20,7 +20,7 @@ export const withTrade = (
     return side ? run(trade!, side) : refuseWith(c, '订单不存在')
   })
 
-/** Lists and details of orders for both sides. Also deletes an order from one side's list, and marks orders as read. */
+/** Routes for loading orders, deleting an order from the buyer's or seller's list, and marking orders as read. */
 export function orderRoutes(app: Hono, world: World): void {
   seedOrders(world)
 
@@ -28,7 +28,10 @@ export function orderRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, (person) => {
       const side = c.req.param('side') === 'buyer' ? 'buyer' : 'seller'
       const { state, state_main, bargain, page = 1, size = 6 } = c.req.query()
-      /** Returns a state's name for this side. The list is filtered by name, as several states can share one. */
+      /**
+       * Returns the name of a state as this side sees it. Several states can have the same name. The list treats them
+       * as one state, so the filter compares names.
+       */
       const nameOf = (code: number) => orderState(side, code)
       const list = world
         .data(trades)
@@ -53,7 +56,7 @@ export function orderRoutes(app: Hono, world: World): void {
       ok(c, log.findLast(({ state_order }) => state_order === Number(c.req.param('state'))) ?? null),
     ),
   )
-  /** The response is a list, but an order has one counter-offer at most. */
+  /** The response is a list, although an order has at most one counter-offer. */
   app.get('/icorder/bargains/:id', (c) => withTrade(c, world, ({ bargain }) => ok(c, bargain ? [bargain] : [])))
   app.get('/icorder/task/times', (c) => ok(c, STEP_TIME_LIMITS))
 
@@ -61,7 +64,7 @@ export function orderRoutes(app: Hono, world: World): void {
     withTrade(c, world, (trade, side) => {
       if (!mayDelete(side, trade.order.state_order)) return refuseWith(c, '该状态不能删除')
       if (isPaying(world, trade)) return refuseWith(c, '银行正在处理付款，请稍后再试')
-      // An unpaid order is cancelled too, because its buyer could no longer find it to pay.
+      // Deleting an unpaid order also cancels it, because the buyer could no longer find the order to pay it.
       if (isUnpaid(trade.order)) changeState(world, trade, 'cancelledByBuyer')
       trade.deleted.push(side)
       return ok(c)
@@ -99,7 +102,7 @@ export function orderRoutes(app: Hono, world: World): void {
       ),
     ),
   )
-  /** Returns the name and phone of the other side of a trade: a company, or a user without one. */
+  /** Returns the name and phone number of an order's buyer or seller: a company, or a user without a company. */
   app.get('/icbuyersaler/info/:id', (c) =>
     withSignedIn(c, world, () => {
       const id = Number(c.req.param('id'))

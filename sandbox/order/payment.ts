@@ -8,7 +8,7 @@ import { paymentOf, payOrder } from '../world/payments'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { withTrade } from './orders'
 
-/** Payment of orders. The SMS code for a card goes to `/zjpay/pay/sms`, which `wallet/account.ts` handles. */
+/** Routes for paying an order. For a payment by card, `wallet/account.ts` checks the SMS code (`/zjpay/pay/sms`). */
 export function orderPaymentRoutes(app: Hono, world: World): void {
   /** Calls `run` with the buyer's order if it can be paid and the bank isn't processing a payment. */
   const withUnpaid = (c: Context, run: (trade: Trade) => Response, id?: unknown) =>
@@ -32,13 +32,13 @@ export function orderPaymentRoutes(app: Hono, world: World): void {
         const started = payOrder(world, purchaseOf(trade), way, () => confirmPayment(world, trade))
         if (typeof started !== 'string') return ok(c, resultOf(started))
         const { id_buyer, money_order } = trade.order
-        // If the balance was too low, the sandbox tops it up after the user has read the error.
+        // If the balance was too low, the sandbox tops it up after the user has read the error, so that a retry works.
         world.after(3_000, () => ensureBalance(world, id_buyer, 'balance', money_order))
         return refuseWith(c, started)
       }),
     )
   })
-  /** Makes an order payable again after a failed payment. Unlike here, the real servers may change its number. */
+  /** Allows a new payment after a failed one. The real servers may change the order's number; the sandbox keeps it. */
   app.get('/icorder/repay/:id', (c) => withUnpaid(c, ({ order: { id_order } }) => ok(c, { id_order })))
   app.get('/icorder/paystate/:id', (c) =>
     withTrade(c, world, ({ order }) => {

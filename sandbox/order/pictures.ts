@@ -7,7 +7,7 @@ import { withTrade } from './orders'
 /** Uploaded files, keyed by the last part of their URL. */
 const files = () => new Map<string, File>()
 
-/** Stores an uploaded file, and returns its path. */
+/** Stores an uploaded file, and returns the path from which the app can load it. */
 export function keepFile(world: World, file: File): string {
   const name = `${world.newId()}.png`
   world.data(files).set(name, file)
@@ -15,9 +15,11 @@ export function keepFile(world: World, file: File): string {
 }
 export const isPicture = (sent: unknown): sent is File => sent instanceof File && sent.type.startsWith('image/')
 
-/** Pictures of orders. Groups: 1 to 6 shipped goods, 11 to 16 returned goods, 17 return reason, 20 to 22 disputes. */
+/**
+ * Routes for an order's pictures. The group of a picture (`p_group`) tells what it shows. 0: proof of the buyer's bank
+ * transfer. 1 to 6: shipped goods. 11 to 16: returned goods. 17: reason for a return. 20 to 22: disputes.
+ */
 export function orderPictureRoutes(app: Hono, world: World): void {
-  /** Returns the pictures with full URLs. */
   const withFullUrls = (c: Context, pictures: OrderPicture[]) =>
     pictures.map((picture) => ({ ...picture, url_pic: new URL(picture.url_pic, c.req.url).href }))
 
@@ -33,7 +35,10 @@ export function orderPictureRoutes(app: Hono, world: World): void {
       return ok(c, withFullUrls(c, group))
     }),
   )
-  /** Returns the photos of all disputes. `index_pic` is 1 to 4 in the first group, 5 to 8 in the second, and so on. */
+  /**
+   * Returns the photos of all disputes about an order, numbered by `index_pic`. 1 to 4: the buyer's dispute. 5 to 8:
+   * the seller's dispute against a return. 9 to 12: his dispute about the returned goods.
+   */
   app.get('/icorder/dispute/pics/:id', (c) =>
     withTrade(c, world, ({ pictures }) => {
       const proof = pictures.filter(({ p_group }) => p_group >= 20 && p_group <= 22)
@@ -47,7 +52,10 @@ export function orderPictureRoutes(app: Hono, world: World): void {
       )
     }),
   )
-  /** Returns one picture of a group. Before an order is shipped, group 1 is the proof of the buyer's transfer. */
+  /**
+   * Returns the first picture of a group. Before shipment, the app asks for group 1 to get the proof of the buyer's
+   * bank transfer, which is stored as group 0.
+   */
   app.get('/icorder/pic/:id/:group', (c) =>
     withTrade(c, world, ({ order, pictures }) => {
       const asked = Number(c.req.param('group'))
@@ -63,7 +71,7 @@ export function orderPictureRoutes(app: Hono, world: World): void {
   app.post('/icorder/picfile/:id/:group/:index', async (c) => {
     const { img } = await c.req.parseBody()
     const [p_group, p_index] = [Number(c.req.param('group')), Number(c.req.param('index'))]
-    // The real servers also send this JSON as plain text, not as application/json.
+    // The real servers send this response as JSON text with the content type text/plain, so the sandbox does too.
     const body = await withTrade(c, world, ({ pictures }) => {
       if (!isPicture(img)) return refuseWith(c, '请上传图片')
       if (!(p_index >= 1 && p_index <= 4)) return refuseWith(c, '图片位置有误')

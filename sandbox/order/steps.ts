@@ -12,7 +12,10 @@ import { photosOf } from '../world/photos'
 import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { withTrade } from './orders'
 
-/** Makes a function that runs a step of an order if `who` may take it now. `run` may return an error message. */
+/**
+ * Returns a function that handles a request for one step of an order, such as shipping. `who`: the side that may take
+ * this step. `from`: checks whether the order's state allows it. `run` takes the step, or returns an error message.
+ */
 export const stepRunner =
   (world: World) =>
   (c: Context, who: Side, from: ReturnType<typeof isInState>, run: (trade: Trade) => string | void, id?: unknown) =>
@@ -27,7 +30,7 @@ export const stepRunner =
       id,
     )
 
-/** Steps of an order until its goods are received: cancel, ship, receive, request a return or the money. */
+/** Routes for the steps of an order, such as cancelling, shipping, confirming receipt and asking for a return. */
 export function orderStepRoutes(app: Hono, world: World): void {
   const step = stepRunner(world)
 
@@ -108,11 +111,14 @@ export function orderStepRoutes(app: Hono, world: World): void {
   actions.set('paid', ['seller', shipWithPhotos])
   actions.set('cancelling', ['seller', (_, trade) => changeState(world, trade, 'cancelledByBuyer')])
   actions.set('shipped', ['buyer', receiveOrReturn])
-  // Only if an order was paid by bank transfer, the seller must request his money.
+  // The seller must request his money only if the buyer paid by bank transfer. Other orders are paid out automatically.
   actions.set('received', ['seller', (_, trade) => trade.order.type_pay === 1 && askMoney(trade)])
 }
 
-/** Lets an inactive buyer accept every second delivery, and return the others because of a wrong batch. */
+/**
+ * Acts for a buyer who isn't using the app: accepts every second delivery, and returns the others, as if their goods
+ * were too old.
+ */
 function receiveOrReturn(world: World, trade: Trade): void {
   const received = world.data(deliveries)
   if (++received.count % 2) return changeState(world, trade, 'received')
@@ -123,8 +129,8 @@ function receiveOrReturn(world: World, trade: Trade): void {
 const deliveries = () => ({ count: 0 })
 
 /**
- * Returns an error if photos of a shipment are missing. `first` is the group of the waybill, which is required; so are
- * photos in two of the next five groups.
+ * Returns an error message if photos that prove a shipment are missing. Required are photos of the waybill (picture
+ * group `first`) and photos in at least two of the five groups after it.
  */
 export function missingProof({ pictures }: Trade, first: number): string | void {
   const groups = new Set(pictures.map(({ p_group }) => p_group).filter((group) => group >= first && group < first + 6))

@@ -5,7 +5,10 @@ import { holderOf } from '../world/purses'
 import { parseTable } from '../world/sellers'
 import type { World } from '../world/world'
 
-/** Sample notices that aren't about orders: recipient, type, id of the subject, age in hours, title, text. */
+/**
+ * Sample notices, except those about orders. Columns: test user, `type_msg`, id of the subject, age in hours, title,
+ * text.
+ */
 const FIRST = parseTable(`
 buyer  | 81   | 1    | 1.2 | 收到新报价 | <b>GRM188R71H104KA93D</b> 收到 5 家报价
 buyer  | 23   | 62   | 3   | | 服务已完成
@@ -26,7 +29,7 @@ seller | 22   | 1    | 2   | 竞品售出 | 买家已付款
 seller | 2001 | 1    | 400 | | 平台将于 12 月 20 日 02:00 至 04:00 维护
 `)
 
-/** Adds the sample notices. Orders have one for each change in the last 12 days, even if it is outdated by now. */
+/** Adds the sample notices, including one for each change of an order's state in the last 12 days. */
 export function seedNotices(world: World): void {
   for (const trade of world.data(trades))
     for (const entry of trade.log) {

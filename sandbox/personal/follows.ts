@@ -2,10 +2,10 @@ import type { Hono } from 'hono'
 import { market } from '../world/market'
 import { ok, withSignedIn, type World } from '../world/world'
 
-/** A listing that no longer exists: shows how the app lists a followed listing that was deleted. */
+/** Id of a listing that doesn't exist. It shows testers how the app lists a followed listing that was deleted. */
 const GONE = 29_999
 
-/** The listings that a user follows. */
+/** Lets users load the listings that they follow. The test user "buyer" follows some from the start. */
 export function goodsFollowRoutes(app: Hono, world: World): void {
   const { goods, favourites } = world.data(market)
   const buyer = world.person('buyer').user.id

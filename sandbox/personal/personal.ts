@@ -9,7 +9,10 @@ import { todoRoutes } from './todo'
 /** Feedback from users. `imgs` is the file name of the attached picture. */
 export const complaints = (): Record<string, unknown>[] => []
 
-/** Notices, followed listings, to-dos and feedback. Uses the sample orders, so it must run after `orderRoutes`. */
+/**
+ * Routes for notices, followed listings, to-dos and feedback. Must run after `orderRoutes`, because some of the sample
+ * notices are about the sample orders.
+ */
 export function personalRoutes(app: Hono, world: World): void {
   seedNotices(world)
   goodsFollowRoutes(app, world)
@@ -31,13 +34,13 @@ export function personalRoutes(app: Hono, world: World): void {
     notice.state_msg = 2
     return ok(c)
   })
-  /** Notices that the app can't show aren't counted, because users could never mark them as read. */
+  /** Returns the number of unread notices, without those that the app hides: users could never mark them as read. */
   app.get('/biz/msg/count', (c) =>
     ok(c, noticesOf(c).filter((notice) => notice.state_msg === 1 && noticeKind(notice)).length),
   )
   /**
-   * Reasons for refusing the lot in a sample notice. There are none, because the lot was corrected since. The route for
-   * other lots is in `auction/publishing.ts`.
+   * Returns why the lot in a sample notice was refused. The empty list means that the seller has corrected the lot
+   * since, so the app marks the notice as read. `auction/publishing.ts` handles this request for all other lots.
    */
   app.get('/goods/rejectdetail/:id', (c) => ok(c, []))
   app.get('/purchase/reply/unread/list', (c) => ok(c, []))

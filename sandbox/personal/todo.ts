@@ -3,7 +3,10 @@ import { isTransferPending } from '../../src/trade/order/state'
 import { sideOf, trades } from '../world/orders'
 import { ok, type World } from '../world/world'
 
-/** Number of orders that wait for the seller, and the check whether the user may open the list of his listings. */
+/**
+ * Routes for the to-do list: the number of a seller's orders whose payment the platform is still checking, and whether
+ * the user may open the list of his listings.
+ */
 export function todoRoutes(app: Hono, world: World): void {
   app.get('/icorder/count/matched', (c) => {
     const person = world.personOf(c)

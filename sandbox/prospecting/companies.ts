@@ -4,9 +4,12 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 import { INDUSTRIES } from './industries'
 import { addressCountOf, favouritesOf, type KeptProspect, lastMails, prospects, prospectsIn } from './prospects'
 
-/** The prospecting database: search, company details, favourites, and whether a user has paid for prospecting. */
+/**
+ * Routes for the prospecting database, in which sellers find companies as new customers: search, details and
+ * favourites. Also tells whether a user has paid for prospecting.
+ */
 export function prospectRoutes(app: Hono, world: World): void {
-  /** Calls `run` with the signed-in user and the prospecting company whose id is in the path. */
+  /** Calls `run` with the signed-in user and with the company of the prospecting database whose id is in the path. */
   const about = (c: Context, run: (company: KeptProspect, person: Person) => Response) =>
     withSignedIn(c, world, (person) => {
       const company = world.data(prospects).get(Number(c.req.param('id')))

@@ -9,7 +9,7 @@ export interface Letter {
   body: string
 }
 
-/** A sent mail: to chosen contacts of one company, or to many companies (group mail). */
+/** An advertising mail that a user has sent: to contacts of one company, or to many companies (a group mail). */
 export interface Mailing extends Letter {
   id_task: number
   uid: string
@@ -52,7 +52,7 @@ export function templatesOf(world: World, { user }: Person): Template[] {
   return all.get(user.id)!
 }
 
-/** Returns when a company opens a mail. Every fourth company does, 1 to 2,000 minutes after it was sent. */
+/** Returns when a company opens a mail: every fourth company after 1 to 2,000 minutes, the others never (undefined). */
 const interest = ({ id }: KeptProspect, at: number) =>
   id % 4 === 1 ? at + (1 + ((id * 31) % 2_000)) * 60_000 : undefined
 
@@ -83,7 +83,7 @@ const LETTERS: Letter[] = [
   },
 ]
 
-/** Test users with sample mails. `many`: days between two group mails, `one`: days between two other mails. */
+/** Test users who have sent mails: a group mail every `many` days, and a mail to a single company every `one` days. */
 const WRITERS = [
   { uid: 'K5102', many: 4, one: 2 },
   { uid: 'K5117', many: 9, one: 3 },
@@ -98,7 +98,7 @@ const DRAWN: Record<number, { total: number; id_division?: string }> = {
   116: { total: 500 },
 }
 
-/** Adds the sample mails and templates. */
+/** Adds sample templates, and sample mails for the last 180 days. */
 export function seedMails(world: World): void {
   const all = [...world.data(prospects).values()].filter(addressCountOf)
   const today = midnight(world.now())
@@ -108,8 +108,9 @@ export function seedMails(world: World): void {
       const at = (hour: number) => today - day * DAY + hour * HOUR + ((day * 17 + n * 7) % 60) * 60_000
       const letter = LETTERS[(day + n) % LETTERS.length]!
       if (day % many === 0) {
-        // The "+ 2" sends the latest group mail of the test user "seller", four days ago, to the lighting industry
-        // (照明). There, the option to leave out companies that got a mail in the last seven days has an effect.
+        // The "+ 2" selects the lighting industry (照明) for the group mail that the test user "seller" sent four days
+        // ago. With this industry, testers see an effect of the option to leave out companies that got a mail in the
+        // last seven days.
         const { name: prod } = INDUSTRIES[(day / many + 2 + n) % INDUSTRIES.length]!
         const draw = uid === 'K5102' ? DRAWN[day] : undefined
         const found = prospectsIn(world, draw ? { id_division: draw.id_division } : { prod_1: prod }).filter(
@@ -136,7 +137,10 @@ export function seedMails(world: World): void {
   keep('shopkeeper', LETTERS)
 }
 
-/** Adds up the number of sent mails by the key that `by` returns, such as the day or the industry. */
+/**
+ * Counts sent mails, for example per day. `by` returns the key (such as the day) under which a mail is counted. A mail
+ * to several addresses counts once for each.
+ */
 export function countMailsBy<Key>(all: Mailing[], by: (mail: Mailing) => Key): [Key, number][] {
   const sums = new Map<Key, number>()
   for (const mail of all) sums.set(by(mail), (sums.get(by(mail)) ?? 0) + mailCountOf(mail))
@@ -144,6 +148,6 @@ export function countMailsBy<Key>(all: Mailing[], by: (mail: Mailing) => Key): [
 }
 export const mailCountOf = ({ to }: Pick<Mailing, 'to'>): number => to.reduce((sum, { mails }) => sum + mails, 0)
 
-/** Returns the people of the same company: its administrators see mail statistics of all of them. */
+/** Returns all users of the person's company. Its administrators see the mail statistics of all of them. */
 export const colleaguesOf = (world: World, person: Person): Person[] =>
   world.people.filter((one) => holderOf(one) === holderOf(person))

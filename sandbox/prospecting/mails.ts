@@ -20,7 +20,7 @@ import { addressCountOf, lastMails, prospects, prospectsIn } from './prospects'
 /** Price of a mail to one address, in 1/1,000 yuan. */
 const PRICE = 50
 
-/** Mails to companies of the prospecting database: templates, sending, the list of sent mails, and statistics. */
+/** Routes for advertising mails to companies: templates, sending, the list of sent mails, and statistics. */
 export function mailRoutes(app: Hono, world: World): void {
   seedMails(world)
   for (const part of [templates, sending, sentMails, statistics]) part(app, world)
@@ -96,7 +96,7 @@ function sending(app: Hono, world: World): void {
   app.post('/epcmail/send/mail/1', async (c) => {
     const fields = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
-      // A company that is listed twice in the request gets the mail twice, and both are charged.
+      // A company that is listed twice in the request gets the mail twice, and both mails are charged.
       const to = listed(fields.companyIds).flatMap((id): Recipient[] => {
         const company = world.data(prospects).get(Number(id))
         return company ? [{ company, mails: addressCountOf(company) }] : []
@@ -203,7 +203,7 @@ function sentMails(app: Hono, world: World): void {
       return ok(c, pageOf(log, page))
     })
   })
-  // The companies whose last mail is the oldest come first.
+  // The app suggests these companies for the next mail. Those that got their last mail longest ago come first.
   app.get('/epcmail/logs/forsend', (c) =>
     withSignedIn(c, world, (person) => {
       const mailed = [...lastMails(world, person)].sort(([, a], [, b]) => a - b)
@@ -215,7 +215,10 @@ function sentMails(app: Hono, world: World): void {
   )
 }
 
-/** Numbers of sent mails by day and by industry. Administrators get a list for each member, other users their own. */
+/**
+ * Routes for statistics of sent mails per day and per industry. Administrators get a list for each member of their
+ * company, other users only their own.
+ */
 function statistics(app: Hono, world: World): void {
   const respond = <T>(c: Context, count: (mails: Mailing[], uid: unknown) => T[], own = false) =>
     withSignedIn(c, world, (person) =>
@@ -225,8 +228,8 @@ function statistics(app: Hono, world: World): void {
     )
   const countByDay = (c: Context, own?: true) => {
     const [from, to] = [Number(c.req.param('from')), Number(c.req.param('to'))]
-    // `from` is midnight in the user's time zone, so his days are counted from there. A day is named by its noon, which
-    // stays on that date even if summer time ends within the range.
+    // `from` is midnight in the user's time zone, and the days are counted from there. The response identifies each day
+    // by its noon, which stays on the right date even if the clocks change within the range.
     const within = ({ ltm_create }: Mailing) => ltm_create >= from && ltm_create < to
     const count = (all: Mailing[], uid: unknown) =>
       countMailsBy(all.filter(within), ({ ltm_create }) => ltm_create - ((ltm_create - from) % DAY) + DAY / 2).map(

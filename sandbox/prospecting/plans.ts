@@ -9,10 +9,10 @@ const PROSPECTING_PLANS: Plan[] = [{ id: 911, money: 3_980_000, price: 3_980_000
 /** Number of part numbers whose price a user without a plan may look up per day. */
 const FREE = 3
 
-/** End of the paid plan for unlimited price look-ups, keyed by user id. */
+/** When the paid plan for unlimited price look-ups ends, keyed by user id. */
 const pricePlans = (world: World) =>
   new Map(['buyer', 'seller'].map((as) => [world.person(as).user.id, world.now() + 200 * DAY]))
-/** Part numbers looked up without a plan, keyed by user id and day. The test user "admin" has none left today. */
+/** Part numbers looked up without a plan, keyed by user id and day. Test user "admin" has used up today's look-ups. */
 const lookedUp = (world: World) =>
   new Map([[`${world.person('admin').user.id} ${dayOf(world)}`, new Set(['NE555DR', 'LM358DR', 'AMS1117-3.3'])]])
 const requests = () => new Map<number, { state: number }[]>()
@@ -30,12 +30,12 @@ export function mayLookUpPrice(world: World, { user }: Person, code: string): bo
   return true
 }
 
-/** The yearly plans for price look-ups and for prospecting, and requests for a customised prospecting plan. */
+/** Routes for buying the yearly plans for price look-ups and for prospecting, and for requesting a customised plan. */
 export function planRoutes(app: Hono, world: World): void {
   app.get('/icpq/order/metas', (c) => ok(c, PRICE_PLANS))
   app.get('/epcorder/prices', (c) => ok(c, PROSPECTING_PLANS))
 
-  // The request body is the plain id of the plan.
+  // The request body is the id of the plan as plain text.
   app.post('/icpq/order/create', async (c) => {
     const id_plan = await c.req.text()
     const plan = PRICE_PLANS.find(({ id }) => String(id) === id_plan)

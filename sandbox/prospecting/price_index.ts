@@ -21,7 +21,7 @@ const ALSO: Record<string, string[]> = {
   onsemi: ['安森美', 'Fairchild'],
   ADI: ['Maxim'],
 }
-/** Suppliers that have no store on the marketplace. */
+/** Suppliers in the price index that have no store on the marketplace. */
 const OUTSIDE = [
   '深圳市福田区溯光电子经营部',
   '香港栖云电子有限公司',
@@ -38,7 +38,10 @@ interface Indexed {
   seed: number
 }
 
-/** Prices, stock and search counts of part numbers for each of the last 730 days. They are calculated, not stored. */
+/**
+ * Routes for the price index: prices, stock and search counts of part numbers for each of the last 730 days. They are
+ * calculated, not stored.
+ */
 export function priceIndexRoutes(app: Hono, world: World): void {
   const parts = (): Indexed[] => world.data(indexed)
   const findPart = (code: unknown) => parts().find((part) => part.code === plain(code))
@@ -78,7 +81,7 @@ export function priceIndexRoutes(app: Hono, world: World): void {
       if (!mayLookUpPrice(world, person, part.code))
         return refuseWith(c, '今日免费查价次数已用完，购买查价套餐后不限查询次数')
       const place = Math.max(0, brandsOf(part).indexOf(String(brand)))
-      // The marketplace's own stock is added for the first brand name only.
+      // Stores on the marketplace use only a brand's first name, so their stock counts only under this name.
       const marketStock = place ? 0 : stockOf(world.data(market).goods, part.code)
       const points = Array.from({ length: YEARS }, (_, n) => priceOn(part, place, dayBack(YEARS - 1 - n)))
       return ok(c, { prices: points.map((point) => ({ ...point, quantity: point.quantity + marketStock })) })
@@ -108,7 +111,7 @@ export function priceIndexRoutes(app: Hono, world: World): void {
     return ok(c, { list, currentPage: Number(currentPage), totalPage: Math.ceil(found.length / Number(pageSize)) })
   })
 
-  // The request body is the plain part number. The response is in 1/1,000 yuan.
+  // Returns the median price of a part, in 1/1,000 yuan. The request body is the part number as plain text.
   app.post('/icpq/middle/price', async (c) => {
     const part = findPart(await c.req.text())
     if (!part) return ok(c, 0)
@@ -173,7 +176,10 @@ function drift(seed: number, day: number): number {
   }, 0)
 }
 
-/** Returns a day's price and stock. `place`: index of the brand name; the first has the highest price and stock. */
+/**
+ * Returns the price and stock of a part on one day. `place`: position of the requested brand name in `brandsOf`. The
+ * first name has the highest price and stock.
+ */
 function priceOn({ code, price, seed }: Indexed, place: number, date_p: number): PricePoint {
   const day = Math.round(date_p / DAY)
   const usual = 4e9 / (price + 20_000) / (place * 3 + 1)

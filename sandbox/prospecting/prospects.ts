@@ -6,14 +6,17 @@ import { parseTable } from '../world/sellers'
 import type { Person, World } from '../world/world'
 import { INDUSTRIES } from './industries'
 
-/** A company in the prospecting database, with the code of its district. */
+/** A company in the prospecting database. `id_division`: code of the district where it is. */
 export interface KeptProspect extends ProspectDetail {
   id: number
   epcContacts: Contact[]
   id_division: string
 }
 
-/** Characters for company names, each with its spelling for the web address. A name takes one from each list. */
+/**
+ * Characters of which company names are made, each with its spelling in the company's web address. A name takes one
+ * character from `FIRST` and one from `SECOND`.
+ */
 const FIRST =
   '启qi 沐mu 云yun 拾shi 北bei 砚yan 栖qi 澄cheng 岚lan 芷zhi 屿yu 朗lang 禾he 景jing 予yu 望wang 汀ting 弥mi'
 const SECOND =
@@ -21,7 +24,7 @@ const SECOND =
 const OWNERS = '顾临川 苏叶 沈砚秋 陆知行 江予安 程屹 许清和 叶知秋 周牧野 林汐 何景行 宋时雨 唐一诺 韩朗 邵晴'
 const ROADS = '望潮路 创业路 工业大道 振兴路 科技路 兴业街 银河路 松涛路 明珠大道 港湾路'
 const MONEY = '2000万人民币 500万人民币 1000万人民币 200万人民币 5000万人民币 100万人民币 50万美元'
-/** Cities of the companies: code, dialling code, and share in percent. */
+/** Cities of the companies. Columns: code of the city, dialling code, share of all companies in percent. */
 const CITIES = parseTable(`
 440300 | 0755 | 34
 441900 | 0769 | 14
@@ -89,7 +92,7 @@ export function prospects(world: World): Map<number, KeptProspect> {
   return new Map(all.map((one) => [one.id, one]))
 }
 
-/** Returns the part of a company's name that tells its business: a short sub-industry, or the industry. */
+/** Returns the word in a company's name that tells what it makes: a short sub-industry, or the industry. */
 function trade(prod_1: string, prod_2: string, n: number): string {
   const word = /^[\u4e00-\u9fa5]{2,5}$/.test(prod_2) && n % 3 ? prod_2 : prod_1
   return word + ['', '科技', '技术', word.includes('电子') ? '' : '电子'][n % 4]
@@ -118,12 +121,14 @@ export function prospectsIn(
   )
 }
 
-/** Returns how many e-mail addresses the company has. */
 export const addressCountOf = ({ epcContacts }: KeptProspect): number => epcContacts.filter(({ email }) => email).length
 
 const mailed = () => new Map<number, Map<number, number>>()
 
-/** Returns when each prospecting company last got a mail from this person's company, keyed by prospect id. */
+/**
+ * Returns when the user's company last sent a mail to each company of the prospecting database, keyed by the
+ * recipient's id.
+ */
 export function lastMails(world: World, person: Person): Map<number, number> {
   const all = world.data(mailed)
   const holder = holderOf(person)

@@ -5,7 +5,10 @@ import { purseOf } from '../world/purses'
 import { ok, refuseWith, type World } from '../world/world'
 import { asOwner } from './stores'
 
-/** `worth`: the coins for which a coupon can be exchanged, in 1/1,000 yuan. */
+/**
+ * Kinds of coupons that pay for a store's membership. `worth`: the coins that a store gets if it exchanges the coupon,
+ * in 1/1,000 yuan.
+ */
 const KINDS: (CouponKind & { worth: number })[] = [
   { id: 601, name: '普通店铺年度会员', num_month: 12, desc_ticket: '免一年会员费，开通普通店铺', worth: 380_000 },
   { id: 602, name: '普通店铺季度会员', num_month: 3, desc_ticket: '免三个月会员费，开通普通店铺', worth: 100_000 },
@@ -17,7 +20,10 @@ export const coupons = () => new Map<number, Coupon[]>()
 
 const usable = (world: World, { state_ticket, ltm_expire }: Coupon) => state_ticket === 2 && ltm_expire > world.now()
 
-/** Returns the coupon with which a company can open its store for free. None if it has ever used a coupon. */
+/**
+ * Returns a coupon with which a company can open its store for free. Returns undefined if the company has none, or has
+ * ever used or exchanged one.
+ */
 export function couponFor(world: World, id_company: number) {
   const own = world.data(coupons).get(id_company) ?? []
   const coupon = own.some(({ state_ticket }) => state_ticket === 3) ? undefined : own.find((one) => usable(world, one))

@@ -5,7 +5,7 @@ import type { World } from '../world/world'
 
 export interface KeptTopUp extends Refundable {
   money: number
-  /** A refund was requested. */
+  /** The store has requested a refund of this top-up. */
   asked?: true
 }
 
@@ -23,7 +23,9 @@ export function depositOf(world: World, id_company: number): Deposit {
   return all.get(id_company)!
 }
 
-/** Returns the record of a store. If the store has paid deposits, `deposit` is what is left of them, in fen. */
+/**
+ * Returns a store's record. If the store has paid deposits, the field `deposit` contains what is left of them, in fen.
+ */
 export function storeRecordOf(world: World, id_company: number): Store | null {
   const store = world.data(market).stores.get(id_company)
   const { topUps } = depositOf(world, id_company)
@@ -56,7 +58,7 @@ export function deductDeposit(world: World, id_company: number, money: number, w
   cuts.push({ id: world.newId(), money, ltm_create: world.now(), ...why })
 }
 
-/** Requests the refund of some top-ups. They are paid back after `ms`. */
+/** Requests the refund of top-ups of a store's deposit. The money is paid back after `ms` milliseconds. */
 export function refund(world: World, id_company: number, wanted: KeptTopUp[], ms: number): void {
   for (const topUp of wanted) topUp.asked = true
   world.after(ms, () => {

@@ -3,7 +3,7 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { depositOf, type KeptTopUp, refund } from './deposit_data'
 import { asOwner } from './stores'
 
-/** The deposit of a store: its balance, its movements, and refunds. */
+/** Routes for a store's deposit: its balance, its top-ups and deductions, and refunds. */
 export function storeDepositRoutes(app: Hono, world: World): void {
   const isRefundable = (topUp: KeptTopUp) => {
     const day = new Date(topUp.ltm_create)

@@ -20,12 +20,15 @@ const DEPOSITS: StoreFee[] = [3_000_000, 5_000_000, 10_000_000].map((price, n) =
   price,
 }))
 
-/** Level of the store for each package, keyed by `id_use`. Only stores from level 30 can sell online. */
+/**
+ * Level that a store gets with a membership, keyed by the membership's `id_use`. Only stores from level 30 on can sell
+ * online.
+ */
 const LEVELS: Record<number, number> = { 1: 1, 2: 30, 40: 40 }
 
 /**
- * Opens a store or extends its time, and returns the new end. If the package is a smaller one, the store keeps its
- * level until the time that was paid before is over.
+ * Opens a store or extends its membership, and returns the new end. If the new membership is smaller than the current
+ * one, the store keeps its level until the current membership ends.
  */
 function openStore(world: World, id_company: number, id_use: number, months: number): number {
   const store = world.data(market).stores.get(id_company)!
@@ -39,7 +42,10 @@ function openStore(world: World, id_company: number, id_use: number, months: num
   return store.ltm_expire
 }
 
-/** Fees of a store: memberships and deposits. Also updates the roles of the users after a store was opened. */
+/**
+ * Routes for paying a store's membership or deposit, and for updating the roles of its users after the store was
+ * opened.
+ */
 export function storeFeeRoutes(app: Hono, world: World): void {
   const storeOf = (id_company: number) => world.data(market).stores.get(id_company)
 
@@ -74,7 +80,10 @@ export function storeFeeRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Returns the last payment for the company's store, paid ones first. Omits payments whose receipt was opened. */
+  /**
+   * Returns the latest payment for the company's store that was completed or, if there is none, the latest unpaid one.
+   * Leaves out payments whose receipt the app has already loaded (`read`).
+   */
   app.get('/anon/icshop/last/panyment/:id', (c) => {
     const who = world.personOf(c)
     const own = [...world.data(wechatPayments).values()].filter(

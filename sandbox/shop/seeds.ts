@@ -6,7 +6,10 @@ import { coupons } from './coupons'
 import { addTopUp, deductDeposit, depositOf, refund } from './deposit_data'
 import { newStore } from './stores'
 
-/** Users for each state of a store: the owner, his company, the state (empty: no store), and days until it expires. */
+/**
+ * Test users with stores in different states. Columns: short name, name, company, state of the store (1: not paid yet,
+ * 2: paid, empty: no store), days until the store expires, hint for testers.
+ */
 const OWNERS = parseTable(`
 opener  | 程一诺 | 深圳市栗芽电子有限公司 |   |     | 企业已实名，还没有店铺，有会员券
 starter | 陆听松 | 杭州木棉电子有限公司   | 1 |     | 店铺资料已建立，还没有付费
@@ -14,7 +17,10 @@ fresh   | 韩子墨 | 成都青梧微电子有限公司 | 2 | 360 | 店铺刚付
 lapsed  | 宋以恒 | 福州白鹭洲电子有限公司 | 2 | -12 | 店铺已过期，等待续费
 `)
 
-/** Sample coupons: owner, kind, state, and age in days. Each is valid for half a year. */
+/**
+ * Sample coupons. Columns: test user, id of the kind, state (1: not handed out yet, 2: unused, 3: used), age in days.
+ * Each coupon expires after half a year.
+ */
 const COUPONS = parseTable(`
 opener | 601 | 2 | 20
 opener | 602 | 2 | 5
@@ -26,7 +32,7 @@ lapsed | 602 | 3 | 500
 lapsed | 602 | 2 | 40
 `)
 
-/** Adds users with stores in different states, coupons and deposits. The page `/sandbox` lists these users. */
+/** Adds test users with stores in different states, coupons and deposits. The page `/sandbox` lists these users. */
 export function seedShops(world: World): void {
   const { stores } = world.data(market)
   for (const [n, [as = '', uname = '', company_name = '', state, days, good]] of OWNERS.entries()) {
@@ -81,7 +87,10 @@ function join(
   return person
 }
 
-/** Adds sample deposits: the seller's have every kind of movement, and the shopkeeper's a refund in progress. */
+/**
+ * Adds sample deposits: for the test user "seller" with every kind of entry, for "shopkeeper" with a refund in
+ * progress.
+ */
 function seedDeposits(world: World): void {
   const ago = (days: number) => world.now() - days * DAY
   const [seller, shopkeeper] = [2102, 2114]
@@ -103,6 +112,6 @@ function seedDeposits(world: World): void {
 
   addTopUp(world, shopkeeper, 3_000_000, ago(400))
   addTopUp(world, shopkeeper, 3_000_000, ago(60))
-  // The refund takes six hours, so that it can be seen in progress. Moving the clock ends it.
+  // The refund takes six hours, so that testers can see it in progress. Moving the sandbox's clock forward ends it.
   refund(world, shopkeeper, depositOf(world, shopkeeper).topUps.slice(0, 1), 6 * 3_600_000)
 }

@@ -6,7 +6,10 @@ import { storeFeeRoutes } from './fees'
 import { seedShops } from './seeds'
 import { storeRoutes } from './stores'
 
-/** Opening and managing a store. Uses the sample orders, so it must run after `orderRoutes`. */
+/**
+ * Routes for opening and managing a store. Must run after `orderRoutes`, because the penalties for sample orders are
+ * deducted from a sample deposit.
+ */
 export function shopRoutes(app: Hono, world: World): void {
   seedShops(world)
   for (const part of [storeRoutes, storeFeeRoutes, couponRoutes, storeDepositRoutes]) part(app, world)

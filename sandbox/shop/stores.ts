@@ -7,7 +7,7 @@ import { storeRecordOf } from './deposit_data'
 
 /** The texts that an owner can edit in his store's record, with their maximum lengths. */
 const TEXTS = {
-  name: 50, // the app lets users type 20 characters, but the name is at first the company's, which can be longer
+  name: 50, // the app's form allows 20, but a new store has the name of its company, which can be longer
   tel: 44,
   qq: 44,
   wechat: 20,
@@ -43,7 +43,7 @@ export const isStoreOpen = (store: Store | undefined, world: World): boolean =>
 
 const uncertified = (c: Context) => c.json({ response_status: 'NO_ROLE', message: '请先完成实名认证' })
 
-/** Calls `run` if the signed-in user may manage his company's store (role 1 or 2). */
+/** Calls `run` if the signed-in user may manage his company's store (role 1: member, role 2: administrator). */
 export function asOwner(c: Context, world: World, run: (id_company: number, person: Person) => Response): Response {
   return withSignedIn(c, world, (person) => {
     if (!person.company) return uncertified(c)
@@ -52,7 +52,7 @@ export function asOwner(c: Context, world: World, run: (id_company: number, pers
   })
 }
 
-/** The record of a store and its pictures, edited by the owner. */
+/** Routes for a store's record and pictures, which its owner edits. */
 export function storeRoutes(app: Hono, world: World): void {
   const { stores, pictures } = world.data(market)
 
@@ -93,14 +93,14 @@ export function storeRoutes(app: Hono, world: World): void {
   app.post('/icshop/pic/:slot', async (c) => {
     const { shop_img } = await c.req.parseBody()
     const slot = Number(c.req.param('slot'))
-    // The real servers also send this JSON as plain text, not as application/json.
+    // The real servers send this response as JSON text with the content type text/plain, so the sandbox does too.
     const body = await asOwner(c, world, (id) => {
       // SVG files are refused, because they can contain scripts.
       if (!isPicture(shop_img) || !/\/(png|jpeg|webp|gif)$/.test(shop_img.type)) return refuseWith(c, '请上传图片')
       if (shop_img.size > MOST_BYTES) return refuseWith(c, '图片大小不能超过2M')
       if (!(slot >= 1 && slot <= 10)) return refuseWith(c, '图片位置有误')
       const all = [...without(id, slot), { index_pic: slot, url_pic: keepFile(world, shop_img) }]
-      // Sorted, because lists of stores show the first picture as the logo.
+      // The pictures are sorted, because lists of stores show the first one as the logo.
       pictures.set(
         id,
         all.sort((a, b) => a.index_pic - b.index_pic),

@@ -14,7 +14,7 @@ import {
 } from '../world/purses'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Fee for a withdrawal in fen, indexed by the company's `org_type`. */
+/** Fee for a withdrawal in fen, indexed by the company's `org_type` (1: enterprise, 2: individual business). */
 const WITHDRAWAL_FEES = [0, 200, 25]
 
 interface Holder {
@@ -23,7 +23,9 @@ interface Holder {
   account: Account
 }
 
-/** Calls `run` if the signed-in user has an e-account. */
+/**
+ * Calls `run` with the e-account of the user's company (its account at the partner bank). Refuses users who have none.
+ */
 const withAccount = (c: Context, world: World, run: (holder: Holder) => Response): Response =>
   withSignedIn(c, world, (person) => {
     const purse = purseOf(world, holderOf(person))
@@ -36,7 +38,7 @@ const findBoundCard = ({ cards }: Purse, bindingTxSN: unknown): Card | undefined
 
 const isAmount = (fen: unknown): fen is number => Number.isSafeInteger(fen) && Number(fen) > 0
 
-/** The e-account: balance, top-ups by card, withdrawals, and moving the deposit back to the balance. */
+/** Routes for the e-account: balance, top-ups by card, withdrawals, and moving the deposit back to the balance. */
 export function eAccountRoutes(app: Hono, world: World): void {
   app.get('/zjpay/eaccount', (c) => {
     const person = world.personOf(c)
@@ -123,7 +125,10 @@ function topUp(
   return startTransaction(world, { entry, card, slow: true, settle })
 }
 
-/** Withdraws money to a card. `amount` includes the fee. If the card's bank refuses it, the money comes back. */
+/**
+ * Withdraws money to a card. `amount` includes the fee. If the card's bank refuses the transfer, the money returns to
+ * the balance.
+ */
 function withdraw(
   world: World,
   { person, purse, account }: Holder,

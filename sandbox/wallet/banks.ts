@@ -29,7 +29,7 @@ const branches: Branch[] = Object.entries(COMPANIES).flatMap(([bank_code, bank])
   })),
 )
 
-/** Search for bank branches, and the logos of the banks. */
+/** Routes for searching bank branches, and for the logos of the banks. */
 export function bankRoutes(app: Hono, world: World): void {
   app.get('/identify/query/bankCode', (c) => {
     const name = c.req.query('name') ?? ''

@@ -15,7 +15,7 @@ type Plan = Required<BeanPlan>
 interface Payment {
   person: Person
   plan: Plan
-  /** 1: unpaid, 3: paid. */
+  /** State of the payment. 1: unpaid, 3: paid. */
   state: 1 | 3
 }
 
@@ -69,7 +69,7 @@ export function charge(world: World, person: Person, cost: number): boolean {
   return true
 }
 
-/** Adds the beans after WeChat has taken the money. Ignores payments for anything else. */
+/** Adds the beans of a payment after WeChat has received the money. Does nothing if the payment wasn't for beans. */
 export function addBoughtBeans(world: World, id: string): void {
   const payment = world.data(payments).get(id)
   if (payment?.state !== 1) return
@@ -77,7 +77,7 @@ export function addBoughtBeans(world: World, id: string): void {
   topUp(world, purse(world, payment.person), payment.plan)
 }
 
-/** Plans, payments, the log and invoices of beans. `ai` has the base path of the AI service. */
+/** Routes for beans: plans, payments, the log and invoices. The paths are relative to the path of the AI service. */
 export function beanRoutes(ai: Hono, world: World): void {
   ai.get('/balance/get', (c) => {
     const person = world.personOf(c)

@@ -18,11 +18,11 @@ const proofs = () => new Map<Card, Proof>()
 const cardOf = (world: World, person: Person, bindingTxSN: unknown) =>
   purseOf(world, holderOf(person)).cards.find((card) => card.bindingTxSN === bindingTxSN)
 
-/** Binds cards after an SMS code or a test transfer, and unbinds them. */
+/** Routes for binding cards, with an SMS code or a test transfer, and for unbinding them. */
 export function cardRoutes(app: Hono, world: World): void {
   app.get('/zj/bind/bank/curuser', (c) => {
     const person = world.personOf(c)
-    // `limit` and `closed` are known only to the card's bank.
+    // The response leaves out `limit` and `closed`, because only the card's bank knows them.
     const known = person ? purseOf(world, holderOf(person)).cards : []
     return ok(
       c,
@@ -54,7 +54,7 @@ function unbind(world: World, person: Person, bindingTxSN: string): BankResult {
   const card = bound.find((known) => known.bindingTxSN === bindingTxSN)
   if (!card) return { code: '4001', message: '该银行卡未绑定' }
   if (bound.length === 1) return { code: '4002', message: '请至少保留一张银行卡' }
-  card.status = UNBOUND // not deleted, because statements show its name
+  card.status = UNBOUND // the card isn't deleted, because statements still show its name
   return { code: '2000', status: '30' }
 }
 
@@ -85,7 +85,7 @@ function bind(world: World, person: Person, fields: BankCard): BankResult {
     bindingWay: corporate ? 20 : 10,
     status: corporate ? '18' : '15',
   }
-  // A new binding replaces unfinished and refused ones, and comes first in the list.
+  // A new card replaces cards whose binding wasn't completed or was refused. It comes first in the list.
   const open = known.filter(({ status }) => !['30', UNBOUND].includes(String(status)))
   for (const old of open) known.splice(known.indexOf(old), 1)
   known.unshift(card)
@@ -94,7 +94,7 @@ function bind(world: World, person: Person, fields: BankCard): BankResult {
   return { code: '2000', status, bindingTxSN, bankAccountType, message: '' }
 }
 
-/** Sends the SMS code or the test transfer for a card. Both can be read at `/sandbox/codes`. */
+/** Sends the SMS code or the test transfer that verifies a card. Testers can read both at `/sandbox/codes`. */
 export function sendCardVerification(world: World, card: Card): void {
   const at = world.now()
   if (card.bindingWay === 10) {

@@ -5,7 +5,7 @@ import { changeCoins, type Coins } from '../world/coins'
 import { holderOf, purseOf } from '../world/purses'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Offers for companies, which pay `price` and get more coins (`money`). */
+/** Amounts of coins on sale for companies, which pay `price` and get `money`. Both are in 1/1,000 yuan. */
 const COMPANY_PLANS: CoinPlan[] = [
   { id: 11, money: 100_000, price: 100_000 },
   { id: 12, money: 520_000, price: 500_000 },
@@ -15,7 +15,10 @@ const COMPANY_PLANS: CoinPlan[] = [
 ]
 const OWN_PLANS: CoinPlan[] = [50_000, 100_000, 500_000, 1_000_000].map((money, n) => ({ id: 21 + n, money }))
 
-/** Coins (Kalvo币) of companies and users: balance, log, top-ups, and moving a user's coins to his company. */
+/**
+ * Routes for the coins (Kalvo币) of companies and users: balance, log, top-ups, and moving a user's coins to his
+ * company.
+ */
 export function coinRoutes(app: Hono, world: World): void {
   const ownOf = ({ user }: Person) => purseOf(world, user.id).coins
   const companysOf = (person: Person) => (person.company ? purseOf(world, holderOf(person)).coins : undefined)

@@ -3,15 +3,18 @@ import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World 
 
 interface Application {
   id: number
-  /** 2: in review, -1: refused, 4: card bound. */
+  /** State of the application. 2: in review, -1: refused, 4: approved, so the card is bound. */
   acct_status: number
   failure_msg?: string
 }
 
-/** Applications, keyed by user id and `owner_type`: "5101 1". */
+/**
+ * Applications to bind a card. The key consists of the user id and `owner_type` (1: his own card, 2: his company's),
+ * for example "5101 1".
+ */
 const applications = () => new Map<string, Application>()
 
-/** Requests of the former bank, where a card is bound by an application and its review. */
+/** Routes for the former partner bank, which reviewed an application before it bound a card. */
 export function formerBankRoutes(app: Hono, world: World): void {
   const all = () => world.data(applications)
   const key = ({ user }: Person, owner_type: unknown) => `${user.id} ${owner_type}`

@@ -9,7 +9,10 @@ import { parseTable, SELLERS } from '../world/sellers'
 import type { World } from '../world/world'
 import { sendCardVerification } from './cards'
 
-/** Sample cards: owner id, type, bank, number, account name, phone, branch, status, trait known only to the bank. */
+/**
+ * Sample bank cards. Columns: id of the owner, type (11: card of a person, 12: account of a company), bank, number,
+ * account name, phone, branch, `status` (see `BankCard`), and a restriction that only the card's bank knows.
+ */
 const CARDS = `
 2101 | 12 | 102 | 4000023809200188766 | 深圳市海图智能设备有限公司 | 13700003356 | 深圳科技园支行 | 30 |
 2101 | 12 | 308 | 755918273610802      | 深圳市海图智能设备有限公司 | 13700003356 | 深圳南山支行   | 30 | closed
@@ -24,7 +27,10 @@ const CARDS = `
 5113 | 11 | 103 | 6228480402564890018  | 夏时雨                     | 15300003394 | 杭州滨江支行   | 40 |
 `
 
-/** Sample balances and deposits of the e-accounts, in fen, keyed by company id. Other stores get a deposit. */
+/**
+ * Sample balances and deposits of e-accounts, in fen, keyed by company id. `seedWallets` adds deposits for all other
+ * stores.
+ */
 const MONEY: Record<number, [balance: number, deposit: number]> = {
   2101: [12_864_050, 0],
   2102: [8_527_430, 500_000],
@@ -33,7 +39,7 @@ const MONEY: Record<number, [balance: number, deposit: number]> = {
   2114: [963_520, 200_000],
 }
 
-/** Adds the sample cards, balances and coins, and a year of movements. */
+/** Adds sample cards, balances and coins, and bank statements for the last year. */
 export function seedWallets(world: World): void {
   for (const row of parseTable(CARDS)) {
     const [holder, type, bankID, number, name, phone, branch, status, secret] = row as string[]
@@ -74,7 +80,10 @@ export function seedWallets(world: World): void {
   seedCoins(world)
 }
 
-/** Payment status of cancelled and failed orders, keyed by order state. All other orders have been paid. */
+/**
+ * Status of the payment for an order that was cancelled or failed, keyed by the order's state. 40: failed, 50: closed,
+ * 60: refund in progress, 70: refunded, 80: unconfirmed. The payments for all other orders are done (30).
+ */
 const PAYMENT_STATUS: Partial<Record<StateName, string>> = {
   unpayable: '40',
   lapsed: '50',
@@ -85,7 +94,10 @@ const PAYMENT_STATUS: Partial<Record<StateName, string>> = {
   cancelledBySeller: '60',
 }
 
-/** Returns the movements of an old order for the statements. They change no balance. */
+/**
+ * Returns the entries about an old order for the bank statements: its payment, and the penalty if the seller had to pay
+ * one. These entries change no balance.
+ */
 function pastPaymentsOf(world: World, { order, log, ruling }: Trade): Payment[] {
   const { id_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
   const status = ruling?.refund_to === 1 ? '70' : (PAYMENT_STATUS[stateNameOf(order)!] ?? '30')
@@ -113,7 +125,7 @@ function pastPaymentsOf(world: World, { order, log, ruling }: Trade): Payment[] 
     })
   }
   if (forfeit) {
-    const short = isRuled(order) // this time, the deposit was too low
+    const short = isRuled(order) // example of a failed penalty: the deposit was too low after an arbitration
     const failed = short ? { status: '40', failedMsg: '保证金余额不足' } : { status: '30' }
     const taken = entry(forfeit, {
       type: 4,
@@ -127,7 +139,9 @@ function pastPaymentsOf(world: World, { order, log, ruling }: Trade): Payment[] 
   return past
 }
 
-/** Adds a year of movements for an enterprise: a bank transfer into its account and a withdrawal every month. */
+/**
+ * Adds a year of statement entries for an enterprise: each month a bank transfer into its e-account, and a withdrawal.
+ */
 function addMonthlyTransfers(world: World, holder: number, day: number): void {
   const purse = purseOf(world, holder)
   const bindingTxSN = purse.cards.at(-1)!.bindingTxSN
@@ -155,8 +169,8 @@ function addMonthlyTransfers(world: World, holder: number, day: number): void {
 }
 
 /**
- * Adds a year of movements, newest first: about 250 withdrawals and twice as many top-ups. The successful ones add up
- * to today's balance.
+ * Adds a year of statement entries, newest first: about 250 withdrawals and twice as many top-ups. The successful ones
+ * add up to today's balance.
  */
 function addYearOfMovements(world: World, holder: number): void {
   const { account, cards, topUps, withdrawals } = purseOf(world, holder)
@@ -194,7 +208,7 @@ function addYearOfMovements(world: World, holder: number): void {
   }
 }
 
-/** Changes that fill the log of coins: kind, description, and amount in 1/1,000 yuan. */
+/** Sample entries for the log of coins. Columns: kind (`val_desc`), description, and amount in 1/1,000 yuan. */
 const COIN_CHANGES = parseTable(`
 5  | 商品刷新 12 条             | -6000
 31 | 推广邮件发送 320 封        | -16000

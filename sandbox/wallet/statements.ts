@@ -4,7 +4,7 @@ import { payments } from '../world/payments'
 import { holderOf, purseOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Statements of the e-account: payments, income, top-ups and withdrawals in a period. */
+/** Routes for the statements of the e-account: payments, income, top-ups and withdrawals in a period. */
 export function statementRoutes(app: Hono, world: World): void {
   const list = (path: string, read: (holder: number, type: unknown) => Movement[]) =>
     app.post(path, async (c: Context) => {

@@ -8,7 +8,10 @@ import { seedWallets } from './seeds'
 import { statementRoutes } from './statements'
 import { wechatPayRoutes } from './wechat'
 
-/** Cards, the e-account, coins and WeChat payments. Uses the sample orders, so it must run after `orderRoutes`. */
+/**
+ * Routes for cards, the e-account, coins and WeChat payments. Must run after `orderRoutes`, because the bank statements
+ * contain the payments for the sample orders.
+ */
 export function walletRoutes(app: Hono, world: World): void {
   seedWallets(world)
   for (const part of [cardRoutes, eAccountRoutes, statementRoutes, coinRoutes, wechatPayRoutes, formerBankRoutes])

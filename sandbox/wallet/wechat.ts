@@ -3,7 +3,9 @@ import { addPayment, settlePayment, wechatPayments } from '../world/bills'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 import { addBoughtBeans } from './beans'
 
-/** WeChat payments for everything that the platform sells, such as fees, plans and coins. */
+/**
+ * Routes for WeChat payments, with which users buy everything from the platform, such as memberships, plans and coins.
+ */
 export function wechatPayRoutes(app: Hono, world: World): void {
   const paymentOf = (id: unknown) => world.data(wechatPayments).get(String(id))
 
