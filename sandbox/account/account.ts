@@ -3,11 +3,17 @@ import { matchesRule } from '../../src/common/field_rules'
 import { settings } from '../../src/settings'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Failed sign-ins and the current captcha, keyed by the caller's address because these requests have no session. */
+/** Number of failed sign-ins and the current captcha, keyed by IP address because these requests have no session. */
 const attempts = () => new Map<string, { failed: number; captcha: string }>()
-/** Users who may set a new password, keyed by the token that they got for the code in their e-mail. It works once. */
+/**
+ * Users who forgot their password and have entered the code from their e-mail. Keyed by a token that lets the user set
+ * a new password once.
+ */
 const resets = () => new Map<string, Person>()
-/** User ids that have just been verified by phone, each with the change that is allowed now: "5101 email". */
+/**
+ * Changes that users may make once, because they have just entered an SMS code. "5101 email": the user with the id 5101
+ * may replace his e-mail address.
+ */
 const verified = () => new Set<string>()
 
 function caller(c: Context, world: World) {
@@ -92,7 +98,7 @@ function signIn(app: Hono, world: World): void {
 function codes(app: Hono, world: World): void {
   app.get('/user/mobile/exist/:phone', (c) => ok(c, byPhone(world, c.req.param('phone')) ? '1' : '0'))
 
-  /** Sends a code to the phone number in the request. */
+  /** Sends a verification code by SMS to the phone number in the request, for example to register or to sign in. */
   app.post('/user/send/sms/codes', async (c) => {
     const { phone, type } = await requestFieldsOf(c)
     const kind = String(type)
@@ -105,7 +111,7 @@ function codes(app: Hono, world: World): void {
     return ok(c, undefined, { time: 60 })
   })
 
-  /** Sends a code to the phone number of the signed-in user. */
+  /** Sends a verification code by SMS to the phone number of the signed-in user, for example before he replaces it. */
   app.post('/user/send/reset/sms', async (c) => {
     const kind = String((await requestFieldsOf(c)).type)
     return withSignedIn(c, world, ({ user }) => {
@@ -117,7 +123,7 @@ function codes(app: Hono, world: World): void {
   })
 }
 
-/** Returns the error for a new password that was typed twice, or "". */
+/** Checks a new password and its repetition (`password1`). Returns an error text, or "" if both are fine. */
 const passwordError = ({ password, password1 }: Record<string, unknown>): string =>
   !matchesRule('password', String(password)) ? '密码格式错误' : password === password1 ? '' : '两次输入的密码不一致'
 
@@ -129,7 +135,7 @@ function passwords(app: Hono, world: World): void {
     if (!world.codeFits(phone, 'reg', fields.sms_code)) return refuseWith(c, '短信验证码错误')
     if (passwordError(fields)) return refuseWith(c, passwordError(fields))
     world.register(phone, String(fields.password))
-    caller(c, world).failed = 0 // a new user signs in without a captcha
+    caller(c, world).failed = 0 // so that the new user can sign in without a captcha
     return ok(c)
   })
 
@@ -202,7 +208,10 @@ function binding(app: Hono, world: World): void {
       return ok(c)
     }),
   )
-  /** Returns whether the phone or e-mail may be set. Replacing one uses up a verification by phone. */
+  /**
+   * Returns whether the user may set this phone number or e-mail address. The first one is always allowed. To replace
+   * it, he must have entered an SMS code, which counts for one change.
+   */
   const mayChange = ({ user }: Person, kind: 'phone' | 'email') =>
     !user[`u${kind}`] || world.data(verified).delete(`${user.id} ${kind}`)
 
@@ -217,7 +226,10 @@ function binding(app: Hono, world: World): void {
     })
   })
 
-  /** Merges the signed-in account into the account with this phone number. Its sessions continue with that account. */
+  /**
+   * Merges the signed-in account into the account that has this phone number. The user stays signed in, now to that
+   * account.
+   */
   app.post('/member/combine/user', async (c) => {
     const { mobile, sms_code } = await requestFieldsOf(c)
     return withSignedIn(c, world, (person) => {
@@ -252,7 +264,7 @@ function binding(app: Hono, world: World): void {
   })
 }
 
-/** Draws a code as a captcha, in SVG. */
+/** Returns a captcha: an SVG picture that shows this code. */
 function captcha(code: string): string {
   const digits = [...code].map(
     (digit, n) =>

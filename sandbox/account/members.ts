@@ -8,7 +8,7 @@ const PERMISSIONS = [
   { role_id: 6, role_name_zh: '卖家权限' },
   { role_id: 11, role_name_zh: '财务权限' },
 ]
-/** Permissions that administrators have given to members, keyed by `uid`. */
+/** Permissions that administrators have given to members: ids from `PERMISSIONS`, keyed by the `uid` of the member. */
 const granted = () => new Map<string | undefined, number[]>([['K5104', [3]]])
 /** Users who were invited to a company and haven't joined yet. */
 const invited = () => new Map<Person, Company>()
@@ -16,14 +16,20 @@ const invited = () => new Map<Person, Company>()
 const MANAGER = 2
 const managing = ({ roles }: Person) => (roles.includes(MANAGER) ? 1 : 0)
 
-/** Members of a company: list, invitations, permissions, removal. Also changes user names and closes accounts. */
+/**
+ * Adds the routes for the members of a company: list, invitations, permissions and removal. Also adds those for
+ * changing a user name and closing an account.
+ */
 export function memberRoutes(app: Hono, world: World): void {
   const staffOf = (company: Company | undefined) => world.people.filter((person) => person.company === company)
   const membersOf = (company: Company) => [
     ...staffOf(company),
     ...world.people.filter((person) => world.data(invited).get(person) === company),
   ]
-  /** Returns the member with this `uid` if the caller administers his company. Nobody can change himself. */
+  /**
+   * Returns the member with this `uid` if the caller administers the member's company. Administrators can't change or
+   * remove themselves, so their own `uid` returns undefined.
+   */
   const memberFor = (caller: Person | undefined, uid: unknown) =>
     caller?.company && managing(caller)
       ? membersOf(caller.company).find((member) => member !== caller && member.user.uid === String(uid))

@@ -6,10 +6,13 @@ import { stepRunner } from '../order/steps'
 import { complain, withdraw } from '../world/disputes'
 import { ok, requestFieldsOf, type World } from '../world/world'
 
-/** Order state in which each type of dispute can be opened: 1 by the buyer, 2 and 3 by the seller. */
+/**
+ * The order state in which a dispute can be opened, keyed by the type of the dispute. 1: opened by the buyer. 2 and 3:
+ * opened by the seller.
+ */
 const START_STATES: Record<Dispute['type'], StateName> = { 1: 'shipped', 2: 'returnAsked', 3: 'returnSent' }
 
-/** Disputes between buyer and seller: opening and withdrawing them, and the platform's decision. */
+/** Adds the routes for disputes between buyer and seller, and for the platform's decision on a dispute. */
 export function disputeRoutes(app: Hono, world: World): void {
   const step = stepRunner(world)
 
@@ -36,7 +39,10 @@ export function disputeRoutes(app: Hono, world: World): void {
   app.get('/icorder/dispute/get/:id', (c) =>
     withTrade(c, world, ({ disputes }) => ok(c, disputes.findLast(({ type }) => type === 1) ?? null)),
   )
-  /** If there is no dispute, the response has no `data`, rather than an empty list. */
+  /**
+   * Sends the disputes that the seller has opened. If there are none, the response has no `data`, not even an empty
+   * list.
+   */
   app.get('/icorder/dispute/get/saler/:id', (c) =>
     withTrade(c, world, ({ disputes }) => {
       const own = disputes.filter(({ type }) => type !== 1)
@@ -45,7 +51,9 @@ export function disputeRoutes(app: Hono, world: World): void {
   )
   app.get('/icorder/arbition/result/:id', (c) => withTrade(c, world, ({ ruling }) => ok(c, ruling)))
 
-  /** Returns whether the buyer has an open dispute. Some orders have the legacy number of that state. */
+  /**
+   * Returns whether the buyer has an open dispute. This state has two numbers: some orders still have the legacy one.
+   */
   const hasBuyerDispute: typeof isDisputed = (order) =>
     isInState('disputedByBuyer')(order) || legacyState(order) === 'disputed'
   app.post('/icorder/cancel/dispute/:id', (c) =>

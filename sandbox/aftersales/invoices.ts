@@ -9,14 +9,20 @@ import { holderOf } from '../world/purses'
 import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
 /**
- * Service fees for which each company has requested the platform's invoice, in fen. The test user "seller" starts below
- * zero: his company has uninvoiced fees from before its store became a gold store, which pays no fees.
+ * Service fees for which companies have already requested an invoice, in fen, keyed by company id. The negative amount
+ * gives the test user "seller" (company 2102) fees without an invoice, because his gold store pays no new fees.
  */
 const invoiced = () => new Map([[2102, -126_550]])
 
-/** Invoices that sellers give to buyers, and the platform's invoices to sellers for its fees. */
+/**
+ * Adds the routes for invoices: from sellers to buyers for orders, and from the platform to sellers for its service
+ * fees.
+ */
 export function invoiceRoutes(app: Hono, world: World): void {
-  /** Returns the sum of a seller's service fees without an invoice, in fen. Counts the orders for which he was paid. */
+  /**
+   * Returns the service fees for which a seller hasn't requested an invoice yet, in fen. Counts only orders for which
+   * he has been paid.
+   */
   const openFees = (company: number) =>
     world
       .data(trades)
@@ -55,14 +61,14 @@ export function invoiceRoutes(app: Hono, world: World): void {
     })
   })
 
-  /** This endpoint reports success in `msg` instead of `res`. */
+  /** Sends the sum of the service fees without an invoice. This response reports success in `msg` instead of `res`. */
   app.get('/icorder/tax/service/money', (c) =>
     withSignedIn(c, world, (person) => c.json({ msg: 's', data: openFees(holderOf(person)) })),
   )
 
   app.post('/icorder/tax/upload/tax/:id', async (c) => {
     const { img } = await c.req.parseBody()
-    // The real servers also send this JSON as plain text, not as application/json.
+    // The real servers send this JSON response with the content type text/plain, so the sandbox does too.
     const response = withTrade(c, world, (trade, side) => {
       if (side !== 'seller' || !trade.tax) return refuseWith(c, '等待买家填写开票资料')
       if (!isPicture(img)) return refuseWith(c, '请上传图片')
@@ -86,7 +92,10 @@ export function invoiceRoutes(app: Hono, world: World): void {
     )
   })
 
-  /** Stores an invoice in place of an earlier one. `type_tax_file`: 1 for a link, 2 for a picture. */
+  /**
+   * Stores the seller's invoice for an order, and replaces an earlier one. `type_tax_file`: 1 for a link, 2 for a
+   * picture.
+   */
   function deliver(trade: Trade, tax_file: string, type_tax_file: 1 | 2): void {
     Object.assign(trade.tax!, { tax_file, type_tax_file })
     notifySides(world, trade, 'buyer', '卖家已开具发票')

@@ -8,7 +8,10 @@ import type { Trade } from '../world/orders'
 import { photosOf } from '../world/photos'
 import { ok, type World } from '../world/world'
 
-/** Returned goods: the seller agrees, the buyer ships, the seller confirms receipt, and the buyer is refunded. */
+/**
+ * Adds the routes for returning goods: the seller agrees, the buyer ships, the seller confirms receipt, and the buyer
+ * is refunded.
+ */
 export function goodsReturnRoutes(app: Hono, world: World): void {
   const step = stepRunner(world)
 
@@ -24,7 +27,10 @@ export function goodsReturnRoutes(app: Hono, world: World): void {
       finishReturn(world, trade)
     }),
   )
-  /** Returns the state of the refund of an order that was paid by bank transfer; no data if there is no refund yet. */
+  /**
+   * Sends the state of a refund by bank transfer (`state_payment`). 2: on its way, 3: arrived. Until the refund begins,
+   * the response has no `data`.
+   */
   app.get('/icorder/bank/payment/:id', (c) =>
     withTrade(c, world, ({ order: { state_payment } }) => ok(c, state_payment ? { state_payment } : undefined)),
   )
@@ -41,7 +47,10 @@ export function goodsReturnRoutes(app: Hono, world: World): void {
   actions.set('returnSent', ['seller', finishReturn])
 }
 
-/** Lets an inactive seller agree to every second return, and open a dispute against the others. */
+/**
+ * Responds to a return request on behalf of an inactive seller. It alternates between agreeing and opening a dispute,
+ * so that testers see both.
+ */
 function agreeOrRefuse(world: World, trade: Trade): void {
   const counter = world.data(requests)
   if (++counter.count % 2) return changeState(world, trade, 'returnAgreed')

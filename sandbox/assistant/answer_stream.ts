@@ -1,20 +1,26 @@
 import type { AnswerEvent, ServerRun } from '../../src/assistant/chat/records'
 import type { Step } from './scripted_answers'
 
-/** A piece of a streamed answer, sent `at` milliseconds after the start. `step`: index of its step in the script. */
+/**
+ * A piece of a streamed answer, sent `at` milliseconds after the start. `step` is the index of the scripted step to
+ * which it belongs.
+ */
 interface Piece {
   at: number
   step: number
   event: AnswerEvent
 }
 
-/** An answer that is being streamed. */
 export interface AnswerStream {
   pieces: Piece[]
-  /** Start time on the servers' clock. Without it, the stream waits until the app reconnects to the answer. */
+  /**
+   * Time on the servers' clock at which the stream started, in ms. Undefined while the stream is paused; it continues
+   * when the app reconnects.
+   */
   start?: number
-  /** Numbers of pieces that the app has got: `sent` by polling, `told` with the record of the conversation. */
+  /** How many pieces the app has received by polling the answer. */
   sent: number
+  /** How many pieces the app has received by loading the whole conversation. */
   told: number
 }
 
@@ -79,7 +85,7 @@ export function scheduleSteps(steps: Step[], run_id: string, from: number): Piec
 
 const words = (text: string) => text.match(new RegExp(`[^]{1,${WORDS_AT_ONCE}}`, 'gu')) ?? []
 
-/** Merges the pieces into complete events, as the conversation's record contains them. */
+/** Merges the pieces of an answer into complete events. The app gets these when it loads the whole conversation. */
 export function mergePieces(pieces: Piece[]): AnswerEvent[] {
   const events = new Map<string, AnswerEvent>()
   for (const { event } of pieces) {
@@ -105,14 +111,20 @@ export const isOver = (stream: AnswerStream, now: number): boolean => elapsed(st
 export const duePieces = (stream: AnswerStream, now: number): Piece[] =>
   stream.pieces.slice(stream.sent).filter(({ at }) => at <= elapsed(stream, now))
 
-/** Returns the events of the completed steps, for the record of an unfinished answer. The app polls the rest. */
+/**
+ * Returns the events of a running answer up to the last finished step, for an app that loads the conversation. The app
+ * then gets the rest of the answer by polling.
+ */
 export function completedEvents(stream: AnswerStream, now: number): AnswerEvent[] {
   const current = stream.pieces.find(({ at }) => at > elapsed(stream, now))?.step ?? Infinity
   stream.told = Math.max(stream.told, stream.pieces.filter(({ step }) => step < current).length)
   return mergePieces(stream.pieces.slice(0, stream.told))
 }
 
-/** Restarts the stream when the app reconnects, after the last piece that the conversation's record has contained. */
+/**
+ * Continues a stream after the app has reconnected. The stream begins with the first piece that the app didn't get when
+ * it loaded the conversation.
+ */
 export function resumeStream(stream: AnswerStream, now: number): void {
   stream.sent = stream.told
   stream.start = now - (stream.pieces[stream.told]?.at ?? 0)

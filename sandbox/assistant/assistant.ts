@@ -29,10 +29,10 @@ import {
 /** A question with its answer, which is complete or still being streamed. */
 interface KeptRun {
   run: ServerRun
-  /** The scripted answer. */
+  /** The scripted answer that this run streams. */
   tale: Reply
   stream?: AnswerStream
-  /** Status that the run gets when the stream has ended. */
+  /** Status that the run gets when its stream has ended. */
   end: RunStatus
 }
 
@@ -43,7 +43,10 @@ interface Conversation {
   runs: KeptRun[]
 }
 
-/** The AI service: questions, conversations, shared answers, uploaded pictures, notes on documents, and beans. */
+/**
+ * Adds the routes of the AI service: questions, conversations, shared answers, uploaded pictures, notes on documents,
+ * and beans.
+ */
 export function assistantRoutes(app: Hono, world: World): void {
   const ai = new Hono()
   const { talks, shares, files, notes } = world.data(talksOf)
@@ -68,7 +71,8 @@ export function assistantRoutes(app: Hono, world: World): void {
       const agent = agents.find(({ id }) => id === model)
       const question = String(messages)
       const known = talkOf(c, session_id)
-      // A run gets its final status only when it is read, so the last one may have ended already.
+      // Ends runs whose stream is over. Otherwise, the last run could still have the status "running" and block the
+      // question.
       for (const kept of known?.runs ?? []) settle(kept, world.now())
       if (!agent || !question.trim() || question.length > 3_000) return refuseWith(c, '提问内容不正确')
       if (known?.runs.some(({ run }) => run.status === 'running')) return refuseWith(c, '上一个问题还在回答中')
@@ -101,7 +105,9 @@ export function assistantRoutes(app: Hono, world: World): void {
     talks.unshift(talk)
   }
 
-  /** Returns the new pieces of an answer. Waits 250 ms to send several at once, and up to 1 s if there are none. */
+  /**
+   * Sends the new pieces of an answer. Waits at least 250 ms, to collect several, and at most 1 s if there are none.
+   */
   ai.get('/agent/app/:id', async (c) => {
     const talk = talkOf(c, c.req.param('id'))
     const kept = talk?.runs.at(-1)
@@ -314,7 +320,10 @@ const agents: Agent[] = [
 
 const newId = (world: World) => createHash('md5').update(`talk ${world.newId()}`).digest('hex')
 const pictureAnswer = SCRIPTED_ANSWERS.find(({ picture }) => picture)!
-/** The answer to an uploaded picture: says that the sandbox can't recognise it, and takes an LM358DR as example. */
+/**
+ * The answer to an uploaded picture. It says that the sandbox can't recognise pictures, and describes an LM358DR as an
+ * example.
+ */
 const uploadAnswer: Reply = {
   ...pictureAnswer,
   steps: [{ say: '演示环境不能识别上传的图片，下面以一颗 **LM358DR** 为例。' }, ...pictureAnswer.steps],
@@ -358,7 +367,9 @@ function startStream(world: World, kept: KeptRun, steps: Step[]): void {
   run.status = 'running'
 }
 
-/** Completes a run if its stream has ended: adds the final status, events and details. */
+/**
+ * Ends a run whose stream is over: sets its final status, and adds the events, products and documents of the answer.
+ */
 function settle({ run, tale, stream, end }: KeptRun, now: number): void {
   if (run.status !== 'running' || !stream || !isOver(stream, now)) return
   run.status = end
@@ -396,7 +407,9 @@ interface Note {
   create_time: number
 }
 
-/** Creates the sample conversations: the test user "buyer" has one for almost every scripted answer. */
+/**
+ * Creates the data of the AI service. The test user "buyer" has a sample conversation for almost every scripted answer.
+ */
 function talksOf(world: World) {
   const owner = world.person('buyer')
   const shares = new Map<string, Conversation>()
@@ -418,7 +431,7 @@ function talksOf(world: World) {
     }
     const kept = ask(world, talk, tale.question, tale)
     if (tale.picture) kept.run.kwargs = { attachments: [{ id: 'photo', url: tale.picture }] }
-    // This sample answer is unfinished. It continues when the app reconnects to it.
+    // This sample answer stays unfinished until the app reconnects to it.
     if (tale.title.startsWith('ESP32')) {
       kept.stream!.start = undefined
       kept.stream!.told = kept.stream!.pieces.filter(({ step }) => step === 0).length

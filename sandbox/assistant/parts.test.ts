@@ -11,8 +11,11 @@ test.each([
   ['今天天气怎么样', ['LM358DR'], undefined],
   ['怎么开店？要多少钱？', ['LM358DR'], undefined],
   ['XYZ9000 多少钱', ['LM358DR'], undefined],
-])('"%s", asked after an answer about %j, is answered with the part %s', (question, before, part) => {
-  const reply = aboutPart(question, before, market(new World()))
-  if (part) expect(JSON.stringify(reply)).toContain(part)
-  else expect(reply).toBeUndefined()
-})
+])(
+  'the question "%s" after an answer about %j gets an answer about %s (undefined: no answer)',
+  (question, before, part) => {
+    const reply = aboutPart(question, before, market(new World()))
+    if (part) expect(JSON.stringify(reply)).toContain(part)
+    else expect(reply).toBeUndefined()
+  },
+)

@@ -5,8 +5,8 @@ import type { Reply } from './scripted_answers'
 type Part = Market['parts'][number]
 
 /**
- * Facts about common parts: start of the part number, description, and Chinese replacements (part number, brand,
- * advice). "*" stands for the rest of the part number in the question.
+ * Facts about common parts. Columns: start of the part number, description, Chinese replacements (part number, brand,
+ * advice). "GD32F103*" ends like the part that is replaced: for STM32F103C8T6, it means GD32F103C8T6.
  */
 const KNOWN = parseTable(`
 LM358 | 双路通用运放，3 – 32V 单电源，增益带宽 0.7 MHz | LM358M/TR,华冠半导体,参数相同，直接换 ; SGM358YS8G,圣邦微,供电最高 5.5V
@@ -62,15 +62,18 @@ const PART_NUMBER = /(?=[\w.+/-]*\d)(?=[\w.+/-]*[a-z])[a-z\d][\w.+/-]{2,}/gi
 export const stockOf = (goods: Goods[], code: string): number =>
   goods.reduce((sum, one) => sum + (one.code_goods === code && one.state_goods === 4 ? one.stock : 0), 0)
 
-/** Matches questions like 现在多少钱？, which name no subject and so refer to the part of the previous answer. */
+/**
+ * Matches questions that name no part, such as 现在多少钱？ ("How much is it now?"). They refer to the part in the previous
+ * answer.
+ */
 const REFERS_TO_LAST_PART =
   /^((它|这颗|这款|这个|现在|目前|最近|哪家|哪里|有没有|有货|有|没有|现货|库存|多少钱|什么价|价格|价钱|报价|行情|最?便宜|国产|替代料?|兼容|换成|参数|封装|引脚|数据?手册|型号|是什么|什么|怎么样|怎么|能|可以|买|卖|给我|看看|呢|吗|的|一下|多少|片|个|\d+)|[\s，。？！,.?!])+$/
 
 const yuan = (price: number) => `¥${Number((price / 10_000).toFixed(4))}`
 
 /**
- * Answers a question about a part on the marketplace, with its real offers. `before`: the parts of the previous answer,
- * which count if the question names none. Returns undefined for other questions.
+ * Answers a question about a part with the real offers of the marketplace. Returns undefined if the question isn't
+ * about a part that is sold there. `before`: part numbers of the previous answer, to which the question may refer.
  */
 export function aboutPart(question: string, before: string[], { parts, goods, stores }: Market): Reply | undefined {
   const named = question.match(PART_NUMBER) ?? (REFERS_TO_LAST_PART.test(question) ? before : [])

@@ -4,32 +4,35 @@ import type { ClarifyingQuestion, Product, Reference } from '../../src/assistant
 export type Step =
   | { think: string; cost: number }
   | { say: string }
-  /** Tools that are called together, after an optional text. */
+  /** Tools that the assistant calls at the same time, after the optional text `say`. */
   | { tools: [name: string, args: Record<string, unknown>][]; say?: string }
-  /** A search by another agent. Its reasoning, text and tool calls are shown in a box of their own. */
+  /** A search by another agent. The app shows its reasoning, text and tool calls in a separate box. */
   | { research: string; say: string; tools: [name: string, args: Record<string, unknown>][] }
-  /** Clarifying questions for the user. The steps after them come from `then`. */
+  /** Clarifying questions for the user. After he has answered them, the steps that `then` returns follow. */
   | { ask: ClarifyingQuestion[] }
 
-/** A question with its answer. All questions that match `fits` get this answer. */
+/** A sample question with its answer. Other questions that match `fits` get the same answer. */
 export interface ScriptedAnswer {
   title: string
   question: string
   fits: RegExp
   steps: Step[]
-  /** Returns the steps after the clarifying questions. `answer`: the user's answers as JSON, or "reject". */
+  /**
+   * Returns the steps that follow the clarifying questions. `answer`: the user's answers as JSON, or "reject" if he
+   * skips the questions.
+   */
   then?: (answer: string) => Step[]
   codes?: string[]
   suggestions?: string[]
   documents?: string[]
   products?: Product[]
-  /** File name of a picture in the question. */
+  /** File name of the picture that the sample question contains. */
   picture?: string
-  /** The run fails with this error message. */
+  /** If set, the answer ends with this error message after its last step. */
   error?: string
 }
 
-/** An answer without a certain question. */
+/** An answer without a sample question, such as `FALLBACK_REPLY`. */
 export type Reply = Omit<ScriptedAnswer, 'title' | 'question' | 'fits'>
 
 const raw = String.raw
@@ -408,7 +411,10 @@ SOT-223 在普通铺铜下热阻约 60 ℃/W，温升会到 **156 ℃**，芯片
   },
 ]
 
-/** Short answers: question, pattern for similar ones, and text. The test user "buyer" has a conversation for each. */
+/**
+ * Short answers: a sample question, a pattern for similar questions, and the answer. The test user "buyer" has a
+ * conversation for each.
+ */
 export const SHORT_ANSWERS: [question: string, fits: RegExp, answer: string][] = [
   [
     'X5R 和 X7R 电容的区别',
@@ -465,7 +471,7 @@ export const SHORT_ANSWERS: [question: string, fits: RegExp, answer: string][] =
   ['4.7 kΩ 上拉适合多快的 I2C', /上拉/, 'I²C 总线电容 100 pF 左右时，4.7 kΩ 适合 **100 kHz**；400 kHz 建议用 2.2 kΩ。'],
 ]
 
-/** Short answers without a sample conversation. Most of them belong to questions that other answers suggest. */
+/** More short answers, mostly to questions that other answers suggest. There are no sample conversations for them. */
 export const FOLLOW_UP_ANSWERS: typeof SHORT_ANSWERS = [
   [
     '从 STM32 换到 GD32，代码要改哪些地方？',
@@ -566,7 +572,7 @@ export const FOLLOW_UP_ANSWERS: typeof SHORT_ANSWERS = [
   ],
 ]
 
-/** The answer if nothing else fits: it says so, and suggests other questions. */
+/** The answer to questions that no other answer fits. It says that nothing was found, and suggests other questions. */
 export const FALLBACK_REPLY: Reply = {
   steps: [
     { tools: [['knowledge_search', { query: '元器件 常见问题' }]] },

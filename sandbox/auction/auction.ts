@@ -19,7 +19,7 @@ import {
 } from './lots'
 import { seedBidder } from './seeds'
 
-/** Lots that users follow, latest first, keyed by user id. */
+/** The lots that each user follows, the latest first, keyed by user id. */
 const follows = (world: World) =>
   new Map([
     [
@@ -31,7 +31,7 @@ const follows = (world: World) =>
     ],
   ])
 
-/** Lots and their auctions: details, bids, deposits, lists, and following a lot. */
+/** Adds the routes for lots and their auctions: details, bids, deposits, lists, and following a lot. */
 export function auctionRoutes(app: Hono, world: World): void {
   seedBidder(world)
   runAuctions(world)
@@ -64,7 +64,7 @@ export function auctionRoutes(app: Hono, world: World): void {
     return company ? ok(c, { company_name: company.company_name }) : refuseWith(c, '公司不存在')
   })
 
-  // ---- Bids ----
+  // ---- Bids for a lot ----
 
   app.get('/anon/goods/auction/competitive/detail/:lot', (c) =>
     withLot(c, (lot) => {
@@ -85,7 +85,7 @@ export function auctionRoutes(app: Hono, world: World): void {
     )
   })
 
-  // ---- Deposit, qualification and order of a bidder ----
+  // ---- A bidder's deposit, qualification and order ----
 
   app.get('/buyers/deposit/info/:lot', (c) =>
     withLot(c, (lot) => {
@@ -97,7 +97,7 @@ export function auctionRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, ({ user, company }) =>
       withLot(c, (lot) => {
         const { money_deposit } = lot
-        if (company && !(Number(company.id_bank_member) < 0)) transfer(world, company, lot)
+        if (company && !(Number(company.id_bank_member) < 0)) simulateTransfer(world, company, lot)
         const money_addition = (user.id % 97) * 10 + 120
         return ok(c, {
           name_bank_platform: settings.operator,
@@ -131,7 +131,7 @@ export function auctionRoutes(app: Hono, world: World): void {
     ),
   )
 
-  // ---- Lists ----
+  // ---- Lists of lots, and following a lot ----
 
   app.get('/anon/goods/list/query', (c) => {
     const { catelogs, name = '', page_no = '1', page_size = '7' } = c.req.query()
@@ -182,17 +182,18 @@ export function auctionRoutes(app: Hono, world: World): void {
 
 const accountRequests = () => new Set<string>()
 /**
- * Registers a deposit. The sandbox can't see bank transfers, so it assumes one when a company loads the account for its
- * deposit a second time.
+ * Simulates the bank transfer of a deposit, because testers can't transfer money: if a company loads the payment
+ * details for its deposit a second time, the deposit counts as paid.
  */
-function transfer(world: World, { company_id }: Company, lot: KeptLot): void {
+function simulateTransfer(world: World, { company_id }: Company, lot: KeptLot): void {
   const [before, read] = [world.data(accountRequests), `${company_id} ${lot.id_goods_revision}`]
   if (before.has(read)) world.after(8_000, () => registerDeposit(world, company_id, lot))
   before.add(read)
 }
 
 /**
- * Qualifies a company for bidding, and registers its deposits for all running auctions, as it can't transfer any here.
+ * Qualifies a company for bidding. Also registers its deposits for all running auctions, so that testers can bid at
+ * once.
  */
 function qualify(world: World, company: Company): void {
   const { company_id } = company
@@ -203,7 +204,10 @@ function qualify(world: World, company: Company): void {
   notify(world, company_id, { type_msg: 83, id_ref: company_id, content_msg: '竞买资格审核通过', text })
 }
 
-/** Requests for tests and trials: list the lots, register a deposit, withdraw a lot, set a company's qualification. */
+/**
+ * Adds routes that the real servers don't have, for tests and testers: they list the lots, register a deposit, withdraw
+ * a lot, and set a company's qualification.
+ */
 function testRoutes(app: Hono, world: World): void {
   app.get('/sandbox/auctions', (c) =>
     c.json(

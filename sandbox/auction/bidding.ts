@@ -7,7 +7,10 @@ import { sell } from './orders'
 
 const lineOf = ({ id_goods_revision }: KeptLot) => `/websocket/goodsdetail/${id_goods_revision}`
 
-/** Records a bid, and sends its outcome to all who watch the lot. Returns an error if the company may not bid. */
+/**
+ * Records a bid, accepted or refused, and sends it to all apps that show the lot. Returns an error text, and records
+ * nothing, if the company may not bid.
+ */
 export function bid(world: World, lot: KeptLot, company: number, price_bid: number): string | undefined {
   const ltm_bid = world.now()
   const left = lot.ltm_auction_end - ltm_bid
@@ -41,7 +44,10 @@ function raiseAsRival(world: World, lot: KeptLot, limit: number): void {
 export const scheduleRivalBid = (world: World, lot: KeptLot): void =>
   world.after(4_000, () => raiseAsRival(world, lot, lot.limit))
 
-/** Lets a simulated bidder raise the price every 25 s while somebody watches, low enough that users can still win. */
+/**
+ * Lets a simulated bidder raise the price every 25 s while somebody watches the lot. These bids stop halfway between
+ * the starting price and the lot's `limit`, so that users can still win.
+ */
 function raiseRegularly(world: World, lot: KeptLot): void {
   world.after(25_000, () => {
     if (lot.state_goods !== 6) return
@@ -50,7 +56,7 @@ function raiseRegularly(world: World, lot: KeptLot): void {
   })
 }
 
-/** Starts and ends auctions at their times on the servers' clock. */
+/** Schedules the start or the end of each auction, on the servers' clock. */
 export function runAuctions(world: World): void {
   for (const lot of world.data(lots).values()) {
     if (lot.state_goods === 6) run(world, lot)
@@ -84,7 +90,10 @@ function awaitEnd(world: World, lot: KeptLot): void {
   })
 }
 
-/** Ends an auction early, without a winner. All deposits are returned. */
+/**
+ * Ends the auction of a lot early, or cancels it before its start. The lot then has no winner, and all deposits are
+ * refunded.
+ */
 export function withdrawLot(world: World, lot: KeptLot): void {
   lot.state_goods = 10
   settleDeposits(world, lot)

@@ -9,11 +9,11 @@ export interface Deposit {
   company: number
   lot: KeptLot
   ltm_deposit_create: number
-  /** 1: the company may bid, 2: waiting for the refund, 3: refunded, 5: forfeited. */
+  /** 1: the company may bid. 2: the auction is over, and the deposit isn't refunded yet. 3: refunded. 5: forfeited. */
   state_deposit: number
 }
 
-/** A payment of a deposit (`type` 2) or its refund (1). */
+/** A payment or refund of a deposit. `type` 2: payment, 1: refund. */
 export interface DepositMovement {
   id_ref: number
   type: 1 | 2
@@ -21,7 +21,10 @@ export interface DepositMovement {
   deposit: Deposit
 }
 
-/** Creates the deposits and movements that belong to the sample lots, newest first. */
+/**
+ * Creates the deposits for the sample lots, and their payments and refunds (`flows`). In both lists, the newest come
+ * first.
+ */
 export function deposits(world: World): { all: Deposit[]; flows: DepositMovement[] } {
   const kept = { all: [] as Deposit[], flows: [] as DepositMovement[] }
   const orders = world.data(auctionOrders)
@@ -33,7 +36,8 @@ export function deposits(world: World): { all: Deposit[]; flows: DepositMovement
       if (lot.state_goods === 6) continue
       const order = orders.get(lot.id_order ?? 0)
       const state = order?.id_company_buyer === company ? order.state_flow : 4
-      // A winner's deposit is refunded if the trade ended without his fault. Other bidders count as state 4.
+      // Order states in which the buyer gets his deposit back: 4 completed, 8 seller at fault, 12 cancelled by
+      // agreement. Bidders who didn't win have no order, and are treated like state 4.
       const free = [4, 8, 12].includes(state) && world.now() - lot.ltm_auction_end > 3 * DAY
       deposit.state_deposit = FORFEITS.includes(state) ? 5 : free ? 3 : 2
       if (deposit.state_deposit === 3) giveBack(world, kept, deposit, lot.ltm_auction_end + DAY)
@@ -56,13 +60,17 @@ function giveBack(world: World, { flows }: ReturnType<typeof deposits>, deposit:
 /** Registers a company's deposit for a lot. The company gets a bidder number, and may bid from now on. */
 export function registerDeposit(world: World, company: number, lot: KeptLot): void {
   if (lot.numbers.has(company)) return
-  // Must run before the number is set: its first call creates a deposit for each number, and would duplicate this one.
+  // Load the deposits before setting the bidder number. The first call of `deposits` creates a deposit for each bidder
+  // number, so this company would get two.
   const kept = world.data(deposits)
   lot.numbers.set(company, bidderNumberOf(company))
   take(world, kept, company, lot, world.now())
 }
 
-/** Refunds the deposits within a day after the bidding, except the winner's. An unsold lot has no winner. */
+/**
+ * Refunds the deposits for a lot a day after its auction. If the lot was sold, the winner's deposit is kept until his
+ * order is closed.
+ */
 export function settleDeposits(world: World, lot: KeptLot): void {
   const winner = lot.state_goods === 8 ? leadingBid(lot.bids)?.id_auction : undefined
   const kept = world.data(deposits)
@@ -73,7 +81,10 @@ export function settleDeposits(world: World, lot: KeptLot): void {
   }
 }
 
-/** Refunds the buyer's deposit within a day after the trade has ended, or forfeits it if `lost` is true. */
+/**
+ * Ends the deposit of a lot's buyer when his order is closed. If `lost` is true, he loses the deposit; otherwise, it is
+ * refunded a day later.
+ */
 export function closeDeposit(world: World, lot: KeptLot, company: number, lost: boolean): void {
   const kept = world.data(deposits)
   const deposit = kept.all.find((one) => one.lot === lot && one.company === company)

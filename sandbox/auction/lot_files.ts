@@ -5,7 +5,10 @@ import { ok, refuseWith, requestFieldsOf, type World } from '../world/world'
 import { absoluteUrl, type KeptLot, lotOf } from './lots'
 import { withOwnLot } from './publishing'
 
-/** Pictures of a lot, pictures of samples, and documents such as the list of materials. */
+/**
+ * Adds the routes for the files of a lot: its pictures, pictures of samples, and documents such as the list of
+ * materials.
+ */
 export function lotFileRoutes(app: Hono, world: World): void {
   const sendPartOfLot = (c: Context, of: (lot: KeptLot) => object[]) => {
     const lot = lotOf(world, c.req.param('lot'))
@@ -26,7 +29,7 @@ export function lotFileRoutes(app: Hono, world: World): void {
     sendPartOfLot(c, ({ papers }) => papers.map((one) => ({ ...one, url_file: absoluteUrl(c, one.url_file) }))),
   )
 
-  /** Adds a route for an upload. The real servers also send its JSON response as plain text. */
+  /** Adds a route for an upload. Like the real servers, it sends its JSON response with the content type text/plain. */
   const upload = (path: string, field: string, file: (lot: KeptLot, sent: File, c: Context) => void) =>
     app.post(path, async (c) => {
       const sent = (await c.req.parseBody())[field]

@@ -5,38 +5,40 @@ import { parseTable } from '../world/sellers'
 import type { World } from '../world/world'
 
 export const MINUTE = 60_000
-/**
- * Rules of auctions, in minutes: a bid in the last 5 minutes extends the auction by 5 minutes; deposits close a day
- * before the start; a bank transfer is registered as deposit within half an hour.
- */
+/** A bid in the last 5 minutes of an auction extends the auction by 5 minutes. */
 export const EXTENSION_MINUTES = 5
+/** Companies can pay a deposit until a day before the auction starts. */
 export const DEPOSIT_DEADLINE_MINUTES = 1_440
+/** The platform matches a bank transfer to a deposit within half an hour. */
 export const DEPOSIT_MATCHING_MINUTES = 30
 
 export interface KeptLot extends Lot, AuctionTerms {
   id_goods_revision: number
   type_goods: 3
   ltm_create: number
-  /** Valuation of a draft. 0: none, 1: in progress, 2: done. */
+  /** The platform's valuation of a draft. 0: not requested, 1: in progress, 2: finished. */
   flag_evaluate: 0 | 1 | 2
-  /** Only for unsold lots. 0: can be copied into a new draft, 1: was copied. */
+  /** 1: the seller has copied this unsold lot into a new draft, which he can do only once. */
   flag_edit: 0 | 1
   pictures: { index: number; url_pic: string }[]
   samples: { index_pic: number; url_pic: string; name_pic: string }[]
   papers: { name_file: string; md5_file: string; url_file: string }[]
-  /** The platform's valuation. */
+  /** Result of the platform's valuation: an estimated price and an explanation. */
   valued?: { price: number; evaluate_desc: string }
   /** Reasons why the platform's review refused the lot. */
   reasons: { reason_meta: string; reason_detail: string }[]
-  /** Id of the review or valuation in progress. */
+  /**
+   * Id of the latest review or valuation. If the seller withdraws his request, this id is deleted and the result
+   * ignored.
+   */
   asked?: number
-  /** When the auction ends, the auction of a copy starts. */
+  /** True for a sample lot that is always up for auction: when its auction ends, the auction of a copy starts. */
   again?: true
-  /** Newest first. */
+  /** All bids for the lot, newest first. */
   bids: Bid[]
   /** Bidder numbers, keyed by company id. A company gets its number when its deposit is registered. */
   numbers: Map<number, string>
-  /** Highest price that the simulated bidders offer. */
+  /** Highest price that the simulated bidders offer for the lot. */
   limit: number
   interested: number
   id_order?: number
@@ -47,9 +49,9 @@ export const RIVALS = [9_001, 9_002]
 const BUYER = 2101
 
 /**
- * Sample lots. Columns: name, seller, state, minutes until the auction, duration in minutes, starting price, increment
- * and deposit (all in 1/1,000), 1 for a price per piece, quantity, unit, currency, delivery method, region, category,
- * state of the valuation.
+ * Sample lots. Columns: name, company id of the seller, state (`state_goods`), minutes until the auction (negative:
+ * since its start), duration in minutes, starting price, increment and deposit (all in 1/1,000), 1 if prices are per
+ * piece, quantity, unit, currency, delivery method, region, category, state of the valuation (`flag_evaluate`).
  */
 const LOTS = parseTable(`
 STM32F103C8T6 停产项目余料，原装未拆封整盘    | 2115 | 6  | -40   | 60  | 3200      | 50      | 5760000  | 1 | 18000 | 个 | 1 | 8 | 320500 | 2
@@ -75,7 +77,7 @@ AD7606BSTZ 研发备料，未拆封                  | 2102 | 1  | 9000  | 60  |
 示波器 DSO-X 2024A 两台                      | 2101 | 1  | 9000  | 60  | 5200000   | 52000   | 520000   | 0 | 2     | 台 | 1 | 1 | 440300 | 11
 `)
 
-/** Part numbers of 36 more sample lots whose auctions are over. They fill several pages of the lists. */
+/** Part numbers for 36 more sample lots, whose auctions are over. They make the lists several pages long. */
 const PAST_PARTS = 'LM358DR TL431A NE555P 74HC595D ULN2003A MAX485 DS18B20 CH340G PC817C IRF540N SS34 1N4007'.split(' ')
 
 function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boolean, until: number): void {
@@ -100,10 +102,13 @@ function bidsOf(lot: KeptLot, how: 'many' | 'none' | 'refused', buyerWins: boole
   }
 }
 
-/** Returns a company's bidder number. Here, it is the same for all lots. */
+/**
+ * Returns a company's bidder number, which other bidders see instead of its name. In the sandbox, a company has the
+ * same number for all lots.
+ */
 export const bidderNumberOf = (company: number): string => String(1_000 + ((company * 7_919 + 4_206) % 9_000))
 
-/** Returns the picture of a sample lot: a component if its name begins with a part number, else a box. */
+/** Returns the picture of a sample lot: a component if the lot's name begins with a part number, else a box. */
 function pictureFor({ id_goods_revision, name_goods }: KeptLot, quantity: number): string {
   const [code] = /^(?=\S*[A-Z])[\w.-]+/.exec(name_goods) ?? []
   const turn = id_goods_revision % 2
@@ -246,7 +251,7 @@ export function addLot(world: World, id_company: number, name_goods: string): Ke
   return lot
 }
 
-/** Starts the auction of a copy of this lot, so that there is always a lot to bid for. */
+/** Copies a lot and starts the auction of the copy at once, so that testers always have a lot to bid for. */
 export function relistLot(world: World, lot: KeptLot): KeptLot {
   const id = nextId(world)
   const ltm_auction_start = world.now()
@@ -265,7 +270,10 @@ export function relistLot(world: World, lot: KeptLot): KeptLot {
   return fresh
 }
 
-/** Fields that records of lots don't contain: they are internal, or have requests of their own. */
+/**
+ * Fields that `lotRecord` removes from a lot: the app loads them with other requests, or they are internal to the
+ * sandbox.
+ */
 const HIDDEN = 'bids numbers limit interested id_order pictures samples papers valued reasons asked again'.split(' ')
 export const lotRecord = (lot: KeptLot) =>
   Object.fromEntries(Object.entries(lot).filter(([key]) => !HIDDEN.includes(key)))

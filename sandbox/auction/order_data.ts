@@ -12,17 +12,23 @@ export interface KeptOrder extends AuctionOrder {
   fee?: ConsultingFee
 }
 
-/** Time limit of an order in each state. Disputes (5 and 6) are settled when it ends. */
+/**
+ * How long an order can stay in a state, in ms, keyed by the state. After this time, disputes (states 5 and 6) are
+ * decided.
+ */
 const TIME_LIMITS: Record<number, number | undefined> = { 1: 3 * DAY, 2: 7 * DAY, 3: 5 * DAY, 5: 3 * DAY, 6: 3 * DAY }
 export const deadlineOf = (state: number, since: number): number => since + (TIME_LIMITS[state] ?? 0)
 
-/** States in which the buyer loses his deposit, because the trade has failed through his fault. */
+/**
+ * Order states in which the buyer loses his deposit: he lost a dispute (7), gave up the lot (10) or missed a deadline
+ * (13, 14).
+ */
 export const FORFEITS = [7, 10, 13, 14]
 
 /**
- * Sample lots that the test user "seller" has sold to "buyer", one for each state of an order. Columns: name, state,
- * starting price and increment (in 1/1,000), 1 for a price per piece, quantity, unit, currency, hours in this state,
- * text of the dispute.
+ * Sample lots that the test user "seller" has sold to "buyer", at least one for almost every order state. Columns:
+ * name, order state, starting price and increment (in 1/1,000), 1 if prices are per piece, quantity, unit, currency,
+ * hours in this state, text of the dispute.
  */
 const SOLD = parseTable(`
 STM32F407VGT6 停产项目余料，原装未拆封整盘   | 1  | 21500    | 500    | 1 | 2400  | 个 | 0 | 0.2
@@ -41,7 +47,7 @@ PCF8563T 时钟芯片                            | 13 | 980      | 20     | 1 | 
 恒温恒湿箱 HL-80                             | 14 | 8600000  | 200000 | 0 | 1     | 台 | 0 | 790
 `)
 
-/** Creates the orders of all sample lots that were sold, keyed by id. */
+/** Creates the orders of all sample lots that were sold, including those in `SOLD`. The orders are keyed by id. */
 export function auctionOrders(world: World): Map<number, KeptOrder> {
   const all = new Map<number, KeptOrder>()
   for (const lot of world.data(lots).values()) {
@@ -51,7 +57,7 @@ export function auctionOrders(world: World): Map<number, KeptOrder> {
   }
   const [seller, buyer] = ['seller', 'buyer'].map((as) => world.person(as).company!.company_id) as [number, number]
   for (const [n, [name, ...cells]] of SOLD.entries()) {
-    // Uses the pictures and documents of another lot.
+    // The lot shares the pictures and documents of another sample lot.
     const { pictures, samples, papers } = lotOf(world, 70_001 + n)!
     const figures = cells.map(Number) as [number, number, number, number, number, number, number, number]
     const [state, money_start, money_step, is_unit_price, amount_goods, , money_unit, hours] = figures
@@ -117,7 +123,7 @@ export function newOrder(world: World, lot: KeptLot, state_flow: number, ltm_sta
   }
 }
 
-/** Names of the two simulated bidders, whose companies have no users. */
+/** Company names of the two simulated bidders, keyed by company id. These companies have no users. */
 export const rivalNames: Record<number, string> = {
   9_001: '东莞市恒启电子材料有限公司',
   9_002: '苏州云麓工业设备有限公司',

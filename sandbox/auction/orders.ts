@@ -14,14 +14,19 @@ const COMPANY = { buyer: 'id_company_buyer', seller: 'id_company_sales' } as con
 
 const REASONS = ['价格高于市场行情', '项目取消，不再需要', '看货后与描述不符', '无法按时提货', '其他原因']
 
-/** Steps by the state of an order: the side that must act, the next state, and the state if the deadline passes. */
+/**
+ * The next step of an order, keyed by the order's state. `side` must act; then the order gets the state `next`. If the
+ * deadline passes first, it gets the state `late`.
+ */
 const STEPS: Record<number, { side: Side; next: number; late: number } | undefined> = {
   1: { side: 'buyer', next: 2, late: 13 },
   2: { side: 'buyer', next: 3, late: 14 },
   3: { side: 'seller', next: 4, late: 4 },
 }
 
-/** Notices about the new state of an order: recipient, type, title and text. */
+/**
+ * Messages that are sent when an order gets a new state, keyed by this state: recipient, message type, title and text.
+ */
 const NEWS: Record<number, [to: Side, type_msg: number, title: string, text: string] | undefined> = {
   1: ['buyer', 20, '竞买成功', '请在期限内支付咨询费并确认竞买商品'],
   2: ['buyer', 21, '竞买商品已确认', '请联系卖家付款并收货'],
@@ -62,7 +67,7 @@ function move(world: World, order: KeptOrder, state_flow: number, comment_flow =
   world.actWhenInactive(holder, other, 8_000, open, () => move(world, order, step.next))
 }
 
-/** Changes the order's state when its deadline passes: closes it after a missed step, or settles a dispute. */
+/** Changes an order's state when its deadline passes: ends the order if a step was missed, or decides its dispute. */
 function awaitDeadline(world: World, order: KeptOrder): void {
   const { state_flow, ltm_expired_at } = order
   const late = [5, 6].includes(state_flow) ? [7, 8, 12][order.id_order % 3] : STEPS[state_flow]?.late
@@ -72,7 +77,10 @@ function awaitDeadline(world: World, order: KeptOrder): void {
   })
 }
 
-/** Actions of both sides: path of the request, side, states in which it is allowed, and the new state. */
+/**
+ * Requests that change the state of an order: path, side that may send the request, states in which it is allowed, and
+ * new state.
+ */
 const ACTIONS: [path: string, side: Side, from: number[], to: number][] = [
   ['/buyers/order/confirm', 'buyer', [1], 2],
   ['/buyers/order/giveup', 'buyer', [1, 2], 10],
@@ -84,7 +92,10 @@ const ACTIONS: [path: string, side: Side, from: number[], to: number][] = [
   ['/saler/cancelfeedback/order', 'seller', [6], 3],
 ]
 
-/** Orders of auctions: details, actions of buyer and seller, the consulting fee, the other side's name, and lists. */
+/**
+ * Adds the routes for the orders of auctions: details, actions of buyer and seller, the consulting fee, the other
+ * side's name, and lists.
+ */
 export function auctionOrderRoutes(app: Hono, world: World): void {
   for (const order of world.data(auctionOrders).values()) awaitDeadline(world, order)
 
@@ -127,9 +138,9 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
       })
     })
 
-  // ---- Consulting fee: 1 % of the price, at least 50 and at most 2,000 yuan ----
+  // ---- The buyer's consulting fee to the platform: 1 % of the price, at least 50 and at most 2,000 yuan ----
 
-  /** Makes the fee payable by this user. Every user of the buyer's company can pay it, but it is paid only once. */
+  /** Lets this user pay the consulting fee. Any user of the buyer's company can pay it, but it is paid only once. */
   const makePayable = (order: KeptOrder, fee: ConsultingFee, buyer: Person): void => {
     const paid = ({ id_payment }: { id_payment: number | string }) => {
       fee.pay_flag = 2
@@ -157,7 +168,7 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
     }),
   )
 
-  // ---- The other side's name ----
+  // ---- The other side's company name, which is hidden until the buyer has confirmed the order ----
 
   const nameOf = (id: number) => world.companies.get(id)?.company_name ?? rivalNames[id] ?? ''
   const deals = ({ company }: Person, other: number) =>
@@ -181,7 +192,7 @@ export function auctionOrderRoutes(app: Hono, world: World): void {
     }),
   )
 
-  // ---- Lists, and the numbers of open orders ----
+  // ---- Lists of orders, and the number of orders that are still open ----
 
   const ordersOf = (c: Context, side: Side) => {
     const id = world.personOf(c)?.company?.company_id

@@ -31,7 +31,10 @@ export function bookFee(world: World, company: number, { id, money }: Consulting
   world.data(bills).unshift({ ...bill, type_payment: 2, payment_dec: '平台咨询服务费' })
 }
 
-/** Lists of a company's auction deposits, their movements, and its payments for fees and services. */
+/**
+ * Adds the routes for a company's payments in auctions: its deposits, their payments and refunds, and its fees and
+ * services.
+ */
 export function auctionPaymentRoutes(app: Hono, world: World): void {
   world.data(bills)
   const orders = world.data(auctionOrders)

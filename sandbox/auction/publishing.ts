@@ -19,7 +19,10 @@ import {
 const REVIEW_TIME = 6_000
 const MIN_LEAD_MINUTES = 2_880
 const DURATIONS = { '1小时': 60, '2小时': 120, '4小时': 240, '1天': 1_440, '3天': 4_320 }
-/** Fields that a seller can edit in a draft. Company, state and times have their own requests. */
+/**
+ * Fields of a lot that the seller can change with `/goods/update`. Other requests change the prices and quantities
+ * (`TERMS`), the state and the times.
+ */
 const DRAFT = 'name_goods catelog_goods is_green has_tax type_delivery id_division day_duration_deal'.split(' ')
 const AMOUNTS = ['money_start', 'money_step', 'money_deposit']
 const TERMS = ['is_unit_price', 'amount_goods', 'amount_quantifier', 'money_unit', ...AMOUNTS]
@@ -35,7 +38,7 @@ export function withOwnLot(c: Context, world: World, run: (lot: KeptLot) => Resp
   })
 }
 
-/** A seller's lots: drafts, valuation, review, and putting a lot up for auction. */
+/** Adds the routes for a seller's own lots: drafts, valuation, review, and putting a lot up for auction. */
 export function lotPublishingRoutes(app: Hono, world: World): void {
   const all = world.data(lots)
   const lotsOf = (person?: Person) =>
@@ -56,11 +59,14 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
     )
   })
 
-  /** Makes a request handler that calls `run` with the caller's lot if `may` allows the action in its state. */
+  /**
+   * Returns a request handler that calls `run` with the lot in the path, if it belongs to the caller's company. Refuses
+   * the request if `may` returns false for the lot, for example because of its state.
+   */
   const handleIf = (may: (lot: KeptLot) => boolean, run: (lot: KeptLot, c: Context) => Response) => (c: Context) =>
     withOwnLot(c, world, (lot) => (may(lot) ? run(lot, c) : refuseWith(c, '商品状态已变更，请刷新后重试')))
 
-  // ---- Lists ----
+  // ---- Lists of the seller's own lots ----
 
   app.get('/goods/list/query', (c) =>
     withSignedIn(c, world, (person) => {
@@ -97,7 +103,7 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
   })
   app.get('/goods/getdraft/:lot', (c) => withOwnLot(c, world, (lot) => ok(c, lotRecord(lot))))
 
-  /** Changes fields of a lot. An approved lot becomes a draft again, and needs another review. */
+  /** Changes fields of a lot. If the lot was already approved, it becomes a draft again and needs another review. */
   function write(lot: KeptLot, names: string[], sent: Record<string, unknown>): void {
     const changed = names.filter((name) => name in sent && String(sent[name]) !== String(lot[name as keyof KeptLot]))
     for (const name of changed) Object.assign(lot, { [name]: sent[name] ?? '' })
@@ -126,7 +132,10 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
 
   // ---- Change the state of a lot ----
 
-  /** Ends a review or valuation after six seconds, and notifies the seller. Does nothing if it was withdrawn before. */
+  /**
+   * Ends a review or valuation after six seconds, and notifies the seller. `judge` sets the result. Does nothing if the
+   * seller has withdrawn his request in the meantime.
+   */
   function endReviewLater(lot: KeptLot, judge: () => [type_msg: number, content_msg: string]): void {
     const asked = (lot.asked = world.newId())
     world.after(REVIEW_TIME, () => {
@@ -169,7 +178,7 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
       return ok(c, lotRecord(lot))
     }),
   )
-  /** The response has no `data` if there is no valuation. */
+  /** Sends the platform's valuation of a lot. The response has no `data` if the lot hasn't been valued. */
   app.get('/goods/evaluate/:lot', (c) => withOwnLot(c, world, ({ valued }) => ok(c, valued)))
   app.get('/goods/rejectdetail/:lot{7\\d{4}}', (c) => withOwnLot(c, world, ({ reasons }) => ok(c, reasons)))
 
@@ -195,7 +204,7 @@ export function lotPublishingRoutes(app: Hono, world: World): void {
     ),
   )
 
-  /** Copies an unsold lot into a new draft. This is possible only once. */
+  /** Copies an unsold lot into a new draft. The seller can do this only once for each lot. */
   app.post(
     '/goods/reedit/:lot',
     handleIf(

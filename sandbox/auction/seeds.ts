@@ -1,6 +1,9 @@
 import type { World } from '../world/world'
 
-/** Adds a user with a certified company who can't bid yet: he has neither the qualification nor a deposit. */
+/**
+ * Adds the test user "bidder", who can't bid yet: his company is certified, but isn't qualified for bidding and has
+ * paid no deposit.
+ */
 export function seedBidder(world: World): void {
   const company = {
     company_id: 2_160,

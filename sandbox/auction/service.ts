@@ -16,12 +16,15 @@ import {
   servicesOf,
 } from './service_data'
 
-/** Viewings can be ordered until this many minutes before the auction. */
+/** Latest time to order each kind of viewing, in minutes before the auction starts. */
 const STOPS: Record<number, number | undefined> = { [ACCOMPANIED_VIEWING]: 2_880, [VIEWING]: 360 }
 
 const HIDDEN = ['buyer', 'lot', 'id_payment', 'gone']
 
-/** Services on site for buyers: viewings of a lot before the auction, and its pick-up after it. */
+/**
+ * Adds the routes for services that buyers order from the platform: viewing a lot before the auction, and collecting it
+ * afterwards.
+ */
 export function onSiteServiceRoutes(app: Hono, world: World): void {
   world.data(services)
   const shown = (c: Context, service: KeptService) => ({
@@ -59,7 +62,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
     ]),
   )
 
-  // ---- Ordered services ----
+  // ---- Services that users have ordered ----
 
   app.get('/serv/order/list', (c) =>
     withSignedIn(c, world, (person) => {
@@ -77,7 +80,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
     withSignedIn(c, world, (person) => {
       const [lot, picked] = [Number(c.req.param('lot')), c.req.query('group') === '2']
       const found = servicesOf(world, person).filter(
-        // Paid services count even if the user has removed them from his list.
+        // A paid service counts even if the user has deleted it from his list, because the platform still provides it.
         (one) => one.order_ref === lot && (one.id_serv === PICK_UP) === picked && !(one.gone && one.pay_flag < 2),
       )
       return ok(
@@ -121,12 +124,12 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
       if (service.pay_flag !== 2 || service.state_order !== 1 || id_serv !== ACCOMPANIED_VIEWING || kind !== VIEWING)
         return refuseWith(c, '该服务已不能转换')
       service.state_order = 4
-      // The price of the former service is deducted from the price of the new one.
+      // The buyer has already paid for the former service, so he pays only the difference.
       const given = { buyer, lot, id_serv: kind, id_contact }
       return ok(c, shown(c, addService(world, given, { former: service, paid: amount })))
     }),
   )
-  /** Changes the kind of an unpaid service. */
+  /** Changes an unpaid viewing into the other kind of viewing, which has another price. */
   function changeKind(c: Context, service: KeptService, kind: number): Response {
     if (service.id_serv === PICK_UP || !STOPS[kind]) return refuseWith(c, '该服务已不能转换')
     Object.assign(service, { id_serv: kind, amount: priceOf(world, kind, service.lot), ltm_update: world.now() })
@@ -144,7 +147,7 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
     withService(c, c.req.query('out_trade_no'), ({ pay_flag, id_serv }) => ok(c, { pay_flag, id_serv })),
   )
 
-  // ---- Contacts ----
+  // ---- Contacts: people whom the platform calls about a service ----
 
   const withContacts = (c: Context, run: (own: Contact[], found?: Contact) => Response) =>
     withSignedIn(c, world, (person) => {
@@ -154,7 +157,10 @@ export function onSiteServiceRoutes(app: Hono, world: World): void {
         own.find(({ id_contact }) => id_contact === Number(c.req.param('id'))),
       )
     })
-  /** Makes sure that exactly one contact is the default one. `latest`: the contact that was just added or changed. */
+  /**
+   * Makes exactly one contact the default. If the contact that was just added or changed (`latest`) is marked as
+   * default, it replaces the former one.
+   */
   const settle = (own: Contact[], latest = own[0]!) => {
     const chosen = latest.is_default ? latest : (own.find(({ is_default }) => is_default) ?? latest)
     for (const one of own) one.is_default = one === chosen ? 1 : ''

@@ -15,15 +15,15 @@ export interface KeptService extends Required<Omit<ServiceOrder, 'order_ref_str'
   id_serv_order: number
   buyer: Person
   lot: KeptLot
-  /** Set once the service is paid. */
+  /** Id of the payment. Undefined until the service is paid. */
   id_payment?: number
-  /** The buyer has removed the service from his list. */
+  /** True if the buyer has deleted the service from his list. */
   gone?: true
 }
 
 /** Prices of viewings, in 1/1,000 yuan. */
 const PRICES: Record<number, number> = { [ACCOMPANIED_VIEWING]: 68_000, [VIEWING]: 98_000 }
-/** Fee for a pick-up, by the lowest price of the lot for which it applies. Both are in yuan. */
+/** Fees for collecting a lot, in yuan. Each `fee` applies to lots that were sold for at least `from` yuan. */
 const PICK_UP_FEES: [from: number, fee: number][] = [
   [500_000, 4_998],
   [300_000, 3_998],
@@ -45,8 +45,9 @@ export function priceOf(world: World, kind: number, lot: KeptLot): number {
 }
 
 /**
- * Sample services of the test user "buyer", in all states. Columns: lot, kind, payment (1 unpaid, 2 paid, 3 refunded),
- * state, age in days, "changed" if the service replaces the one in the next row.
+ * Services that the test user "buyer" has ordered, in all states. Columns: id of the lot, kind (a key of
+ * `SERVICE_KINDS`), payment (1 unpaid, 2 paid, 3 refunded), state (`state_order`), age in days, "changed" if the
+ * service replaces the one in the next row.
  */
 const ORDERED = parseTable(`
 70016 | 2 | 1 | 1  | 0.1 |
@@ -60,7 +61,7 @@ const ORDERED = parseTable(`
 70110 | 3 | 3 | -1 | 12  |
 `)
 
-/** Creates the sample services, newest first. */
+/** Creates the services that the test user "buyer" has ordered, newest first. */
 export function services(world: World): KeptService[] {
   const buyer = world.person('buyer')
   const [{ id_contact }] = contactsOf(world, buyer) as [Contact]
@@ -87,7 +88,7 @@ export function services(world: World): KeptService[] {
   })
   for (const [n, [, , , , , changed]] of ORDERED.entries())
     if (changed) first[n]!.id_order_chg = String(first[n + 1]!.id_serv_order)
-  // Lots of past auctions have a viewing before the auction, and some of them a pick-up after it.
+  // Each lot that was sold in a past auction gets a viewing, and every fourth lot also a pick-up.
   const former = [...world.data(lots).values()].filter((lot) => lot.id_goods_revision > 70_110 && lot.state_goods === 8)
   const done = former.flatMap((lot, n) => {
     if (lot.id_goods_revision > 71_000) return []
@@ -99,7 +100,10 @@ export function services(world: World): KeptService[] {
   return all
 }
 
-/** Returns a user's services. Viewings are cancelled when the auction is over, and refunded if they were paid. */
+/**
+ * Returns the services that a user has ordered. First cancels viewings that didn't take place before the end of the
+ * auction, and refunds those that were paid.
+ */
 export function servicesOf(world: World, person: Person | undefined): KeptService[] {
   const own = world.data(services).filter(({ buyer }) => buyer === person)
   for (const service of own) {
@@ -137,7 +141,10 @@ export function addService(
   return made
 }
 
-/** Makes a service payable. After the payment, the platform starts the service in 15 s and completes it in 40 s. */
+/**
+ * Creates the bill for a service. When the bill is paid, the platform starts the service after 15 s and completes it
+ * after 40 s.
+ */
 export function billService(world: World, service: KeptService): void {
   const { buyer, id_serv_order, amount } = service
   const step = (state_order: number) => Object.assign(service, { state_order, ltm_update: world.now() })
@@ -160,7 +167,7 @@ export function billService(world: World, service: KeptService): void {
   addBill(world, bill, id_serv_order)
 }
 
-/** Contacts for these services, keyed by user id. At first, users are their own contacts. */
+/** People whom the platform calls about a user's services, keyed by user id. The first contact is the user himself. */
 const contacts = () => new Map<number, Contact[]>()
 
 export function contactsOf(world: World, { as, user }: Person): Contact[] {

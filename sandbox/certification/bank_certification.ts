@@ -4,11 +4,11 @@ import { notify } from '../world/notices'
 import { holderOf, LEAST_DEPOSIT, payIn, purseOf } from '../world/purses'
 import { type Company, ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Duration of a review, in ms. The real one takes a working day. */
+/** Duration of a review in the sandbox, in ms. On the real servers, a review takes a working day. */
 const REVIEW_TIME = 8_000
-/** Time until the contract is signed, in ms. Users sign it on the PC site, which the sandbox doesn't have. */
+/** Time after which the sandbox signs the contract on behalf of the user, in ms. Real users sign it on the PC site. */
 const TIME_TO_SIGN = 15_000
-/** First balance of a certified company, in fen. The deposit that it needs for quotations comes on top. */
+/** Balance that a company gets on its e-account after its certification, in fen. It gets a deposit in addition. */
 const FIRST_MONEY = 5_000_000
 
 /** Certification records, keyed by the user id of the applicant. */
@@ -17,10 +17,13 @@ export interface Image {
   imageType: string
   imageContent: string
 }
-/** Uploaded sets of pictures, keyed by serial number. */
+/** Uploaded sets of pictures, keyed by the serial number (`txSN`) that the upload returned. */
 export const imageBatches = () => new Map<string, Image[]>()
 
-/** Certification by the partner bank: company data and pictures, a review, and a contract signed on the PC site. */
+/**
+ * Adds the routes for the certification by the partner bank: the user sends company data and pictures, the platform
+ * reviews them, and the user signs a contract on the PC site.
+ */
 export function bankCertificationRoutes(app: Hono, world: World): void {
   const fileOf = ({ user }: Person) => world.data(certificationFiles).get(user.id)
 
@@ -83,7 +86,7 @@ export function bankCertificationRoutes(app: Hono, world: World): void {
     })
   })
 
-  /** Signs a user's contract at once, in place of the PC site. */
+  /** Signs a user's contract at once. Only tests and testers use this route: real users sign on the PC site. */
   app.post('/sandbox/sign', async (c) => {
     const person = world.person(String((await requestFieldsOf(c)).as))
     if (!person.company) return refuseWith(c, '尚未通过审核，没有可签的合同')
@@ -92,7 +95,10 @@ export function bankCertificationRoutes(app: Hono, world: World): void {
   })
 }
 
-/** Ends the review: refuses the record if the company name contains "退回", and accepts all others. */
+/**
+ * Ends a review. To let testers see both results, it refuses companies with "退回" ("returned") in their name, and
+ * accepts all others.
+ */
 function review(world: World, person: Person, file: CertRecord): void {
   const refused = String(file.corporationName || file.retailerName).includes('退回')
   if (refused) refuseFile(file)
@@ -118,10 +124,13 @@ export function tellReviewed(world: World, person: Person, passed: boolean, next
   notify(world, holderOf(person), { ...told, id_ref: person.user.id })
 }
 
-/** Pays a first balance and deposit into the e-account, because enterprises can top it up only on the PC site. */
+/**
+ * Pays a balance and a deposit into the e-account of a newly certified company. Enterprises can top up their e-account
+ * only on the PC site, which the sandbox doesn't have.
+ */
 export function payInitialFunds(world: World, person: Person): void {
   const holder = holderOf(person)
-  if (purseOf(world, holder).topUps.length) return // already paid after the older certification
+  if (purseOf(world, holder).topUps.length) return // the older certification has already paid this money
   payIn(world, holder, 'balance', FIRST_MONEY)
   payIn(world, holder, 'deposit', LEAST_DEPOSIT)
   const text = '银行已转入首笔款项：账户余额 ¥50,000，保证金 ¥5,000。现在可以开通店铺、报价和下单'
@@ -137,7 +146,10 @@ export function acceptFile(world: World, person: Person, file: CertRecord): void
   saveCompany(world, person, { company_name, org_type: Number(file.userType) === 13 ? 2 : 1, sign_status: 1 })
 }
 
-/** Creates the user's company, and gives it the cards that he has bound. Updates the record if it already exists. */
+/**
+ * Creates the user's company, and passes his bound bank cards on to it. If he already has a company, updates its
+ * record.
+ */
 export function saveCompany(world: World, person: Person, record: Omit<Company, 'company_id'>): void {
   if (person.company) return void Object.assign(person.company, record)
   const { cards } = purseOf(world, holderOf(person))

@@ -4,7 +4,7 @@ import { bankCertificationRoutes } from './bank_certification'
 import { olderCertificationRoutes } from './older_certification'
 import { seedCertifications } from './seeds'
 
-/** Both ways to certify a company: by the partner bank, and the older one with a test transfer. */
+/** Adds the routes for both ways to certify a company: by the partner bank, and the older one with a test transfer. */
 export function certificationRoutes(app: Hono, world: World): void {
   seedCertifications(world)
   bankCertificationRoutes(app, world)

@@ -12,10 +12,13 @@ interface Kept extends TransferApplication {
   amount?: string
   left?: number
 }
-/** Applications, keyed by user id. */
+/** Applications for the older certification, keyed by the user id of the applicant. */
 export const applications = () => new Map<number, Kept>()
 
-/** The older certification: a review, then a small test transfer to the company, whose amount the user must enter. */
+/**
+ * Adds the routes for the older certification: after a review, the platform transfers a small amount to the company's
+ * bank account, and the user must enter this amount.
+ */
 export function olderCertificationRoutes(app: Hono, world: World): void {
   /** Returns the user's application. Marks it as expired if its deadline has passed. */
   const applicationOf = ({ user }: Person): Kept | undefined => {
@@ -40,7 +43,7 @@ export function olderCertificationRoutes(app: Hono, world: World): void {
     }),
   )
 
-  /** Saves the fields in the open application, or in a new one. Returns the application or an error message. */
+  /** Saves the fields in the user's open application, or in a new one. Returns the application or an error text. */
   const saveApplication = (person: Person, fields: Record<string, unknown>): Kept | string => {
     const known = applicationOf(person)
     if (person.company) return '贵司已通过实名认证'

@@ -6,7 +6,11 @@ import type { Person, World } from '../world/world'
 import { acceptFile, certificationFiles, imageBatches, refuseFile } from './bank_certification'
 import { applications, certify, refuse, sendTestTransfer } from './older_certification'
 
-/** A user for each state of the bank certification: his company, the state of his card, the state of his record. */
+/**
+ * Test users, one for each state of the certification by the bank. Columns: short name, user name, company, state of
+ * the bank card (18: waiting for the amount of a test transfer, 30: bound), state of the certification (10: draft, 20:
+ * in review, 30: accepted, 40: refused), description for testers.
+ */
 const BANK_APPLICANTS = parseTable(`
 amount   | 顾南舟 | 苏州青屿电子有限公司     | 18 |    | 公账卡等待输入验证金
 bound    | 温以宁 | 南京拾光微电子有限公司   | 30 |    | 已绑公账卡，还没有填写认证资料
@@ -16,7 +20,10 @@ returned | 易安然 | 无锡听澜电子有限公司     | 30 | 40 | 认证资�
 signing  | 罗以辰 | 武汉见山科技有限公司     | 30 | 30 | 审核已通过，等待在PC版签约
 `)
 
-/** A user for each state of the older certification, with his company and the state of his application. */
+/**
+ * Test users, one for each state of the older certification. Columns: short name, user name, company, state of the
+ * application (-1: refused, 3: waiting for the amount of the test transfer, 4: certified), description for testers.
+ */
 const OLDER_APPLICANTS = parseTable(`
 rejected | 白星野 | 佛山半夏电子有限公司 | -1 | 旧版认证被拒，附原因
 transfer | 叶舒桐 | 珠海长汀电子有限公司 | 3  | 旧版认证等待输入验证金
@@ -29,7 +36,10 @@ const PICTURES = [
   { imageType: '11', imageContent: '/app/static/img_new/cert_shili2.png' },
 ]
 
-/** Duration of the sample review, which can be seen in progress for hours. Moving the clock ends it. */
+/**
+ * Duration of the review that is in progress when the sandbox starts, in ms. Testers can see it for hours, or end it by
+ * setting the sandbox's clock forward.
+ */
 const SEED_REVIEW_TIME = 6 * 3_600_000
 
 export function seedCertifications(world: World): void {
@@ -84,7 +94,7 @@ function bind(world: World, { user }: Person, bankAccountName: string, status: s
   if (status === '18') sendCardVerification(world, card)
 }
 
-/** Adds a certification record in the given state. A draft (10) is half filled and has no pictures yet. */
+/** Adds a certification record in the given state. A draft (state 10) is half filled and has no pictures yet. */
 function handIn(world: World, person: Person, corporationName: string, status: string): void {
   const txSN = `RZ${person.user.id}`
   const draft = status === '10'

@@ -5,7 +5,7 @@ import { agree, answerProposal } from '../world/bargains'
 import { automaticActions } from '../world/order_transitions'
 import { ok, refuseWith, type World } from '../world/world'
 
-/** The seller's answer to a buyer's counter-offer. All other requests about the order are in `sandbox/order/`. */
+/** Adds the route for the seller's answer to a counter-offer. The other routes for orders are in `sandbox/order/`. */
 export function bargainRoutes(app: Hono, world: World): void {
   app.post('/icsaller/bargain', async (c) => {
     const { id_order, details } = await c.req.json<{ id_order: string; details: Partial<OrderLine>[] }>()

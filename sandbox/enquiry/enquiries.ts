@@ -6,7 +6,7 @@ import { seedEnquiries } from '../world/first_enquiries'
 import { contactOf } from '../world/outside_buyers'
 import { ok, type Person, refuseWith, requestFieldsOf, withSignedIn, type World } from '../world/world'
 
-/** Sends one page of a list. Its number and size are in the query. */
+/** Sends one page of a list. The number of the page and its size are in the query of the request. */
 export function pageOf<T>(c: Context, list: T[]): Response {
   const size = Number(c.req.query('size') ?? 10)
   const from = (Number(c.req.query('page') ?? 1) - 1) * size
@@ -14,7 +14,10 @@ export function pageOf<T>(c: Context, list: T[]): Response {
   return ok(c, { list: list.slice(from, from + size), totalCount: list.length, totalPage })
 }
 
-/** Returns the search text in lower case. The app encodes it with `escape` (`%u7535`), unlike other query values. */
+/**
+ * Returns the search text of a request, in lower case. The app encodes this text with `escape` (`%u7535`), which the
+ * usual decoding of query values can't read.
+ */
 export const searchTextOf = (c: Context): string =>
   unescape(/[?&]code=([^&]*)/.exec(c.req.url)?.[1] ?? '')
     .trim()
@@ -22,7 +25,10 @@ export const searchTextOf = (c: Context): string =>
 
 const matches = (code: string, part: { code: string }) => part.code.toLowerCase().includes(code)
 
-/** Enquiries from the buyer's side: sending them, reading and ignoring the quotations, and asking a store again. */
+/**
+ * Adds the routes for the buyer's side of enquiries: sending an enquiry, reading and ignoring quotations, and asking a
+ * store for a new quotation.
+ */
 export function buyerEnquiryRoutes(app: Hono, world: World): void {
   seedEnquiries(world)
   const kept = () => world.data(enquiries)
@@ -117,14 +123,14 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
     }),
   )
 
-  // ---- A single enquiry, for its buyer and the stores that received it ----
+  // ---- A single enquiry, for its buyer and for the stores that received it ----
 
   const lastFirst = <T extends KeptEnquiry>(enquiry: T): T => ({ ...enquiry, details: enquiry.details.toReversed() })
   const sendPartOf = (c: Context, find: () => KeptEnquiry | undefined, run: (enquiry: KeptEnquiry) => unknown) =>
     withSignedIn(c, world, ({ user, company }) => {
       const enquiry = find()
       const asked = enquiry?.asked.some(({ id_company }) => id_company === company?.company_id)
-      // The enquiries behind the sample orders and carts have no `uid`, and are open to every user.
+      // Enquiries of the sample orders and carts have the `uid` 0, which means no buyer. Every user may read them.
       return enquiry && (asked || !enquiry.uid || enquiry.uid === user.id)
         ? ok(c, run(enquiry))
         : refuseWith(c, '询价单不存在')
@@ -145,7 +151,10 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
   })
   app.get('/enquiry/get/:id', (c) => sendPartOf(c, byId(c), lastFirst))
 
-  /** Returns a buyer's contact to stores that he shows it to, and to stores that have sent him a quotation. */
+  /**
+   * Sends a buyer's name and phone number to a store. The store must have sent him a quotation, or got an enquiry in
+   * which he shows his contact data (`is_showip`).
+   */
   app.get('/anon/user/getphone/:uid', (c) => {
     const uid = Number(c.req.param('uid'))
     const id_company = world.personOf(c)?.company?.company_id
@@ -155,7 +164,7 @@ export function buyerEnquiryRoutes(app: Hono, world: World): void {
         ((Number(enquiry.is_showip) && enquiry.asked.some((one) => one.id_company === id_company)) ||
           kept().quotations.some((one) => one.id_enquiry === enquiry.id && one.id_company === id_company)),
     )
-    // Enquiries behind the sample orders and carts have the uid 0, and count as those of the test user "buyer".
+    // Enquiries of the sample orders and carts have the `uid` 0. For these, the test user "buyer" is the contact.
     const contact = uid ? contactOf(world, uid) : world.person('buyer').user
     return known && contact ? ok(c, { uname: contact.uname, uphone: contact.uphone }) : refuseWith(c, '报价后可查看')
   })

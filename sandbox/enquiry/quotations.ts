@@ -10,10 +10,15 @@ import { pageOf, searchTextOf } from './enquiries'
 
 const WHOLE = /^[1-9]\d*$/
 
-/** Enquiries from the seller's side: his inbox, the stock for a quotation, and sending quotations. */
+/**
+ * Adds the routes for the seller's side of enquiries: his inbox, the listing for a quotation, and sending quotations.
+ */
 export function sellerQuotationRoutes(app: Hono, world: World): void {
   const kept = () => world.data(enquiries)
-  /** Calls `run` with the caller's company. Refuses users without a store (role 9). */
+  /**
+   * Calls `run` with the ids of the caller's company and of the caller. Refuses users who don't have the role 9 (store
+   * owner).
+   */
   const asSeller = (c: Context, run: (id_company: number, uid: number) => Response) =>
     withSignedIn(c, world, ({ user, company, roles }) =>
       company && roles.includes(9) ? run(company.company_id, user.id) : refuseWith(c, '您还未开通店铺'),
@@ -22,7 +27,10 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
     enquiry?.asked.find((one) => one.id_company === id_company)
   const enquiryOf = (id: unknown) => kept().enquiries.find((enquiry) => enquiry.id === Number(id))
 
-  /** Returns the enquiries that a store has neither answered nor ignored. Recalling a quotation reopens its enquiry. */
+  /**
+   * Returns the enquiries that a store has neither answered nor ignored. If the store has recalled its quotation, the
+   * enquiry counts as unanswered.
+   */
   function inboxOf(id_company: number): ReceivedEnquiry[] {
     const answered = kept().quotations.filter((one) => one.id_company === id_company && !one.flag_recall)
     return kept().enquiries.flatMap((enquiry) => {
@@ -86,7 +94,7 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
     }),
   )
 
-  // ---- The stock for a line of an enquiry ----
+  // ---- The listing that the seller offers for a line of an enquiry ----
 
   const goodsOf = (id_company: number) => world.data(market).goods.filter((one) => one.id_company === id_company)
 
@@ -133,7 +141,8 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
       if (!goodsOf(id_company).some(({ id }) => id === goods)) return refuseWith(c, '库存不存在')
       const id = world.newId()
       kept().drafts.set(id, { line, goods })
-      ensureBalance(world, id_company, 'deposit', LEAST_DEPOSIT) // tops up a deposit that was withdrawn
+      // Tops up the store's deposit if necessary. Without this deposit, the store couldn't send the quotation.
+      ensureBalance(world, id_company, 'deposit', LEAST_DEPOSIT)
       return ok(c, { id, id_goods: goods })
     }),
   )
@@ -190,7 +199,10 @@ export function sellerQuotationRoutes(app: Hono, world: World): void {
   })
 }
 
-/** Returns whether these are one to three price tiers, without gaps between the quantities and with prices above 0. */
+/**
+ * Returns whether the price tiers of a quotation are valid: one to three, no gaps between their quantities, and prices
+ * above 0.
+ */
 const areValidTiers = (list: QuotationTier[] | undefined): boolean =>
   !!list?.length &&
   list.length <= 3 &&

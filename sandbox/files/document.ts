@@ -1,4 +1,4 @@
-/** Creates a PDF with one page. The PDF viewer must provide the font for Chinese text. */
+/** Creates a PDF with one page. The font for Chinese text isn't embedded, so the PDF viewer must have it. */
 export function drawPdf(title: string, lines: string[]): Buffer {
   const writeText = (text: string, size: number, down: number) => {
     const hex = Buffer.from(text, 'utf16le').swap16().toString('hex')

@@ -1,4 +1,4 @@
-/** Colours of the SVG drawings in this file: components with their part number printed on them, and store logos. */
+/** Colours for the drawings of electronic components: dark body, lines on the body, metal pins, and shaded metal. */
 const BODY = '#2b3039'
 const EDGE = '#3d434f'
 const METAL = '#c3c9d3'
@@ -8,7 +8,7 @@ const svg = (size: number, inner: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" font-family="-apple-system, 'Noto Sans CJK SC', sans-serif">${inner}</svg>`
 export const stripMarkup = (text: string) => text.replace(/[<&]/g, '')
 
-/** Splits a part number into the two lines that are printed on a component: its family and the rest. */
+/** Splits a part number into the two lines that are printed on a component: STM32F103C8T6 into STM32F103 and C8T6. */
 export function splitPartNumber(code: string): [family: string, rest: string] {
   const [, family = code, rest = ''] = /^([A-Z]*\d*(?:[A-Z]\d{2,})?)-?(.*)$/.exec(code) ?? []
   return [family, rest]
@@ -91,7 +91,10 @@ const plug = () =>
   `<path d="M52 108v34M80 108v34M108 108v34" stroke="#d3b27c" stroke-width="7"/><path d="M28 34h104v78H28z" fill="#eceef2"/><path d="M28 34h104v78H28z" fill="none" stroke="${METAL}" stroke-width="3"/>
   <path d="M40 46h80v42H40z" fill="${METAL}"/><path d="M52 50v30M80 50v30M108 50v30" stroke="#d3b27c" stroke-width="7"/>`
 
-/** Drawings by category and package. The first match is used, so the rows for categories come first. */
+/**
+ * Functions that draw a part, chosen by its category and package. The first match is used, so the patterns for
+ * categories come before those for packages.
+ */
 const DRAWINGS: [RegExp, (code: string, pins: number) => string][] = [
   [/无线模块/, module],
   [/电解电容/, can],
@@ -112,7 +115,7 @@ export function drawGoods(code: string, pack: string, category: string): string 
   return svg(160, draw(code, Number(/-(\d+)$/.exec(pack)?.[1] ?? 8)))
 }
 
-/** Draws a reel of tape. All parts that are sold by the reel have this picture. */
+/** Draws a reel of tape. Listings of parts that are usually sold on a reel, such as resistors, share this picture. */
 export const drawReel = () => svg(160, reel())
 
 /** Letters of the store logos, as SVG paths. */
@@ -147,7 +150,7 @@ const GROUNDS = [
   ['#e6eaf0', '#1d2129'],
 ]
 
-/** Draws a store's logo. `logo`: its letter and the index of its colours, such as "L0". */
+/** Draws the logo of a store. `logo` is its letter and the index of its colours in `GROUNDS`, such as "L0". */
 export function drawLogo(logo: string): string {
   const [ground, ink] = GROUNDS[Number(logo[1])]!
   return svg(

@@ -3,8 +3,8 @@ import type { Hono } from 'hono'
 import { splitPartNumber, stripMarkup } from './drawings'
 
 /**
- * The host for static pictures. All of them are SVG drawings, whatever ending is requested: `/app/appImg/logoNew.png`
- * is the file `pictures/app/appImg/logoNew.svg`.
+ * Adds the route for static pictures. All of them are SVG drawings, whatever extension the app requests:
+ * `/app/appImg/logoNew.png` is the file `pictures/app/appImg/logoNew.svg`.
  */
 export function fileHostRoutes(app: Hono): void {
   app.get('/*', async (c, next) => {
@@ -21,7 +21,7 @@ export function fileHostRoutes(app: Hono): void {
   })
 }
 
-/** Prints the part number, quantity and batch from the query on a photo of goods. */
+/** Replaces the part number, quantity and batch in a drawing of goods with those from the query of the request. */
 function labelled(drawn: string, { code, quantity, batch }: Record<string, string>): string {
   if (!code) return drawn
   const [family, rest] = splitPartNumber(code)

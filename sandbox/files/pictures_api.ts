@@ -1,7 +1,10 @@
 import type { Hono } from 'hono'
 import { ok, refuseWith, type World } from '../world/world'
 
-/** Uploaded pictures of auction lots, keyed by the id of the lot and the position of the picture: "123/1". */
+/**
+ * Pictures that were uploaded for a lot, keyed by the id of the lot and the number of the picture: "77/1". Only browser
+ * tests upload pictures here; those of the sample lots are in `auction/lot_files.ts`.
+ */
 const pictures = () => new Map<string, File>()
 
 export function goodsPictureRoutes(app: Hono, world: World): void {

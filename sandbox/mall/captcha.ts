@@ -1,6 +1,6 @@
 import { crc32, deflateSync } from 'node:zlib'
 
-/** Pixel patterns of the digits: seven rows of five dots, one number per row, one bit per dot. */
+/** The digits 0 to 9 as pixels. Each digit has seven rows of five dots: one number per row, one bit per dot. */
 const DIGITS = [
   [14, 17, 19, 21, 25, 17, 14],
   [4, 12, 4, 4, 4, 4, 14],
@@ -17,7 +17,7 @@ const WIDTH = 180
 const HEIGHT = 72
 const DOT = 6
 
-/** Draws the code over two wavy lines, and returns the picture as a PNG. */
+/** Draws the code of a captcha over two wavy lines, and returns the picture as a PNG. */
 export function drawCaptcha(code: string): Buffer {
   const rows = Array.from({ length: HEIGHT }, () => Buffer.alloc(WIDTH + 1, 0))
   const paint = (x: number, y: number, size: number, shade: number) => {
@@ -37,7 +37,7 @@ export function drawCaptcha(code: string): Buffer {
   return png(rows, [0xe4e9f0, 0x9aa6b8, 0x3f4b60])
 }
 
-/** Encodes a PNG. Each row has one palette index per pixel, after a first byte 0, which means "unfiltered". */
+/** Encodes a PNG. Each row begins with a byte 0 (no filter), followed by one palette index per pixel. */
 function png(rows: Buffer[], palette: number[]): Buffer {
   const chunk = (type: string, data: Buffer) => {
     const body = Buffer.concat([Buffer.from(type), data])

@@ -12,7 +12,10 @@ import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../wo
 import { drawCaptcha } from './captcha'
 import { purchaseRequestRoutes } from './purchase_requests'
 
-/** Number of searches since the last captcha, and its code, keyed by user id, or by address if signed out. */
+/**
+ * How often a user has searched since he last entered a captcha, and the code of his current captcha. Keyed by user id,
+ * or by IP address if nobody is signed in.
+ */
 export const searches = () => new Map<string, { count: number; captcha: string }>()
 const FREE_SEARCHES = 20
 
@@ -51,7 +54,10 @@ export function mallRoutes(app: Hono, world: World): void {
       having.map(({ id_company, name }) => ({ id_company, name })),
     )
   })
-  /** Returns a category with its parent and children: a store with the label 电源管理 is also found under 降压芯片. */
+  /**
+   * Returns the ids of a category, its parent and its children. So buyers who look for stores under 降压芯片 (step-down
+   * converters) also find stores with the label of the parent category, 电源管理 (power management).
+   */
   function familyOf(id: number): Set<number> {
     const { categories } = trade()
     const parent = (of: number) => categories.find((category) => category.id_catelog === of)?.id_catelog_parent ?? 0
@@ -130,7 +136,10 @@ const PAPERS: Record<string, string[]> = {
 const picture = (c: Context, drawn: string) =>
   c.body(drawn, 200, { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' })
 
-/** Data of the mall's start screen: hand-written lists of listings and stores, and the offers of these stores. */
+/**
+ * Adds the routes for the mall's start screen: recommended listings and stores, and further offers. On the real
+ * servers, the recommendations are JavaScript files that are written by hand.
+ */
 function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void {
   const DAY = 86_400_000
   const dayIn = (days: number) => new Date(world.now() + days * DAY).toISOString().slice(0, 10)
@@ -151,7 +160,7 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
     }
     const others = SELLERS.map((seller) => seller.company_id).filter((id) => !RECOMMENDED_STORES.includes(id))
     const list = [
-      ...others.slice(0, 12).map((id) => entry(id, 30)), // shown on the website only: the app skips 12 entries
+      ...others.slice(0, 12).map((id) => entry(id, 30)), // only the website shows these: the app skips 12 stores
       ...RECOMMENDED_STORES.map((id, n) => entry(id, 90 - n)),
       ...others.slice(12).map((id) => entry(id, -30)),
     ]
@@ -169,7 +178,7 @@ function homeLists(app: Hono, world: World, offer: (one: Goods) => Offer): void 
   app.post('/anon/ic/query/by/norecom', async (c) => {
     const ids = (await c.req.json<(number | string)[]>()).map(Number)
     const { goods } = world.data(market)
-    // Takes up to two listings from each store, and each part number only once.
+    // Selects up to two listings from each store, and each part number only once.
     const found: Goods[] = []
     const taken = new Set(goods.filter((one) => ids.includes(one.id)).map((one) => one.code_goods))
     for (const id of [...ids, ...ids]) {
@@ -194,7 +203,10 @@ function search(app: Hono, world: World, offer: (one: Goods) => Offer & Goods): 
     return session
   }
   const plain = (code: unknown) => String(code ?? '').toUpperCase()
-  /** Finds listings on sale. Sorted by: exact match, latest refresh, level of the store, stock. */
+  /**
+   * Returns the listings on sale whose part number contains `code`. Exact matches come first. The others are sorted by
+   * latest refresh, store level and stock.
+   */
   const find = (code: string, id_company?: unknown) =>
     world
       .data(market)

@@ -5,7 +5,7 @@ import { ok, refuseWith, requestFieldsOf, withSignedIn, type World } from '../wo
 
 const REPORT_TYPES = ['虚假信息', '广告骚扰', '辱骂攻击', '诱导线下付款', '其他']
 
-/** Purchase requests, and the messages between their buyers and the sellers who reply. */
+/** Adds the routes for purchase requests, and for the messages between their buyers and the sellers who reply. */
 export function purchaseRequestRoutes(app: Hono, world: World): void {
   const trade = () => world.data(market)
   const seekOf = (c: Context) => trade().seeks.find((seek) => seek.id === Number(c.req.param('id')))
@@ -26,7 +26,10 @@ export function purchaseRequestRoutes(app: Hono, world: World): void {
     notify(world, buyerOf(seek), { ...told, text: `<b>${seek.code}</b>` })
   }
 
-  /** Lets up to two stores that sell the part write to the buyer, unless their own users are active. */
+  /**
+   * Replies to a purchase request on behalf of up to two stores that sell the part. Stores with active users reply
+   * themselves.
+   */
   function letStoresReply(seek: KeptPurchaseRequest): void {
     const have = trade().goods.filter((one) => one.state_goods === 4 && one.code_goods === seek.code.toUpperCase())
     const sellers = new Set(have.map(({ id_company }) => id_company).filter((id) => id !== seek.id_company))
@@ -59,7 +62,7 @@ export function purchaseRequestRoutes(app: Hono, world: World): void {
       }
       trade().seeks.unshift(seek)
       trade().messages.set(seek.id, [])
-      // The platform's review: refuses requests with a forbidden word, and publishes the others.
+      // The platform's review ends after 20 s. It refuses requests with a forbidden word, and publishes the others.
       world.after(20_000, () => {
         seek.state = /假货|高仿|走私/.test(seek.code + seek.desc) ? -1 : 2
         if (seek.state === 2) letStoresReply(seek)
@@ -106,7 +109,8 @@ export function purchaseRequestRoutes(app: Hono, world: World): void {
   })
   app.get('/anon/purchase/reply/list/:id', (c) => ok(c, trade().messages.get(Number(c.req.param('id'))) ?? []))
 
-  // The app reports here which messages were read. The sandbox ignores that, as it keeps no unread counts.
+  // With these requests, the app reports which messages were read. The sandbox ignores them, because it doesn't count
+  // unread messages.
   app.post('/purchase/read/reply/bybuyer', (c) => ok(c))
   app.post('/purchase/read/reply/:message', (c) => ok(c))
 
