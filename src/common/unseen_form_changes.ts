@@ -18,7 +18,8 @@ export function useUnseenFormChanges() {
     mark(): void {
       unseen = true
       clearTimeout(timer)
-      // The next `pointerdown` clears the mark. Keyboards and screen readers cause none, so a timer clears the mark as well.
+      // The user's next tap (`pointerdown`) resets `unseen`. Keyboards and screen readers don't send this event, so a timer
+      // resets it, too.
       timer = setTimeout(clear, 1_000)
     },
     exist: () => unseen,

@@ -75,8 +75,8 @@ interface NewEnquiry extends Pick<Enquiry, 'desc_goods' | 'id_division' | 'is_sh
   ids: (number | undefined)[]
 }
 /**
- * Sends an enquiry. `enquiriesBefore`: the user's earlier enquiries for the same part number. If the response is lost,
- * an enquiry that isn't among them shows that this one has arrived. So no store gets the enquiry twice.
+ * Sends an enquiry. `enquiriesBefore`: the user's earlier enquiries for the same part number. If the response is lost, the
+ * app loads these enquiries again. If there is a new one, the servers have received this enquiry, and it isn't sent twice.
  */
 export function sendEnquiry(enquiry: NewEnquiry, enquiriesBefore: SentEnquiry[] | undefined) {
   const { code, count } = enquiry.details[0]!

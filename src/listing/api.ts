@@ -147,9 +147,8 @@ type Named = Pick<Listing, 'id' | 'code_goods'>
 const FIRST_100: Page = { page_no: 1, page_size: 100 }
 
 /**
- * Makes the check that `verifyIfLost` runs if the response to adding listings to a list, or to removing them, is lost.
- * `wanted`: true if they should now be on the list, false if not. The check looks only for the first listing, because
- * one request adds or removes all of them.
+ * Returns a check for `verifyIfLost`: whether listings are now on a list (`wanted` true), or no longer on it (false). The
+ * check looks only for the first listing, because one request adds or removes all of them.
  */
 const makeOnListCheck =
   (
@@ -184,7 +183,10 @@ export const payForRefresh = (listings: Named[], sum: number, confirmResend: () 
 /** A listing for which the company wants a top place. `id` repeats `id_goods`, because lists identify rows by `id`. */
 export type TopListRecord = TopListEntry & { id: Listing['id'] }
 
-/** Loads the listings for which the company wants a top place, and today's bids. `code`: part number, or "" for all. */
+/**
+ * Loads the listings for which the company wants a top place, with today's bids of all companies for these places.
+ * `code`: part number, or "" for all.
+ */
 export async function askTopList(
   code: string,
   page: Page,
@@ -215,7 +217,7 @@ export const askWinners = () => server.list<Winner>('/topic/top/today')
 /** Loads what a store pays per year for the label of a category, in 1/1,000 yuan. */
 export const askLabelPrice = (id_category: string) => server.get<number>(uri`/shoplabel/price/${id_category}`)
 
-/** Loads whether the company's store already has the label of a category. The response's `data` is true or false. */
+/** Loads whether the company's store has already bought the label (a paid tag) of a category: `data` is true or false. */
 export async function askHasLabel(id_category: string): Promise<ApiResponse<boolean> | undefined> {
   const company = await askOwnCompany()
   if (company === NOT_KNOWN) return undefined

@@ -97,7 +97,7 @@ export async function askRolesResponse() {
 }
 export const askRoles = async () => dataOrNotKnown(await askRolesResponse())
 
-/** Updates the signed-in user and the roles in the store. Changes nothing if nobody is signed in. */
+/** Loads the signed-in user and his roles into the app's state (`store`). Changes nothing if nobody is signed in. */
 export async function getuser(): Promise<void> {
   const user = await askSignedInUser()
   if (user && user !== NOT_KNOWN) await askRoles()

@@ -12,8 +12,10 @@ export const isOverDayOld = ({ since }: { since: number }): boolean => Math.abs(
 /**
  * Stores entries for the current user, and keeps using that user's entries even if another user signs in later. Entries
  * survive an app restart, because phones may end the app while the user is in WeChat or a bank is processing a payment.
- * Entries for which `expires` returns true are deleted after a day. All others stay whatever their age, since a phone's
- * clock can be wrong by days. Beyond 100 entries, the oldest are deleted.
+ *
+ * `expires` returns true for entries that may be deleted after a day. All others must not be lost, for example started
+ * payments. They stay whatever their age, because a phone's clock can be wrong by days. Beyond 100 entries, the oldest are
+ * deleted.
  */
 export function userStorage<T extends object>(kind: string, expires: (entry: T) => boolean = () => false) {
   const key = `${kind} ${storage.get('userId')}`

@@ -112,7 +112,7 @@ export const sendQuestion = (
  * "SUCCESS" (new events), "WAIT" (none yet), "FINISH" (the answer has ended) or "NODATA" (no answer is running).
  */
 export const takeNewEvents = (session_id: string) => aiServer.get<string[]>(uri`/agent/app/${session_id}`)
-/** Reconnects to a running answer: `takeNewEvents` then returns all events that `askRuns` hasn't returned yet. */
+/** Reconnects to a running answer. `takeNewEvents` then returns the part of the answer that `askRuns` hasn't loaded. */
 export const replayRun = (session_id: string, run_id: string) =>
   aiServer.post(uri`/agent/cache/app/${session_id}/${run_id}`)
 

@@ -93,8 +93,8 @@ export async function resumeApp(
   run.status = 'running'
   run.loading = chat.autoScroll = true
   startNextAnswerPart(run)
-  // Even if the service has refused the request, polling finds out the real state of the answer. Only if no response
-  // came, the code below shows the clarifying questions again.
+  // After any response, also a refusal, polling finds out whether the assistant continues. Only after a lost response does
+  // the code below show the clarifying questions again.
   if (await resumeRun(conversation.id, run, answer)) return aiStream2(conversation, run)
   if (call) Object.assign(call, { answer: undefined, questions: undefined })
   run.status = conversation.status = 'waiting_for_input'

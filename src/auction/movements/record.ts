@@ -23,9 +23,9 @@ export interface Bill {
   payment_dec?: string
   money: number
   ltm_pay: number
-  /** Kind of the service, a key of `SERVICE_KINDS`. Missing in the list of bills, and loaded by another request. */
+  /** Kind of the service, a key of `SERVICE_KINDS`. Loaded with the service, because the list of bills leaves it out. */
   id_serv?: number
-  /** The lot for which the service was ordered. Missing in the list of bills, and loaded by another request. */
+  /** Id of the lot for which the service was ordered. Loaded with the service, because the list of bills leaves it out. */
   order_ref?: number | string
 }
 

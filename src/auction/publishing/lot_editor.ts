@@ -85,7 +85,7 @@ export function useLotEditor(id: string) {
     if (minutes && value.day_duration_deal === before) value.day_duration_deal = String(minutes / 1_440)
   }
 
-  /** Sends the draft, and then the prices even if the draft was refused. Leaves out a record that was never loaded. */
+  /** Sends the draft, and then the prices even if the draft was refused. Skips each of them if it was never loaded. */
   async function send(): Promise<(ApiResponse | undefined)[]> {
     // Copies the form before the first request, because text that the seller types during the requests hasn't been
     // checked.

@@ -23,9 +23,9 @@ interface Options {
 }
 
 /**
- * Default for `staysOpen`: returns true if the trade was closed early, because the current screen then shows the
- * reason. Arbitration has no such reason: if it begins while the screen is open (`goneOn`), the arbitration screen
- * opens instead.
+ * Default for `staysOpen`: keeps the current screen for orders that were closed early, because it shows the reason. If the
+ * order was closed while the screen was open (`goneOn`), it must have such a reason. Arbitration has none, so the
+ * arbitration screen opens.
  */
 export const showsClosingReason = ({ state_order }: Order, goneOn: boolean): boolean =>
   goneOn ? !!defaultReminder(state_order) : !checkState(state_order)

@@ -26,8 +26,8 @@ export function useOtherSide(side: Side, getId: () => number | undefined) {
       .filter(Boolean),
   )
   /**
-   * The phone number shown on the screen. Empty if the user is the buyer and the seller's store lists phone numbers (he
-   * picks one when he calls) or is still loading.
+   * The phone number shown on the screen. A buyer sees none if the seller's store lists phone numbers, because he picks one
+   * of them when he calls. It is also empty while the store is loading.
    */
   const phone = computed(() =>
     side === 'buyer' && (phones.value.length || store.placeholder.state === 'loading')

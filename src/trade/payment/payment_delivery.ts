@@ -107,8 +107,8 @@ const UNREAD_MS = 10_000
  */
 export function findRecentPurchase(opened: number, sale: SaleName, item: number | string): StartedPayment | undefined {
   const { anyOneIsEnough }: SaleDefinition = SALE_DEFINITIONS[sale]
-  // A `since` in the future was stored while the phone's clock was wrong. Such a purchase doesn't count as recent, or the
-  // user couldn't buy the item again until that date.
+  // If `since` is in the future, the phone's clock was wrong when it was stored. Such a purchase must not count as recent:
+  // otherwise the user couldn't buy the item again until that date.
   const isRecent = ({ since, seen }: StartedPayment) => since + (seen ? 0 : UNREAD_MS) > opened && since <= Date.now()
   return payments()
     .all()

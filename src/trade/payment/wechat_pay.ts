@@ -209,7 +209,7 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
     return memory.save({ ...ordered, ...made.data, price, had }, 'made')
   }
 
-  /** Marks the purchase as paid: only its delivery is left. */
+  /** Marks the purchase as paid. The app must then still unlock what was bought, for example the membership. */
   function markPaid(deal: Deal, payment: PaymentRecord): StartedPayment {
     deal.paid = true
     return deal.memory.save(payment, 'taken')
@@ -288,8 +288,8 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
     if (!accepted && newOrdersInRow > 1) return void show('系统异常')
     const anew = await ifStillHere(createOrderAndPayment(deal, true))
     if (!anew || deal.paid) return anew
-    // After the code 10700, the app creates a new order, but the user must tap again to pay it. Exception: he has just
-    // agreed in a dialog to pay again.
+    // `accepted`: the server answered with the code 10700, which means that it wants a new order. The app has created it
+    // now, but the user must tap again to pay, unless he has just agreed in a dialog to pay again.
     if (accepted && payment.stands !== 'open') return void show(PAYMENT_NOT_CREATED)
     newOrdersInRow++
     return openWechat(deal, anew)

@@ -1,8 +1,8 @@
 import type { Store } from './store'
 
 /**
- * State of a store, as its owner sees it. `ending`: the current time equals `ltm_expire`, so the store is neither
- * `open` nor `expired`; some screens treat it as open. `other`: the servers sent a state number that the app doesn't
+ * State of a store, as its owner sees it. `ending` lasts only one millisecond: the time is exactly `ltm_expire`, neither
+ * before it (`open`) nor after it (`expired`). Some screens treat it as open. `other`: a state number that the app doesn't
  * know.
  */
 export type StoreState = 'unopened' | 'open' | 'ending' | 'expired' | 'stopped' | 'reopening' | 'other'
