@@ -272,6 +272,29 @@ test('if the response to a bid is lost, the user learns whether the bid has arri
   expect(await entry(page).inputValue()).toBe('7.05')
 })
 
+test('a page reload with an expired session hides neither the deposit of a bidder nor the order of a winner', async () => {
+  const lot = lotOf(phone.world(), 70001)!
+  lot.limit = 0 // the other bidders don't raise the price
+  bid(phone.world(), lot, 2101, 9_000)
+  const page = await phone.open(undefined, `${LOT}?id=70001`)
+  const reload = async () => {
+    const kept = { Cookie: 'zolmek_zolmek=lost', userkey: 'key-5101', userId: '5101' }
+    await page.evaluate((kept) => void Object.assign(localStorage, kept), kept)
+    const pass = await phone.holdResponse('/user/uk/login')
+    await page.reload()
+    await topScreen(page)
+      .getByRole('tab', { name: /报价记录\(\d/ })
+      .waitFor()
+    await pass()
+  }
+  await reload()
+  await waitForText(page, '您已具备竞买资格')
+  await phone.ask('/sandbox/clock', { now: lot.ltm_auction_end + 1_000 })
+  await reload()
+  await press(page, '查看订单')
+  await waitForScreen(page, '订单详情')
+})
+
 test("the user's payments at auctions can be filtered by kind and searched by number", async () => {
   const page = await phone.open('buyer', '/moduleAuction/pages/list/paylist')
   await waitForText(page, '代看货服务')

@@ -77,9 +77,15 @@ test('a user can order a viewing on the screen of a lot, pay for it, and follow 
   await card(page, id_serv_order).getByText('完结').waitFor()
 })
 
-test('a user who has paid for an auction service is never charged again', async () => {
-  const { id_serv_order } = serviceAt(70016)
+test('a user never pays twice for an auction service, nor another price than he has seen', async () => {
+  const service = serviceAt(70016)
+  const { id_serv_order } = service
   const page = await phone.open('buyer', `${BUY}?serv_id=${id_serv_order}`)
+  await waitForText(page, '68.00')
+  service.amount = 98_000
+  await press(page, '微信支付')
+  await waitForBanner(page, '服务已更新，请确认')
+  await waitForText(page, '98.00')
   await wechat('fail')
   await press(page, '微信支付')
   await waitForDialog(page, '支付失败')
@@ -87,7 +93,7 @@ test('a user who has paid for an auction service is never charged again', async 
 
   // WeChat has the money, but the servers don't know of it for a while.
   await wechat('ok')
-  const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 68_000 }
+  const unpaid = { id_serv_order, id_serv: 2, order_ref: 70016, pay_flag: 1, state_order: 1, amount: 98_000 }
   await phone.mockResponse(`/serv/${id_serv_order}/order`, { body: { res: 's', data: unpaid }, times: 0 })
   await phone.mockResponse('/wechat/pay/query/serv', { body: { res: 's' } }) // the failed payment is still unpaid
   await phone.mockResponse('/wechat/pay/query/serv', { drop: true })

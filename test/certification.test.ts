@@ -201,6 +201,51 @@ test('a refused certification shows the reason, and can be submitted again with 
   expect(await phone.requestsTo('/zj/files')).toHaveLength(4) // loaded, upload lost, uploaded again, loaded again
 })
 
+test.each(['/zj/unfinish/cert', '/zj/files/*'])(
+  'a response from %s that arrives late overwrites nothing that the user has changed in a refused certification',
+  async (path) => {
+    const respond = await phone.holdResponse(path)
+    const page = await phone.open('returned', RUN)
+    await expect.poll(() => phone.requestsTo(path.replace('*', ''))).toHaveLength(1)
+    await page.evaluate(() => dispatchEvent(new Event('online'))) // makes the app send the request a second time
+    await press(page, '返回修改')
+    await fillByPlaceholder(page, { 请输入公司简称: '澜澜' })
+    const chooser = page.waitForEvent('filechooser')
+    await press(page, '营业执照照片上传营业执照')
+    await answer(page, '确定')
+    await (await chooser).setFiles(PICTURE)
+    const licence = topScreen(page)
+      .getByRole('button', { name: '营业执照照片上传营业执照' })
+      .locator('img[src^="data:"]')
+    await licence.waitFor()
+
+    await respond()
+    await page.waitForTimeout(500)
+    expect(await topScreen(page).getByPlaceholder('请输入公司简称').inputValue()).toBe('澜澜')
+    expect(await licence.count()).toBe(1)
+  },
+)
+
+test('a late response from before the submission does not end the review of a certification', async () => {
+  const respond = await phone.holdResponse('/zj/unfinish/cert')
+  const loseCompany = await phone.holdResponse('/get/company', { drop: true })
+  const page = await phone.open('returned', RUN)
+  await expect.poll(() => phone.requestsTo('/zj/unfinish/cert')).toHaveLength(1)
+  await page.evaluate(() => dispatchEvent(new Event('online'))) // makes the app send both requests a second time
+  await press(page, '返回修改')
+  await phone.mockResponse('/get/company', { drop: true }) // the app repeats the lost request once
+  await loseCompany()
+  await respond()
+  await expect.poll(() => phone.requestsTo('/get/company')).toHaveLength(3)
+  await press(page, '下一步')
+  await press(page, '提交审核')
+  await step(page, '平台审核')
+  await comeBack(page) // makes the app check the review
+  await expect.poll(() => phone.requestsTo('/get/company')).toHaveLength(4)
+  await page.waitForTimeout(300)
+  expect(await topScreen(page).getByText('正在审核中，请稍后…').count()).toBe(1)
+})
+
 test('the certification opens no step before the saved documents are loaded', async () => {
   await phone.mockResponse('/zj/unfinish/cert', { drop: true })
   const page = await phone.open('draft', RUN)

@@ -149,7 +149,8 @@ test("choosing stock for a quotation fills in its prices once, and two part numb
   await waitForScreen(page, '商品报价')
   expect(await steps(page)).toEqual(written)
 
-  // If the user chooses other stock, it replaces the former stock, even if the server returns the same draft id.
+  // If the user chooses other stock, it replaces the former stock and its prices, even if the server returns the same
+  // draft id, and if the prices of the other stock can't be loaded.
   const { drafts } = phone.world().data(enquiries)
   const id = [...drafts.keys()].at(-1)
   const other = String(
@@ -167,7 +168,11 @@ test("choosing stock for a quotation fills in its prices once, and two part numb
     { times: 1 },
   )
   await openStockPicker(page)
-  await bind(page, 1)
+  await phone.mockResponse('/anon/ic/price/*', { drop: true, times: 2 })
+  await topScreen(page).getByRole('radio').nth(1).click()
+  await press(page, '确认绑定')
+  await waitForBanner(page, '成功关联库存')
+  await page.goBack()
   await expect
     .poll(() =>
       topScreen(page)
@@ -176,6 +181,10 @@ test("choosing stock for a quotation fills in its prices once, and two part numb
         .textContent(),
     )
     .not.toBe(other)
+  expect(await steps(page)).toEqual([])
+  await openStockPicker(page)
+  await bind(page, 1)
+  await expect.poll(() => steps(page)).toHaveLength(2)
 
   const taken = [...drafts.values()].at(-1)!.goods
   await phone.mockResponse('/quotation/connect/*', { body: { res: 's', data: { id: 7, id_goods: taken } }, times: 2 })

@@ -193,6 +193,13 @@ test("members without administrator rights see the other members, but can't chan
   expect(await phone.requestsTo('/member/list')).toHaveLength(1)
 })
 
+test("a member who may not see the company's coins can delete his account too", async () => {
+  await phone.mockResponse('/company/balance/check', { body: { res: 'f', msg: '没有权限' }, times: 0 })
+  const page = await phone.open('buyer', at('security_center'))
+  await press(page, '注销账户')
+  await waitForScreen(page, '注销账户')
+})
+
 test('only a user without money in the app can delete his account, and his company is then deleted too', async () => {
   const purse = purseOf(phone.world(), 2103)
   purse.coins.money = 1

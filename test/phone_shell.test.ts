@@ -177,7 +177,7 @@ test('the iOS project meets the rules of the App Store', async () => {
   const read = await makeShell('ios')
   const project = read('App/App.xcodeproj/project.pbxproj')
   expect(times(project, `MARKETING_VERSION = ${version};`)).toBe(2)
-  expect(times(project, /CURRENT_PROJECT_VERSION = 4\d{3};/)).toBe(2)
+  expect(times(project, /CURRENT_PROJECT_VERSION = \d{4,};/)).toBe(2)
   expect(times(project, 'PrivacyInfo.xcprivacy in Resources */,')).toBe(1)
 
   const info = read('App/App/Info.plist')

@@ -78,6 +78,9 @@ test('a store profile is saved once its texts are valid and its pictures are upl
   await fillByPlaceholder(page, { 请输入店铺名称: '栗芽电子' })
   await press(page, '添加客服电话')
   await topScreen(page).getByPlaceholder('请输入客服电话').nth(1).fill('13800007704')
+  await press(page, '购买新标签')
+  await on(page, '购买店铺标签')
+  await press(page, '返回') // the texts must still be there
   await press(page, '保存')
   await waitForBanner(page, '请上传营业执照')
   await choose(page, () => press(page, '添加店铺LOGO'))
@@ -93,6 +96,25 @@ test('a store profile is saved once its texts are valid and its pictures are upl
   // The pictures that were uploaded before the failure aren't sent again.
   const sent = (await phone.requestsTo('/icshop/pic/')).map(({ path }) => path.slice(-2).replace('/', ''))
   expect(sent.sort()).toEqual(['1', '10', '2', '3', '3'])
+
+  // If a picture can't be deleted, the app doesn't report a success. After a lost deletion, it doesn't upload a new logo
+  // either: the old one would look like a successful upload.
+  await page.goBack()
+  await press(page, '删除店铺LOGO')
+  await answer(page, '确定')
+  await choose(page, () => press(page, '添加店铺LOGO'))
+  await phone.mockResponse('/icshop/delpic/1', { drop: true })
+  await press(page, '保存')
+  await waitForBanner(page, '网络出错，请重试')
+  await topScreen(page).getByRole('button', { name: '删除', exact: true }).first().click()
+  await answer(page, '确定')
+  await phone.mockResponse('/icshop/delpic/2', { body: { res: 'f', msg: '图片审核中，暂时不能删除' } })
+  await press(page, '保存')
+  await waitForBanner(page, '图片审核中，暂时不能删除')
+  await expect.poll(async () => (await phone.requestsTo('/icshop/update')).length).toBe(2)
+  await press(page, '保存')
+  await on(page, '店铺详情')
+  expect(await phone.requestsTo('/icshop/pic/1')).toHaveLength(3) // includes the first upload to number 10
 })
 
 test("if the user left before he saw that his store was paid for, the app finds the payment and doesn't charge him again", async () => {

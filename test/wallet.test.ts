@@ -54,6 +54,13 @@ test('a top-up of the e-account can be paid by card, and arrives once the bank h
   const [sent] = await phone.requestsTo('/zjpay/deposit')
   expect(sent!.body).toMatchObject({ type: 0, amount: 12_345, servFee: 37, paymentWay: '10', bindingTxSN: 'BD88046' })
 
+  // If the bank takes the money without a code, the form must close. Otherwise the user could top up twice.
+  await phone.mockResponse('/zjpay/deposit', { body: { res: 's', data: { code: '2000', status: '30' } } })
+  await press(page, '保证金充值')
+  await topUp(page)
+  await answer(page, '确定')
+  await waitForScreen(page, '电子账户')
+
   await press(page, '保证金充值')
   await topUp(page)
   await answer(page, '确定')
@@ -137,8 +144,9 @@ test.each([
 
 test('a withdrawal with an unknown result refers the user to his records, and the receipt of a successful one closes by itself', async () => {
   const page = await phone.open('seller', `${BANK}bank_account`)
-  await topScreen(page).getByText('85274.30').waitFor()
   await page.clock.setSystemTime(Date.now() - 200_000_000) // the phone's clock is days behind
+  await page.reload() // otherwise the page's time would jump back, and the app would ignore taps for a while
+  await topScreen(page).getByText('85274.30').waitFor()
   await press(page, '余额提现')
   await topScreen(page).getByRole('radio').first().click()
   await topScreen(page).getByLabel('提现金额').fill('2')

@@ -27,7 +27,8 @@ export function lay(platform, createIcons = () => {}) {
   for (const name of readdirSync(folder, { recursive: true })) if (/\.(br|gz)$/.test(name)) rmSync(`${folder}/${name}`)
 
   const { version } = JSON.parse(read('package.json'))
-  const buildNumber = version.split('.').reduce((sum, part, n) => sum + part * [1000, 100, 1][n], 0) // 4772 for 4.7.72
+  // The app stores accept only growing build numbers. The start value -4,002,300 gives version 4.7.72 the number 4772.
+  const buildNumber = version.split('.').reduce((sum, part, n) => sum + part * [1_000_000, 1_000, 1][n], -4_002_300)
   if (platform === 'android') patchAndroid(version, buildNumber)
   else patchIos(version, buildNumber)
 }

@@ -193,11 +193,6 @@ export class Screen<Q = unknown> extends ScreenMessages {
     return stack[stack.indexOf(this) - 1]
   }
 
-  /** Whether this is the bottom screen of the stack. */
-  get isAlone(): boolean {
-    return stack[0] === this
-  }
-
   protected onLateSuccess(): void {
     refreshTopScreen()
   }

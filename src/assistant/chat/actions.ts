@@ -4,8 +4,9 @@ import { checkSuccess } from './ai_user'
 import { voteRun } from './api'
 import type { Run } from './records'
 
+/** Copies a text. If it is empty, for example because a document isn't loaded yet, the clipboard stays as it is. */
 export async function copyContent(text: string): Promise<void> {
-  toast((await clipboard.write(text)) ? '复制成功' : '复制失败')
+  toast(text && (await clipboard.write(text)) ? '复制成功' : '复制失败')
 }
 
 /** Likes (0) or dislikes (1) an answer. The vote shows at once, and disappears again if the request fails. */

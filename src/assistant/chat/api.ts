@@ -61,7 +61,7 @@ export const openConversation = () => aiServer.post<string>('/agent/new/session'
 export const renameConversation = (session_id: string, title: string) =>
   verifyIfLost(aiServer.post('/agent/chat/update', { session_id, title }), async () => {
     const listed = await askConversationRecord(session_id)
-    return listed !== NOT_KNOWN && listed?.title === title
+    return listed !== NOT_KNOWN && textOf(listed?.title).trim() === title.trim()
   })
 export const deleteConversation = (session_id: string) =>
   verifyIfLost(

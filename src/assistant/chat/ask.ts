@@ -79,7 +79,7 @@ async function newConversation({ text: title, sessionId }: Question): Promise<Co
   if (!id) return undefined
   const conversation: Conversation = { id, title, status: 'stream', list: [], is_share: false }
   chat.historyDialogueData.unshift(conversation)
-  chat.currentChatId ||= id
+  if (!currentConversation.value) chat.currentChatId = id // otherwise the user has opened another conversation meanwhile
   return chat.historyDialogueData[0]
 }
 

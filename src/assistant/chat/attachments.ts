@@ -42,11 +42,16 @@ async function getUploadSession(): Promise<string> {
   return chat.sessionId
 }
 
+/** Pictures whose deletion got no response. If the service refuses to delete such a picture again, it is gone already. */
+const perhapsDeleted = new WeakSet<Attachment>()
+
 export async function delFile(file: Attachment): Promise<void> {
   const session = chat.currentChatId || chat.sessionId
   if (session && !file.is_quote) {
     const response = await showLoadingWhile('删除中...', deletePicture(session, file.id))
-    if (!checkSuccess(response, { textIfLost: '删除失败' })) return
+    const isGone = response?.res === 'f' && perhapsDeleted.has(file)
+    if (!response) perhapsDeleted.add(file)
+    if (!isGone && !checkSuccess(response, { textIfLost: '删除失败' })) return
   }
   chat.fileList = chat.fileList.filter(({ id }) => id !== file.id)
 }

@@ -4,6 +4,7 @@ import { renewSession } from '../../shell/session'
 import { store } from '../../shell/store'
 import { askBeans, askMaxFreeQuestions } from '../api'
 import { getHistoryDialogueList } from '../history/history'
+import { openedPopup } from '../popups/popups'
 import { askCurrentAiUser } from './ai_user'
 import { askAgentList } from './api'
 import { chat, currentConversation } from './chat'
@@ -60,6 +61,7 @@ export function onShow(): void {
   const now = storage.get('Cookie') && storage.get('userId') // signing out deletes only `Cookie`, the session
   if (now !== userId) {
     leaveConversation()
+    Object.assign(openedPopup, { popup: '', run: undefined }) // also discards the former user's unsent feedback
     Object.assign(chat, { historyDialogueData: [], userInfo: undefined, balance: undefined, freeTimes: 0 })
     if (userId) chat.iptValue = '' // without a former user, the text stays: the user has signed in to send it
     userId = now

@@ -98,7 +98,8 @@ export async function delHistoryDialogue(conversation: Conversation): Promise<vo
   if (isOnService && !checkSuccess(response)) return
   // On the service, all conversations after the deleted one have moved up by one, so the next page would skip one of
   // them. Going back by one page makes the app load the last page again.
-  if (isOnService && paging.totalLength > paging.current_page * page_size) paging.current_page--
+  if (isOnService && paging.totalLength > paging.current_page * page_size)
+    paging.current_page = Math.max(0, paging.current_page - 1)
   toast('删除成功！', 2_000, 'good')
   if (conversation === currentConversation.value) clearData()
   chat.historyDialogueData = chat.historyDialogueData.filter(({ id }) => id !== conversation.id)

@@ -4,8 +4,9 @@ import { s_time } from '../../common/time'
 import { settings } from '../../settings'
 import { useLoad } from '../../shell/load'
 import { monotonicNow } from '../../shell/monotonic_clock'
-import { useScreen } from '../../shell/navigation'
+import { refreshTopScreen, useScreen } from '../../shell/navigation'
 import type { ApiResponse } from '../../shell/server'
+import { store } from '../../shell/store'
 import {
   askAuctionParameter,
   askBids,
@@ -124,6 +125,16 @@ export function useAuction(id: string, preview: boolean) {
     found: minutesOf(settings.depositFoundParameter),
   })
   const person = useSignedInUser()
+
+  // With an expired session, the servers don't refuse the requests of this screen, but report no deposit and no bidder
+  // number. So when the session is renewed, or the user signs in, the screen forgets this and loads everything again.
+  watch(
+    () => store.head.Cookie,
+    () => {
+      for (const part of [person, deposit]) part.data ||= undefined
+      if (screen.state.shown) refreshTopScreen()
+    },
+  )
 
   /** Loads the lot or the bids again. Returns whether that worked. */
   async function reload(load: typeof record | typeof list): Promise<boolean> {

@@ -14,8 +14,6 @@ interface State {
   rests?: true
   /** The side that has to take the next step before the deadline. */
   turn?: Side
-  /** Name of the next step. */
-  next?: string
   /**
    * Labels of the buttons that the buyer sees. `seller`: the seller's buttons. The last button of the side that has to
    * act (`turn`) takes the next step.
@@ -39,7 +37,6 @@ export const STATES: Record<number, State | undefined> = {
     listed: '待买家确认竞买',
     done: 0,
     turn: 'buyer',
-    next: '确认竞买',
     buyer: ['取消订单', '确认竞买商品'],
     tabs: { buyer: 1, seller: 1 },
   },
@@ -48,7 +45,6 @@ export const STATES: Record<number, State | undefined> = {
     listed: '待买家确认支付并收货',
     done: 1,
     turn: 'buyer',
-    next: '已支付并收货',
     buyer: ['有争议', '取消订单', '已支付并收货'],
     tabs: { buyer: 2, seller: 1 },
   },
@@ -57,7 +53,6 @@ export const STATES: Record<number, State | undefined> = {
     listed: '待卖家收款',
     done: 2,
     turn: 'seller',
-    next: '确认收款',
     seller: ['有争议', '确认收款'],
     tabs: { buyer: 3, seller: 2 },
   },

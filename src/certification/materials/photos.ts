@@ -86,6 +86,7 @@ export async function loadSentPhotos(materials: Materials): Promise<boolean> {
   const serial = materials.imageCollectionTxSN
   if (!serial) return true
   const response = await askPhotos(serial)
+  if (serial !== materials.imageCollectionTxSN) return !!response // the user has replaced a photo
   for (const { imageType, imageContent } of listOf(response?.data?.imageInfos)) {
     const type = Number(imageType)
     const slot = type === INDIVIDUAL_LICENCE ? 3 : SLOTS.find((one) => PHOTOS[one].type === type)

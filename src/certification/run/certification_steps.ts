@@ -27,9 +27,12 @@ export function useCertificationSteps(enter: (state: Step, known: KnownFacts) =>
    * Data that the servers have returned so far. They are kept after a lost response, so that only the missing request
    * is repeated.
    */
-  let answers: KnownFacts = {}
+  let kept: KnownFacts = {}
 
   async function find(): Promise<ApiResponse<Step> | undefined> {
+    // A request that was sent twice can get a response after the step is found. A later check must not use it: the user
+    // may have submitted the form since.
+    const answers = kept
     // During a review, the bank cards can't change, so they aren't requested. The certification record is requested
     // only if the company's data don't tell yet which step comes next.
     const reviews = state.value === 'review'
@@ -54,9 +57,11 @@ export function useCertificationSteps(enter: (state: Step, known: KnownFacts) =>
     for (;;) {
       const next = nextStep(answers)
       if (typeof next === 'string') {
-        const stays = !ENDS.includes(next) && state.value
+        // Only a step in which the user waits can end. In other steps, this is a late response to a request that was
+        // sent twice, and `enter` would overwrite what the user has typed since.
+        const stays = (!ENDS.includes(next) || !WAITS.includes(state.value)) && state.value
         if (!stays && !(await enter(next, answers))) return undefined
-        answers = {}
+        kept = {}
         return { res: 's', data: stays || next }
       }
       const responses = await Promise.all(next.slice(0, reviews ? 1 : undefined).map(ask))

@@ -10,6 +10,8 @@ export interface TierDraft {
   count1: string
   count2: string
   price: string
+  /** True if the tier was copied from the chosen listing, not typed. */
+  copied?: true
 }
 
 /** A quotation for one part number of an enquiry, as the store fills it in. */
@@ -81,11 +83,21 @@ export function fillTiers(draft: QuotationDraft, tiers: PriceTier[]): void {
     const next = Number(tiers[n + 1]?.quantity ?? 0)
     if (!Number(price_cn) || next <= Number(quantity) || copied.length === MAX_TIERS) break
     const price = String($counter.numToFixed(price_cn))
-    copied.push({ count1: String(quantity), count2: String(next - 1), price })
+    copied.push({ count1: String(quantity), count2: String(next - 1), price, copied: true })
   }
   if (!copied.length) return
   // Quantities of listings are always in pieces, so the quotation's unit changes to pieces, too.
   Object.assign(draft, { qty_unit: 1, min_buy: copied[0]!.count1, price_list: copied })
+  beginTier(draft)
+}
+
+/**
+ * Removes the price tiers and the minimum order if they were copied from a listing. Call this when another listing
+ * replaces it: `fillTiers` changes nothing if that one has no prices to copy.
+ */
+export function removeCopiedTiers(draft: QuotationDraft): void {
+  if (!draft.price_list.some(({ copied }) => copied)) return
+  Object.assign(draft, { min_buy: draft.min_unit || '1', price_list: [] })
   beginTier(draft)
 }
 

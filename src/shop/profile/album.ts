@@ -77,10 +77,15 @@ export function useAlbum() {
     shots.value = shots.value.filter((shot) => shot.slot !== slot)
   }
 
-  /** Deletes the picture with this number on the server if the user has removed or replaced it. */
-  async function deleteStored(slot: number): Promise<void> {
-    if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return
-    if (screen.checkSuccess(await deletePicture(owner, slot))) stored.delete(slot)
+  /**
+   * Deletes the picture with this number on the server if the user has removed or replaced it. Returns false if the
+   * response was lost: the number may then still be taken, and `sendPicture` needs a free one.
+   */
+  async function deleteStored(slot: number): Promise<boolean> {
+    if (!stored.has(slot) || shots.value.some((shot) => shot.slot === slot && !shot.file)) return true
+    const response = await deletePicture(owner, slot)
+    if (screen.checkSuccess(response)) stored.delete(slot)
+    return !!response
   }
 
   async function upload(shot: AlbumPicture): Promise<boolean> {
@@ -92,7 +97,7 @@ export function useAlbum() {
     return true
   }
 
-  /** Sends all changes to the server. Returns whether all uploads worked; if not, the banner shows the first error. */
+  /** Sends all changes to the server. If it returns false, something must be sent again, and the banner shows why. */
   async function save(): Promise<boolean> {
     const failed = new Set<PictureGroup>()
     const uploadAll = async (group: PictureGroup) => {
@@ -100,17 +105,21 @@ export function useAlbum() {
       if (done.includes(false)) failed.add(group)
     }
     for (const group of ['logo', 'licence'] as const) {
-      await deleteStored(PICTURE_GROUPS[group].slots[0]!)
+      if (!(await deleteStored(PICTURE_GROUPS[group].slots[0]!))) return false
       await uploadAll(group)
     }
     // Deletes old pictures first: a number must be free before a new picture is uploaded under it.
-    await Promise.all([...PICTURE_GROUPS.photos.slots, ...PICTURE_GROUPS.credentials.slots].map(deleteStored))
+    const slots = [...PICTURE_GROUPS.photos.slots, ...PICTURE_GROUPS.credentials.slots]
+    if ((await Promise.all(slots.map(deleteStored))).includes(false)) return false
     if (!failed.size) await Promise.all([uploadAll('photos'), uploadAll('credentials')])
     const [first] = failed
     if (first) screen.showBanner(PICTURE_GROUPS[first].failed)
     return !first
   }
 
-  return reactive({ picturesOf, add, isCompressing, remove, setStored, save })
+  /** Returns whether the server still has a picture that the user has removed, because it refused to delete it. */
+  const hasUndeleted = () => [...stored].some((slot) => shots.value.every((shot) => shot.slot !== slot))
+
+  return reactive({ picturesOf, add, isCompressing, remove, setStored, save, hasUndeleted })
 }
 export type Album = ReturnType<typeof useAlbum>

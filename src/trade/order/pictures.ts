@@ -57,9 +57,10 @@ export function useOrderPictures(id_order: string, anew?: 'anew') {
    * deletions. Returns undefined if one of them failed, or if the pictures can't be loaded.
    */
   async function requireAll(): Promise<OrderPicture[] | undefined> {
-    const sending = [...busy.values()]
-    await Promise.all(sending)
-    if ((sending.length && changed.size) || !(await loaded.requireData())) return undefined
+    const sending = [...busy]
+    await Promise.all(sending.map(([, done]) => done))
+    // A group that is still marked as changed had a failure. Earlier failures in other groups don't count.
+    if (sending.some(([group]) => changed.has(group)) || !(await loaded.requireData())) return undefined
     for (const group of changed) if (!(await reloadGroup(group))) return undefined
     return loaded.data ?? undefined
   }
