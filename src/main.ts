@@ -10,7 +10,7 @@ import { retryImport } from './shell/retry_import'
 import { registerRoutes, setScreensLoader, TABS } from './shell/route_registry'
 import { renewSession } from './shell/session'
 import { restoreSession, store } from './shell/store'
-import { asUserAction, observePageChanges, startTapGuard } from './shell/tap_guard'
+import { continueUserAction, observePageChanges, startTapGuard } from './shell/tap_guard'
 
 let otherScreens: Promise<void> | undefined
 
@@ -65,12 +65,12 @@ async function start(): Promise<void> {
  * about the user to other companies.
  */
 async function launchWithConsent(): Promise<void> {
-  const { launch } = await retryImport(() => import('./shell/launch'))
+  const { startBackgroundTasks } = await retryImport(() => import('./shell/launch'))
   if (device.native && device.kind === 'android') {
     const { requireConsent } = await import('./shell/privacy')
     if (!(await requireConsent())) return
   }
-  launch()
+  startBackgroundTasks()
 }
 
 /**
@@ -89,4 +89,4 @@ function hydrateStartScreen(): void {
   window.early?.target!.dispatchEvent(window.early)
 }
 
-void asUserAction(start()) // makes `tap_guard.ts` accept taps on the first screen at once
+void continueUserAction(start()) // makes `tap_guard.ts` accept taps on the first screen at once

@@ -1,6 +1,6 @@
 import type { Context, Hono } from 'hono'
 import type { Dispute } from '../../src/trade/order/record'
-import { type isDisputed, isInState, legacyState, type Side, type StateName } from '../../src/trade/order/state'
+import { type isDisputed, legacyState, makeStateCheck, type Side, type StateName } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { stepRunner } from '../order/steps'
 import { complain, withdraw } from '../world/disputes'
@@ -20,7 +20,7 @@ export function disputeRoutes(app: Hono, world: World): void {
     step(
       c,
       who,
-      isInState(START_STATES[type]),
+      makeStateCheck(START_STATES[type]),
       (trade) => {
         if (!detail || String(detail).length > 100) return '请填写争议内容'
         if (!trade.pictures.some(({ p_group }) => p_group === 19 + type)) return '请上传争议图片'
@@ -55,11 +55,11 @@ export function disputeRoutes(app: Hono, world: World): void {
    * Returns whether the buyer has an open dispute. This state has two numbers: some orders still have the legacy one.
    */
   const hasBuyerDispute: typeof isDisputed = (order) =>
-    isInState('disputedByBuyer')(order) || legacyState(order) === 'disputed'
+    makeStateCheck('disputedByBuyer')(order) || legacyState(order) === 'disputed'
   app.post('/icorder/cancel/dispute/:id', (c) =>
     step(c, 'buyer', hasBuyerDispute, (trade) => withdraw(world, trade, '买家已撤销争议')),
   )
   app.post('/icorder/cancel/dispute/saller/:id', (c) =>
-    step(c, 'seller', isInState('disputedBySeller'), (trade) => withdraw(world, trade, '卖家已撤销争议')),
+    step(c, 'seller', makeStateCheck('disputedBySeller'), (trade) => withdraw(world, trade, '卖家已撤销争议')),
   )
 }

@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
 import type { InvoiceDetails } from '../../src/trade/order/record'
-import { isInState } from '../../src/trade/order/state'
+import { makeStateCheck } from '../../src/trade/order/state'
 import { withTrade } from '../order/orders'
 import { isPicture, keepFile } from '../order/pictures'
 import { notifySides } from '../world/order_transitions'
@@ -27,7 +27,8 @@ export function invoiceRoutes(app: Hono, world: World): void {
     world
       .data(trades)
       .filter(
-        ({ order, ruling }) => order.id_saler === company && (isInState('finished')(order) || ruling?.refund_to === 2),
+        ({ order, ruling }) =>
+          order.id_saler === company && (makeStateCheck('finished')(order) || ruling?.refund_to === 2),
       )
       .reduce((sum, { order }) => sum + order.serv_fee, -(world.data(invoiced).get(company) ?? 0))
 

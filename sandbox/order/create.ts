@@ -1,6 +1,6 @@
 import type { Hono } from 'hono'
 import type { OrderLine } from '../../src/trade/order/record'
-import { orderableTier } from '../../src/trade/quotation/price_tiers'
+import { wholePackageTier } from '../../src/trade/quotation/price_tiers'
 import { addressesOf } from '../world/addresses'
 import { proposalOf } from '../world/bargains'
 import { carts } from '../world/carts'
@@ -42,7 +42,7 @@ export function orderCreationRoutes(app: Hono, world: World): void {
       if (!to) return refuseWith(c, '请选择收货地址')
       const quantity = Number(line!.quantity)
       // A counter-offer contains the buyer's own price. Other orders use the quotation's price for their quantity.
-      const price = Number(sent.bargain) ? Number(line!.price) : (orderableTier(quotation, quantity)?.price ?? 0)
+      const price = Number(sent.bargain) ? Number(line!.price) : (wholePackageTier(quotation, quantity)?.price ?? 0)
       if (!Number(sent.flag_force) && !covers(quotation.id_company, (price * quantity) / 100))
         return refuseWith(c, '店铺押金不足')
 

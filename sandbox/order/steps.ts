@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { isCancelling, isInState, isShipped, mayShip, type Side } from '../../src/trade/order/state'
+import { isCancelling, isShipped, makeStateCheck, mayShip, type Side } from '../../src/trade/order/state'
 import {
   automaticActions,
   changeState,
@@ -18,7 +18,13 @@ import { withTrade } from './orders'
  */
 export const stepRunner =
   (world: World) =>
-  (c: Context, who: Side, from: ReturnType<typeof isInState>, run: (trade: Trade) => string | void, id?: unknown) =>
+  (
+    c: Context,
+    who: Side,
+    from: ReturnType<typeof makeStateCheck>,
+    run: (trade: Trade) => string | void,
+    id?: unknown,
+  ) =>
     withTrade(
       c,
       world,
@@ -37,7 +43,7 @@ export function orderStepRoutes(app: Hono, world: World): void {
   // ---- Steps of the buyer ----
 
   app.post('/icorder/apply/cacel/:id', (c) =>
-    step(c, 'buyer', isInState('unpaid', 'agreed', 'paid'), (trade) => {
+    step(c, 'buyer', makeStateCheck('unpaid', 'agreed', 'paid'), (trade) => {
       if (isPaying(world, trade)) return '银行正在处理付款，请稍后再试'
       changeState(world, trade, mayShip(trade.order) ? 'cancelling' : 'cancelledByBuyer')
     }),
@@ -49,8 +55,8 @@ export function orderStepRoutes(app: Hono, world: World): void {
     }),
   )
   app.post('/icorder/receive/:id', (c) =>
-    step(c, 'buyer', isInState('shipped', 'returnAsked', 'disputedBySeller'), (trade) => {
-      const disputed = isInState('disputedBySeller')(trade.order) ? trade.disputes.at(-1) : undefined
+    step(c, 'buyer', makeStateCheck('shipped', 'returnAsked', 'disputedBySeller'), (trade) => {
+      const disputed = makeStateCheck('disputedBySeller')(trade.order) ? trade.disputes.at(-1) : undefined
       if (disputed?.type === 3) return '货物已退回，无法确认收货'
       if (disputed) disputed.result = '买家已取消退货'
       changeState(world, trade, 'received')
@@ -84,7 +90,7 @@ export function orderStepRoutes(app: Hono, world: World): void {
   // ---- Steps of the seller ----
 
   app.post('/icorder/cancel/:id', (c) =>
-    step(c, 'seller', isInState('paid', 'cancelling'), (trade) => {
+    step(c, 'seller', makeStateCheck('paid', 'cancelling'), (trade) => {
       const { flag_aboveq, id_division, details } = trade.order
       const excused = flag_aboveq || details.some(({ id_addr }) => id_addr !== id_division)
       if (!excused) penalizeSeller(world, trade, 0.5)
@@ -96,11 +102,11 @@ export function orderStepRoutes(app: Hono, world: World): void {
   )
   app.post('/icorder/send/goods', async (c) => {
     const { id_order } = await requestFieldsOf(c)
-    return step(c, 'seller', isInState('paid', 'cancelling'), (trade) => ship(world, trade), id_order)
+    return step(c, 'seller', makeStateCheck('paid', 'cancelling'), (trade) => ship(world, trade), id_order)
   })
   app.post('/icorder/apply/money', async (c) => {
     const { id_order } = await requestFieldsOf(c)
-    return step(c, 'seller', isInState('received'), askMoney, id_order)
+    return step(c, 'seller', makeStateCheck('received'), askMoney, id_order)
   })
   const askMoney = (trade: Trade) => {
     const here = trade.log.at(-1)

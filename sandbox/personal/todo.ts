@@ -1,5 +1,5 @@
 import type { Hono } from 'hono'
-import { isTransferPending } from '../../src/trade/order/state'
+import { isPaymentMatching } from '../../src/trade/order/state'
 import { sideOf, trades } from '../world/orders'
 import { ok, type World } from '../world/world'
 
@@ -12,7 +12,7 @@ export function todoRoutes(app: Hono, world: World): void {
     const person = world.personOf(c)
     const matched = world
       .data(trades)
-      .filter((trade) => isTransferPending(trade.order) && person && sideOf(trade, person) === 'seller')
+      .filter((trade) => isPaymentMatching(trade.order) && person && sideOf(trade, person) === 'seller')
     return ok(c, matched.length)
   })
   app.get('/ic/list', (c) =>

@@ -1,5 +1,5 @@
 import { feeOf } from '../../src/common/bank/result'
-import { isInState, isRuled, isTransferPending, type StateName, stateNameOf } from '../../src/trade/order/state'
+import { isPaymentMatching, isRuled, makeStateCheck, type StateName, stateNameOf } from '../../src/trade/order/state'
 import type { Movement } from '../../src/wallet/statements/movement'
 import { changeCoins } from '../world/coins'
 import { DAY, type Trade, trades } from '../world/orders'
@@ -101,7 +101,7 @@ const PAYMENT_STATUS: Partial<Record<StateName, string>> = {
 function pastPaymentsOf(world: World, { order, log, ruling }: Trade): Payment[] {
   const { id_order, id_buyer, id_saler, money_order, serv_fee, forfeit } = order
   const status = ruling?.refund_to === 1 ? '70' : (PAYMENT_STATUS[stateNameOf(order)!] ?? '30')
-  const paidAt = log.find(isTransferPending)?.ltm_create ?? log.at(-1)!.ltm_create
+  const paidAt = log.find(isPaymentMatching)?.ltm_create ?? log.at(-1)!.ltm_create
   const endedAt = log.at(-1)!.ltm_create
   const entry = (fen: number, more: Partial<Movement>): Movement => ({
     id: world.newId(),
@@ -113,7 +113,7 @@ function pastPaymentsOf(world: World, { order, log, ruling }: Trade): Payment[] 
     ...more,
   })
   const past: Payment[] = []
-  const paid = !isInState('unpaid', 'proposed', 'agreed')(order) && order.type_pay !== 1
+  const paid = !makeStateCheck('unpaid', 'proposed', 'agreed')(order) && order.type_pay !== 1
   if (paid && !paymentOf(world, id_order)) {
     const splitAmount = money_order - serv_fee
     past.push({

@@ -1,5 +1,5 @@
 import type { CartRecord } from '../../src/order/cart/item'
-import { orderableTier, piecesPerUnit } from '../../src/trade/quotation/price_tiers'
+import { piecesPerUnit, wholePackageTier } from '../../src/trade/quotation/price_tiers'
 import { addEnquiry, enquiries } from './enquiries'
 import { answerEnquiry } from './enquiry_answers'
 import { market } from './market'
@@ -73,7 +73,7 @@ export function putIntoCart(world: World, buyer: number, id: number, quantity: n
   const quotation = world.data(enquiries).quotations.find((one) => one.id === id)
   if (!quotation) return '报价单不存在'
   if (quotation.flag_recall || quotation.ltm_expired <= world.now()) return '该报价已失效'
-  if (!(quantity > 0) || !orderableTier(quotation, quantity)) return '购买量需在梯度数量区间内'
+  if (!(quantity > 0) || !wholePackageTier(quotation, quantity)) return '购买量需在梯度数量区间内'
   const listing = world.data(market).goods.find((one) => one.id === quotation.id_goods)
   const stock = listing ? listing.stock - listing.stock_withhold : 0
   if (quantity * piecesPerUnit(quotation.qty_unit) > stock) return `库存不足，当前库存为${stock}`

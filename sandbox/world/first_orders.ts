@@ -1,12 +1,12 @@
 import {
   isDisputed,
-  isInState,
+  isPaymentMatching,
   isReceived,
   isRuled,
   isTerminated,
-  isTransferPending,
   legacyState,
   legacyStateCode,
+  makeStateCheck,
   stateCode,
   type StateName,
 } from '../../src/trade/order/state'
@@ -245,7 +245,7 @@ function addCounterOffer(trade: Trade, accepted: boolean): void {
 /** Adds a dispute with photos to an order, and the platform's decision if the order's state requires one. */
 function addDispute(world: World, trade: Trade): void {
   const { order, pictures, disputes, log } = trade
-  const type = log.some(isInState('disputedBySeller')) ? 2 : 1
+  const type = log.some(makeStateCheck('disputedBySeller')) ? 2 : 1
   const decided = isTerminated(order) || legacyState(order) === 'handled'
   order.flag_dispute = 1
   disputes.push({
@@ -256,7 +256,7 @@ function addDispute(world: World, trade: Trade): void {
   })
   // The platform decides the initial disputes after three days, so that testers can look at the open ones.
   if (isDisputed(order)) examine(world, trade, 3 * DAY)
-  if (isInState('arbitrating')(order)) arbitrate(world, trade, 'buyer', 3 * DAY)
+  if (makeStateCheck('arbitrating')(order)) arbitrate(world, trade, 'buyer', 3 * DAY)
   if (isRuled(order)) trade.ruling = RULINGS[type === 1 ? 'buyer' : 'seller']
   pictures.push(...photosOf(world, trade, [19 + type, 19 + type], ['label', 'chip'], type === 1))
 }
@@ -311,13 +311,13 @@ function addInvoice(world: World, trade: Trade, delivered: boolean): void {
  */
 function bookPayment(world: World, trade: Trade, transfer: boolean): void {
   const { order, log } = trade
-  const paidAt = log.find(isTransferPending)?.ltm_create
+  const paidAt = log.find(isPaymentMatching)?.ltm_create
   if (!paidAt) return
   order.type_pay = transfer ? 1 : 2
   if (transfer) {
     order.money_verify = 23
     trade.pictures.push({ p_group: 0, p_index: 1, url_pic: '/app/orders/paid.png' })
-  } else if (isInState('arbitrating')(order) || isOpen(trade)) {
+  } else if (makeStateCheck('arbitrating')(order) || isOpen(trade)) {
     addPastPayment(world, purchaseOf(trade), '00', paidAt)
   }
 }

@@ -3,18 +3,18 @@ import {
   isCancelledByBuyer,
   isCancelling,
   isDisputed,
-  isInState,
   isReturned,
   isRuled,
   isShipped,
   isUnpaid,
+  makeStateCheck,
   mayPay,
   type Side,
   stateCode,
   type StateName,
   stateNameOf,
 } from '../../src/trade/order/state'
-import { orderableTier, piecesPerUnit } from '../../src/trade/quotation/price_tiers'
+import { piecesPerUnit, wholePackageTier } from '../../src/trade/quotation/price_tiers'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { isGold } from '../../src/trade/store/state'
 import { enquiries, type KeptQuotation } from './enquiries'
@@ -82,7 +82,7 @@ export const automaticActions = () =>
   new Map<StateName | undefined, [side: Side, act: (world: World, trade: Trade) => unknown]>()
 
 /** Returns whether an order's state requires a refund. `arbitrated` is missing, because `arbitrate` moves the money itself. */
-const isRefunded = isInState(
+const isRefunded = makeStateCheck(
   'late',
   'cancelledByBuyer',
   'cancelledBySeller',
@@ -197,7 +197,7 @@ export function settleStock(world: World, trade: Trade): void {
   const { id_goods, quantity } = order.details[0]!
   const shipped = log.some(isShipped)
   const cameBack = isReturned(order) || (isRuled(order) && ruling?.refund_to === 1)
-  const holds = isInState('unpaid', 'agreed', 'matching', 'paid', 'cancelling')(order)
+  const holds = makeStateCheck('unpaid', 'agreed', 'matching', 'paid', 'cancelling')(order)
   const [former, now] = [trade.goods, holds ? 'held' : shipped && !cameBack ? 'gone' : 'free'] as const
   trade.goods = now
   const goods = world.data(market).goods.find(({ id }) => id === id_goods)
@@ -285,7 +285,7 @@ export interface NewOrder {
 /** Creates an order. Returns an error text if that fails. */
 export function createOrder(world: World, { buyer, quotation, quantity, to, bargain }: NewOrder): Trade | string {
   const listing = world.data(market).goods.find(({ id }) => id === quotation.id_goods)
-  const unit = bargain ? bargain.price : orderableTier(quotation, quantity)?.price
+  const unit = bargain ? bargain.price : wholePackageTier(quotation, quantity)?.price
   if (quotation.id_company === holderOf(buyer)) return '不能购买自己的商品'
   if (quotation.flag_recall || quotation.ltm_expired < world.now()) return '该报价已失效'
   if (!Number.isSafeInteger(quantity) || quantity < 1) return '数量有误'

@@ -1,5 +1,5 @@
 import type { Dispute, InvoiceDetails, Order, OrderPicture, Ruling, StateLog } from '../../src/trade/order/record'
-import { checkState, isInState, type Side } from '../../src/trade/order/state'
+import { checkState, makeStateCheck, type Side } from '../../src/trade/order/state'
 import { piecesPerUnit } from '../../src/trade/quotation/price_tiers'
 import type { Bargain } from '../../src/trade/quotation/record'
 import { enquiries, type KeptQuotation } from './enquiries'
@@ -43,14 +43,14 @@ export function sideOf({ order }: Trade, person: Person): Side | undefined {
  * account, and the seller can't withdraw his deposit.
  */
 export const isOpen = ({ order }: Trade): boolean =>
-  checkState(order.state_order) && !isInState('finished', 'done', 'returned')(order)
+  checkState(order.state_order) && !makeStateCheck('finished', 'done', 'returned')(order)
 
 /** Returns the quantity that paid orders have taken from a quotation, in the quotation's unit. Returned goods don't count. */
 export const heldQuantityOf = (world: World, id_quotation: number): number =>
   world
     .data(trades)
     .filter(({ order }) => order.details[0]!.id_quotation === id_quotation && checkState(order.state_order))
-    .filter(({ order }) => !isInState('unpaid', 'proposed', 'agreed', 'returned')(order))
+    .filter(({ order }) => !makeStateCheck('unpaid', 'proposed', 'agreed', 'returned')(order))
     .reduce((sum, { order }) => sum + order.details[0]!.quantity, 0)
 
 export const HOUR = 3_600_000

@@ -2,16 +2,22 @@ import { mapIfSuccess, verifyIfLost } from '../shell/lost_responses'
 import { type ApiResponse, server, uri } from '../shell/server'
 import { askInvoiceDetails, makeOrderCheck } from '../trade/order/api'
 import type { Dispute, Ruling } from '../trade/order/record'
-import { checkState, hasReached, isDisputed, isReturnSent, legacyState, type Side } from '../trade/order/state'
+import { checkState, isDisputed, isReturnSent, legacyState, makeReachedCheck, type Side } from '../trade/order/state'
 
 // Requests about returns, disputes and invoices. Functions named `ask…` only read; the others change data.
 
 // ---- Returned goods ----
 
 export const agreeToReturn = (id: string) =>
-  verifyIfLost(server.post(uri`/icorder/agree/return/${id}`), makeOrderCheck('seller', id, hasReached('returnAgreed')))
+  verifyIfLost(
+    server.post(uri`/icorder/agree/return/${id}`),
+    makeOrderCheck('seller', id, makeReachedCheck('returnAgreed')),
+  )
 export const sendReturn = (id: string) =>
-  verifyIfLost(server.post(uri`/icorder/send/return/${id}`), makeOrderCheck('buyer', id, hasReached('returnSent')))
+  verifyIfLost(
+    server.post(uri`/icorder/send/return/${id}`),
+    makeOrderCheck('buyer', id, makeReachedCheck('returnSent')),
+  )
 /**
  * Confirms that the seller has his goods back. If the buyer paid by bank transfer, the order keeps its state until he
  * has his money; meanwhile, `state_payment` shows that the refund is on its way.
@@ -51,7 +57,7 @@ export const openDispute = (side: Side, id_order: string, detail: string, type: 
     side === 'buyer'
       ? server.post('/icorder/dispute', { id_order, detail })
       : server.post('/icorder/saler/dispute', { id_order, detail, type }),
-    makeOrderCheck(side, id_order, hasReached('disputedByBuyer')),
+    makeOrderCheck(side, id_order, makeReachedCheck('disputedByBuyer')),
     undefined,
     { changeKey: `dispute ${id_order}` }, // otherwise, a retry with a changed text would count as a second dispute
   )

@@ -5,14 +5,14 @@ import type { ApiResponse } from '../shell/server'
 import { uploadTo } from './api'
 
 /** The result of an upload. `upload` reports only successes; `up_it` also reports failures, with "f" as `data.res`. */
-export type Uploaded =
+export type UploadResult =
   | { res: 's'; fileName: string; data: { id: string; statusCode: 200 } }
   | { res?: undefined; fileName: string; data: ApiResponse }
 
 const DOCUMENTS = '.pdf,.doc,.docx,.xls,.xlsx,.ppt,.pptx'
 
 /** Uploads and downloads documents for a screen. The callback `up-success` receives the results of uploads. */
-export function useFilePicker(on: { 'up-success'?: (report: Uploaded) => void } = {}) {
+export function useFilePicker(on: { 'up-success'?: (report: UploadResult) => void } = {}) {
   let downloading = false
   return {
     /** Lets the user choose a document and uploads it to `url`. Further options are sent as form fields. */

@@ -1,5 +1,11 @@
 import { settings } from '../settings'
-import { mapIfSuccess, NOT_APPLIED, NOT_SENT, verifyAddedIfLost, verifyIfLost } from '../shell/lost_responses'
+import {
+  mapIfSuccess,
+  NOT_APPLIED,
+  NOT_APPLIED_RESPONSE,
+  verifyAddedIfLost,
+  verifyIfLost,
+} from '../shell/lost_responses'
 import { type ApiResponse, createClient, fileHost, listOf, retryOnce, server, uri } from '../shell/server'
 import { askOwnCompany, NOT_KNOWN } from '../shell/signed_in_user'
 import { askDeliveryTimes, askListing, askPriceTiers, type FoundListings } from '../trade/listing/api'
@@ -87,7 +93,7 @@ export const updatePrices = (id: Id, tiers: PriceTier[]) =>
 /** Replaces a listing's picture. If the response is lost, a changed picture URL proves that the upload has worked. */
 export async function uploadListingPicture(id: Id, picture: File) {
   const before = await retryOnce(() => askListing(id))
-  if (!before) return NOT_SENT
+  if (!before) return NOT_APPLIED_RESPONSE
   return verifyIfLost(
     server.upload(uri`/ic/pic/${id}`, 'goods_img', picture),
     async (former) => {

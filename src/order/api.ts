@@ -5,13 +5,19 @@ import type { Address } from '../trade/order/address'
 import {
   askAddress,
   askAddresses,
-  askOrdersWithoutWaiting,
+  askOrdersOfQuotationNow,
   makeOrderCheck,
+  rememberOrderRequest,
   SIDE_IN_PATH,
-  trackNewOrder,
 } from '../trade/order/api'
 import type { Order } from '../trade/order/record'
-import { hasReached, isCancelledByBuyer, isCancelledBySeller, isCancelling, type Side } from '../trade/order/state'
+import {
+  isCancelledByBuyer,
+  isCancelledBySeller,
+  isCancelling,
+  makeReachedCheck,
+  type Side,
+} from '../trade/order/state'
 import type { CartRecord } from './cart/item'
 
 // Requests about the cart, delivery addresses and orders. Functions named `ask…` only read; the others change data.
@@ -77,7 +83,7 @@ type OrderIds = Pick<Order, 'id_order'>[]
 export const createOrder = (order: NewOrder, earlier: OrderIds, seen: OrderIds = []) => {
   const { id_quotation, quantity } = order.details[0]!
   const sending = server.post<{ id_order: number | string } | null>('/icorder/create', { ...order })
-  trackNewOrder(id_quotation, sending)
+  rememberOrderRequest(id_quotation, sending)
   const withRowIds = <One extends OrderIds[number]>(orders: One[]) =>
     orders.map((one) => ({ ...one, id: one.id_order }))
   return verifyAddedIfLost(
@@ -85,7 +91,7 @@ export const createOrder = (order: NewOrder, earlier: OrderIds, seen: OrderIds =
     {
       duplicateKey: `order ${id_quotation} ${quantity}`,
       rowsBefore: withRowIds(earlier),
-      ask: () => extractRows(askOrdersWithoutWaiting(id_quotation), (orders) => orders && withRowIds(orders)),
+      ask: () => extractRows(askOrdersOfQuotationNow(id_quotation), (orders) => orders && withRowIds(orders)),
       matches: ({ details }) => Number(details?.[0]?.quantity ?? quantity) === quantity,
     },
     { changeKey: JSON.stringify([order, seen.map(({ id_order }) => id_order)]) },
@@ -161,7 +167,7 @@ export const extendReceiptDeadline = (id_order: string, delay_days: number) =>
 export const applyToReturn = (id: string, reason: string) =>
   verifyIfLost(
     server.post(uri`/icorder/apply/return/${id}?${new URLSearchParams({ reason })}`),
-    makeOrderCheck('buyer', id, hasReached('returnAsked')),
+    makeOrderCheck('buyer', id, makeReachedCheck('returnAsked')),
   )
 
 // ---- Steps of the seller ----
@@ -173,7 +179,7 @@ export const agreeToCancel = (id: string) =>
 export const sendGoods = (id_order: string) =>
   verifyIfLost(
     server.post('/icorder/send/goods', { id_order }),
-    makeOrderCheck('seller', id_order, hasReached('shipped')),
+    makeOrderCheck('seller', id_order, makeReachedCheck('shipped')),
   )
 /** Accepts a buyer's counter-offer, as proposed or with another price and quantity. */
 export const agreeToBargain = (
@@ -182,7 +188,7 @@ export const agreeToBargain = (
 ) =>
   verifyIfLost(
     server.post('/icsaller/bargain', { id_order, details }),
-    makeOrderCheck('seller', id_order, hasReached('agreed')),
+    makeOrderCheck('seller', id_order, makeReachedCheck('agreed')),
   )
 
 /** Bank account to which the platform transfers a seller's money. */

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { device } from '../platform/device'
 import { openDeepLink, openScreen, restoreStack, type SavedScreen, serializeStack, systemBack } from './navigation'
-import { TABS, whenAllRegistered } from './route_registry'
+import { ensureAllRegistered, TABS } from './route_registry'
 
 /** The state that the app stores in an entry of the browser's history. `at`: position of the entry, counted from 0. */
 interface Entry {
@@ -31,7 +31,7 @@ function onPopState(): void {
   if (location.hash) {
     history.replaceState({ at: ++at } satisfies Entry, '')
     keepScreens()
-    return void whenAllRegistered().then(openHash)
+    return void ensureAllRegistered().then(openHash)
   }
   const before = at
   at = entry()?.at ?? 0

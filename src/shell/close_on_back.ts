@@ -25,7 +25,7 @@ export function useCloseOnBack<T>(shown: Ref<T>, closed: T): void {
 }
 
 /** Like `useCloseOnBack`, for a popup that dims the page. The screen's message banner then appears above the popup. */
-export function usePopup<T>(shown: Ref<T>, closed: T): void {
+export function useDimmingPopup<T>(shown: Ref<T>, closed: T): void {
   useCloseOnBack(shown, closed)
   provide(isOnShownPageKey, () => false)
   const { state } = useScreen()

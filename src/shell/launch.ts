@@ -121,7 +121,7 @@ function followSignOut(): void {
 const USER_REFRESH = 1_500_000
 
 /** Starts the app's background tasks, once, after the first screen has appeared. They don't wait for each other. */
-export function launch(): void {
+export function startBackgroundTasks(): void {
   void checkAppUpdate()
   void carrierSignIn.prefetch()
   void attribution.start()

@@ -18,7 +18,7 @@ import { userStorage } from './user_storage'
 
 /**
  * Result of the check after a lost response: the change certainly did not happen. `verifyIfLost` then returns
- * `NOT_SENT`.
+ * `NOT_APPLIED_RESPONSE`.
  */
 export const NOT_APPLIED = Symbol('not arrived')
 
@@ -26,7 +26,7 @@ export const NOT_APPLIED = Symbol('not arrived')
  * Response for a change that certainly did not happen. Often it wasn't even sent, because loading the current data had
  * failed: without these data, the app couldn't find out after a lost response whether the change has worked.
  */
-export const NOT_SENT: ApiResponse<never> = { res: 'f', msg: errorTextOf(undefined) }
+export const NOT_APPLIED_RESPONSE: ApiResponse<never> = { res: 'f', msg: errorTextOf(undefined) }
 
 /** Result of the check after a lost response: a matching record exists, but another change may have created it. */
 const PERHAPS = Symbol('perhaps')
@@ -119,7 +119,7 @@ const runningRequests = new Map<string, Promise<ApiResponse | undefined>>()
  * finds one, the caller gets a successful response with the result as `data`.
  *
  *     export const sendGoods = (id: string) =>
- *       verifyIfLost(server.post('/icorder/send/goods', { id_order: id }), makeOrderCheck('seller', id, hasReached('shipped')))
+ *       verifyIfLost(server.post('/icorder/send/goods', { id_order: id }), makeOrderCheck('seller', id, makeReachedCheck('shipped')))
  *
  * If the user repeats a change whose result is still unknown, even after an app restart, `check` first looks for the
  * result of the earlier try. As `before`, it gets the data from before that try. If the earlier try had worked, nothing
@@ -257,7 +257,7 @@ async function sendAndVerify<A extends ApiResponse, Before>(
 
   /** Converts the result of a check into the response that the caller gets. */
   function toResponse(found: CheckResult<A>, fromEarlierTry: boolean): A | undefined {
-    if (!isFound(found)) return found === NOT_APPLIED ? (NOT_SENT as ApiResponse as A) : undefined
+    if (!isFound(found)) return found === NOT_APPLIED ? (NOT_APPLIED_RESPONSE as ApiResponse as A) : undefined
     memory.remove(key)
     return { res: 's', data: found, ...(fromEarlierTry && { fromEarlierTry }) } as unknown as A
   }

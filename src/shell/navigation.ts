@@ -11,11 +11,11 @@ import {
 import { windowStorage } from '../platform/storage'
 import { afterPaint, startWaitingForPaint } from './after_paint'
 import { answerDialog, dialogs } from './dialogs'
-import { type Route, routeOf, TABS, whenAllRegistered } from './route_registry'
+import { ensureAllRegistered, type Route, routeOf, TABS } from './route_registry'
 import type { Path, PathWithoutQuery, QueryOf, ReceivedQuery } from './routes'
 import { ScreenMessages } from './screen_messages'
 import { windowUserId } from './store'
-import { asUserAction, isUserTouching, resetTapGuard } from './tap_guard'
+import { continueUserAction, isUserTouching, resetTapGuard } from './tap_guard'
 
 export type Query = Record<string, string>
 
@@ -58,7 +58,7 @@ export const USER_LEFT = Symbol('the user has left the place of his tap')
 const views = new Map<Route, Component>()
 
 export async function loadScreenComponent(route: Route): Promise<Component> {
-  const { default: view } = await asUserAction(route.view())
+  const { default: view } = await continueUserAction(route.view())
   views.set(route, markRaw(view))
   return view
 }
@@ -365,7 +365,7 @@ let lastOpened: { screen: Screen; address: string; time: number } | undefined
 export function openScreen<P extends Path>(path: P, ...[query]: QueryOf<P>): void {
   const route = routeOf(path)
   if (route) return openRoute(route, toQuery(query))
-  void whenAllRegistered().then(() => {
+  void ensureAllRegistered().then(() => {
     const known = routeOf(path)
     if (known) openRoute(known, toQuery(query))
   })

@@ -10,7 +10,7 @@ const top = shallowRef('start')
 const read: string[] = []
 
 vi.mock('./dialogs', () => ({ showConfirm }))
-vi.mock('./route_registry', () => ({ whenAllRegistered: async () => {} }))
+vi.mock('./route_registry', () => ({ ensureAllRegistered: async () => {} }))
 vi.mock('../platform/device', () => ({ device: { quit } }))
 vi.mock('../platform/storage', () => ({
   storage: { get: (key: string) => stored.get(key), set: stored.set.bind(stored) },

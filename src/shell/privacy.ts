@@ -3,7 +3,7 @@ import { device } from '../platform/device'
 import { storage } from '../platform/storage'
 import { showConfirm } from './dialogs'
 import { openScreen, screens } from './navigation'
-import { whenAllRegistered } from './route_registry'
+import { ensureAllRegistered } from './route_registry'
 import type { PathWithoutQuery } from './routes'
 
 const AGREED = 'privacy_agreed'
@@ -38,7 +38,7 @@ export async function requireConsent(): Promise<boolean> {
 
 /** Opens a screen, and waits until the user has left it. */
 async function showUntilLeft(path: PathWithoutQuery): Promise<void> {
-  await whenAllRegistered()
+  await ensureAllRegistered()
   openScreen(path)
   await new Promise<void>((done) => {
     const stop = watch(screens.top, () => {

@@ -48,6 +48,6 @@ let registerOthers = (): Promise<unknown> => Promise.resolve()
 export function setScreensLoader(register: () => Promise<unknown>): void {
   registerOthers = register
 }
-export const whenAllRegistered = (): Promise<unknown> => registerOthers()
+export const ensureAllRegistered = (): Promise<unknown> => registerOthers()
 
 export const allRoutes = (): Route[] => [...routes.values()]

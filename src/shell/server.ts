@@ -3,7 +3,7 @@ import { settings } from '../settings'
 import { afterPaint } from './after_paint'
 import { toast } from './dialogs'
 import { sessionNumber, store } from './store'
-import { asUserAction } from './tap_guard'
+import { continueUserAction } from './tap_guard'
 
 /** Common format of nearly all responses. Some endpoints put their data next to `res` instead of into `data`. */
 export interface ApiResponse<T = unknown> {
@@ -141,7 +141,7 @@ async function transmit(request: OutgoingRequest, headers: Record<string, string
   const session = sessionNumber()
   await afterPaint()
   if ((await request.allowed) === false) return undefined
-  const response = await asUserAction(http.send({ method, url, headers, body }))
+  const response = await continueUserAction(http.send({ method, url, headers, body }))
   if (!response || response.status >= 500) lostCount++
   // Discards the response if the user has signed in or out meanwhile: it may hold data of the former user.
   return response && response.status < 500 && (sessionIndependent || session === sessionNumber()) ? response : undefined

@@ -42,7 +42,7 @@ async function renew(): Promise<boolean> {
   // renew the session.
   if (login?.res !== 's' || !login.data || !login.msg) return false
   // If another window has signed in or out during the renewal, this window takes over that session, or signs out too.
-  // Later, `launch` watches the storage for this, but it may not have run yet.
+  // Later, `startBackgroundTasks` watches the storage for this, but it may not have run yet.
   const storedKey = storage.get('userkey')
   if (storedKey === userkey) saveSession(login)
   else if (storedKey) restoreSession()

@@ -1,7 +1,7 @@
 import { hasInjectionContext, ref } from 'vue'
 import { USER_LEFT, useScreen } from './navigation'
 import { type BannerMessage } from './screen_messages'
-import { asUserAction } from './tap_guard'
+import { continueUserAction } from './tap_guard'
 
 /**
  * Wraps the action of a tap, so that further taps do nothing while it runs. Templates read `busy` to show that it runs.
@@ -29,7 +29,7 @@ export function useTapAction<Args extends unknown[]>(run: (...args: Args) => Pro
     screen?.clearMessage(ownMessage)
     const before = screen?.lastMessage
     try {
-      await asUserAction(run(...args))
+      await continueUserAction(run(...args))
     } catch (error) {
       if (error !== USER_LEFT) throw error
     } finally {

@@ -161,7 +161,7 @@ function noteUserAction(): void {
  * Waits for `work`, such as a request. If a tap has started the work, the user expects its result: changes of the page
  * right after the end of the work then count as caused by the user, however long the work took.
  */
-export async function asUserAction<T>(work: Promise<T>): Promise<T> {
+export async function continueUserAction<T>(work: Promise<T>): Promise<T> {
   const byUser = performance.now() < userChangesUntil
   try {
     return await work

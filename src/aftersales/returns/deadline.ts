@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useLoad } from '../../shell/load'
-import { askStateLog, askStepTimeLimits, type StepTimeLimits } from '../../trade/order/api'
+import { askStateTime, askStepTimeLimits, type StepTimeLimits } from '../../trade/order/api'
 import type { LoadedTrade } from '../../trade/order/order'
 
 /**
@@ -9,7 +9,7 @@ import type { LoadedTrade } from '../../trade/order/order'
  */
 export function useReturnDeadline(trade: LoadedTrade, limit: keyof StepTimeLimits) {
   const times = useLoad(askStepTimeLimits, { reportErrorTo: 'banner', once: true })
-  const stateLog = useLoad(() => askStateLog(trade.id_order, trade.order!.state_order), {
+  const stateLog = useLoad(() => askStateTime(trade.id_order, trade.order!.state_order), {
     dependsOn: () => trade.order,
     reportErrorTo: 'banner',
   })

@@ -1,7 +1,7 @@
 import { useLoad } from '../../shell/load'
 import { useScreen } from '../../shell/navigation'
 import { NETWORK_ERROR } from '../../shell/screen_messages'
-import { askDeliveryAddress, isOutsideMainland } from '../../trade/order/address'
+import { askAddressForNewOrder, isOutsideMainland } from '../../trade/order/address'
 import { askIsDepositEnough } from '../../trade/order/api'
 import type { LoadedTrade } from '../../trade/order/order'
 import type { LoadedOrder } from '../../trade/order/order_lines'
@@ -46,7 +46,7 @@ export function useNewOrder(trade: LoadedTrade) {
   })
   /** The delivery address for a new order. Nothing is loaded for an existing order, which contains its address. */
   const address_info = useLoad(
-    async () => (!draft || trade.id_order ? { res: 's' } : askDeliveryAddress(screen, draft.id_address)),
+    async () => (!draft || trade.id_order ? { res: 's' } : askAddressForNewOrder(screen, draft.id_address)),
     { reportErrorTo: 'banner' },
   )
 

@@ -25,7 +25,7 @@ export const defaultAddress = (addresses: Address[]): Address | undefined =>
  * Loads the delivery address for a new order. `chosen` is the id of the address that the buyer chose in his address
  * book; without it, the default address is loaded. `data` is `null` if there is no such address.
  */
-export async function askDeliveryAddress(
+export async function askAddressForNewOrder(
   screen: Screen,
   chosen: string | undefined,
 ): Promise<ApiResponse<Address | null> | undefined> {

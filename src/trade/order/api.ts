@@ -29,7 +29,7 @@ export const askEnquiryOf = (id_enquiry_detail: number) =>
   server.get<Enquiry | null>(uri`/enquiry/get/by/detailId/${id_enquiry_detail}`)
 export const askBargains = (id_order: string) => server.list<Bargain>(uri`/icorder/bargains/${id_order}`)
 /** Loads the time at which an order entered a state. `state` is the servers' number of that state. */
-export const askStateLog = (id_order: string, state: number) =>
+export const askStateTime = (id_order: string, state: number) =>
   server.get<StateLog | null>(uri`/icorder/log/${id_order}/${state}`)
 
 /** Loads the invoice details that the buyer entered for an order; `null` if he hasn't entered any. */
@@ -55,7 +55,7 @@ export const askOtherSide = (id_user: number) => server.get<OtherSide>(uri`/icbu
 
 /** Requests that are creating an order at this moment, keyed by quotation id. */
 const creating = new Map<number, Promise<unknown>>()
-export function trackNewOrder(id_quotation: number, sending: Promise<unknown>): void {
+export function rememberOrderRequest(id_quotation: number, sending: Promise<unknown>): void {
   creating.set(id_quotation, sending)
   void sending.then(() => creating.delete(id_quotation))
 }
@@ -65,13 +65,13 @@ export function trackNewOrder(id_quotation: number, sending: Promise<unknown>): 
  */
 export async function askOrdersOfQuotation(id_quotation: number): Promise<ApiResponse<Order[]> | undefined> {
   await creating.get(id_quotation)
-  return askOrdersWithoutWaiting(id_quotation)
+  return askOrdersOfQuotationNow(id_quotation)
 }
 /**
  * Like `askOrdersOfQuotation`, but doesn't wait for orders that are being created. For `createOrder`, which would
  * otherwise wait for its own request.
  */
-export const askOrdersWithoutWaiting = (id_quotation: number) =>
+export const askOrdersOfQuotationNow = (id_quotation: number) =>
   server.list<Order>(uri`/icorder/orders/quotation/${id_quotation}`)
 /** Asks whether the seller's deposit covers an order that costs `fen`. `data` is 0 if the deposit is too low. */
 export const askIsDepositEnough = (id_saler: number, fen: number) =>

@@ -4,7 +4,7 @@ import { usePoll } from '../../shell/timers'
 import type { StepTimeLimits } from './api'
 import type { LoadedTrade } from './order'
 import type { Order } from './record'
-import { isTransferPending, mayPay } from './state'
+import { isPaymentMatching, mayPay } from './state'
 
 const DAY = 86_400_000
 
@@ -35,7 +35,7 @@ export function useReloadAtDeadline(trade: LoadedTrade, isOver: () => boolean): 
  */
 export function pollUntilPaid(trade: LoadedTrade): void {
   const screen = useScreen()
-  const isBehind = () => mayPay(trade.order) || (isTransferPending(trade.order) && trade.order?.type_pay !== 1)
+  const isBehind = () => mayPay(trade.order) || (isPaymentMatching(trade.order) && trade.order?.type_pay !== 1)
   const catchUp = usePoll(3_000, async () => {
     if (screen.state.shown) await trade.load()
     return !isBehind()

@@ -6,7 +6,7 @@ import type { FailureOptions } from '../../shell/screen_messages'
 import type { ApiResponse } from '../../shell/server'
 import { askOwnCompany, asResponse } from '../../shell/signed_in_user'
 import { askBargains, askOrder, askVoucher } from './api'
-import { type LoadedOrder, useOrderLines } from './order_lines'
+import { type LoadedOrder, useLineQuotations } from './order_lines'
 import { useOtherSide } from './other_side'
 import type { Order } from './record'
 import { checkState, defaultReminder, orderScreen, showsVoucher, type Side } from './state'
@@ -27,7 +27,7 @@ interface Options {
  * order was closed while the screen was open (`goneOn`), it must have such a reason. Arbitration has none, so the
  * arbitration screen opens.
  */
-export const showsClosingReason = ({ state_order }: Order, goneOn: boolean): boolean =>
+export const staysIfClosedEarly = ({ state_order }: Order, goneOn: boolean): boolean =>
   goneOn ? !!defaultReminder(state_order) : !checkState(state_order)
 
 /** Closes an open dialog about an order whose state has changed, and tells the user that his action wasn't sent. */
@@ -47,11 +47,11 @@ export function closeStaleDialog(screen: Screen): void {
 export function useOrder(
   screen: Screen<{ id: string }>,
   side: Side,
-  { actionOrder, staysOpen = showsClosingReason }: Options = {},
+  { actionOrder, staysOpen = staysIfClosedEarly }: Options = {},
 ) {
   /** The order's id. Empty for a new order until the server has created the order. */
   const id_order = ref(screen.query.id)
-  const withLines = useOrderLines(1_500)
+  const withLines = useLineQuotations(1_500)
   const loaded = useLoad(ask, { onLoaded: actionOrder })
   screen.on('news', loaded.load)
   const order = computed({

@@ -17,7 +17,7 @@ export interface LoadedOrder extends Order {
  * Returns a function that adds to each order line its quotation. The function waits at most `maxWaitMs` for the
  * quotations; later ones appear on the screen when they arrive. Quotations never change, so each is loaded only once.
  */
-export function useOrderLines(maxWaitMs: number) {
+export function useLineQuotations(maxWaitMs: number) {
   const retry = useRetry()
   const quotations = new Map<number, Promise<Quotation | undefined>>()
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { freeSlot, missingShipmentPhotos, RETURN_PICTURE_GROUPS, SHIPMENT_PICTURE_GROUPS } from './pictures'
+import { freeSlot, photosError, RETURN_PICTURE_GROUPS, SHIPMENT_PICTURE_GROUPS } from './pictures'
 
 test.each([
   [[], 3, 1],
@@ -25,7 +25,7 @@ test.each([
   [[11, 13, 16], RETURN_PICTURE_GROUPS, ''],
 ])('photos are required in three groups, one of them the waybill (given: groups %j)', (present, groups, missing) =>
   expect(
-    missingShipmentPhotos(
+    photosError(
       present.map((p_group) => ({ p_group })),
       groups,
     ),

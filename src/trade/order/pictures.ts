@@ -29,7 +29,7 @@ export function freeSlot(pictures: Pick<OrderPicture, 'p_index'>[], slots: numbe
 }
 
 /** Returns a message if photos are missing, else "". Three groups need a photo, and one of them must be the waybill. */
-export function missingShipmentPhotos(pictures: Pick<OrderPicture, 'p_group'>[], groups: PictureGroup[]): string {
+export function photosError(pictures: Pick<OrderPicture, 'p_group'>[], groups: PictureGroup[]): string {
   const shown = groups.filter(({ group }) => pictures.some(({ p_group }) => Number(p_group) === group))
   if (shown[0] !== groups[0]) return '请上传物流凭证'
   return shown.length < 3 ? '请至少上传三个类目图片' : ''

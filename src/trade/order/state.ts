@@ -46,7 +46,7 @@ const ended = (code: number, buyer: string, seller: string, reason?: string, del
   })
 
 /**
- * All order states of the servers, in the sequence of a trade; `hasReached` depends on this sequence. Screens don't
+ * All order states of the servers, in the sequence of a trade; `makeReachedCheck` depends on this sequence. Screens don't
  * compare state numbers, but call the functions below. An order whose state number isn't listed here has no state name
  * and no screen, and counts as a running trade.
  */
@@ -116,8 +116,8 @@ export const stateNameOf = (order: WithState | undefined): StateName | undefined
 // ---- Checks of an order's state: all false while the order is undefined ----
 
 type WithState = { state_order: number }
-/** Returns a function that checks whether an order is in one of these states: `isInState('paid', 'shipped')(order)`. */
-export const isInState = (...names: StateName[]) => {
+/** Returns a function that checks whether an order is in one of these states: `makeStateCheck('paid', 'shipped')(order)`. */
+export const makeStateCheck = (...names: StateName[]) => {
   const codes = names.map(stateCode)
   return (order: WithState | undefined): boolean => !!order && codes.includes(order.state_order)
 }
@@ -126,38 +126,38 @@ export const isInState = (...names: StateName[]) => {
  * it finds out whether a change was made, even if the other side has changed the order since. Returns false for orders
  * that were closed with a reason, such as a cancellation.
  */
-export const hasReached = (name: StateName) => {
+export const makeReachedCheck = (name: StateName) => {
   const names = Object.keys(STATES) as StateName[]
-  return isInState(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(stateCode(one))))
+  return makeStateCheck(...names.slice(names.indexOf(name)).filter((one) => !defaultReminder(stateCode(one))))
 }
-export const isUnpaid = isInState('unpaid')
+export const isUnpaid = makeStateCheck('unpaid')
 /** The buyer has made a counter-offer, and the seller hasn't answered yet. */
-export const isPriceProposed = isInState('proposed')
+export const isPriceProposed = makeStateCheck('proposed')
 /** The seller has accepted the buyer's counter-offer, perhaps with changes. The buyer must pay now. */
-export const isPriceAgreed = isInState('agreed')
-export const mayPay = isInState('unpaid', 'agreed')
+export const isPriceAgreed = makeStateCheck('agreed')
+export const mayPay = makeStateCheck('unpaid', 'agreed')
 /** The buyer has paid, and the platform is still matching the money to the order. */
-export const isTransferPending = isInState('matching')
-export const mayShip = isInState('paid')
+export const isPaymentMatching = makeStateCheck('matching')
+export const mayShip = makeStateCheck('paid')
 /** The buyer has asked to cancel a paid order; the seller hasn't agreed yet. */
-export const isCancelling = isInState('cancelling')
+export const isCancelling = makeStateCheck('cancelling')
 /** The buyer didn't pay in time. The servers have two states for this; only in the second can he delete the order. */
-export const isExpired = isInState('expired')
-export const isExpiredAndDeletable = isInState('lapsed')
-export const isCancelledByBuyer = isInState('cancelledByBuyer')
-export const isCancelledBySeller = isInState('cancelledBySeller')
-export const isTerminated = isInState('terminated')
-export const isShipped = isInState('shipped')
+export const isExpiredNotDeletable = makeStateCheck('expired')
+export const isExpiredAndDeletable = makeStateCheck('lapsed')
+export const isCancelledByBuyer = makeStateCheck('cancelledByBuyer')
+export const isCancelledBySeller = makeStateCheck('cancelledBySeller')
+export const isTerminated = makeStateCheck('terminated')
+export const isShipped = makeStateCheck('shipped')
 /** The buyer has received the goods. The seller may still be waiting for his money. */
-export const isReceived = isInState('received', 'finished')
-export const isReturnAsked = isInState('returnAsked')
-export const isReturnAgreed = isInState('returnAgreed')
-export const isReturnSent = isInState('returnSent')
+export const isReceived = makeStateCheck('received', 'finished')
+export const isReturnAsked = makeStateCheck('returnAsked')
+export const isReturnAgreed = makeStateCheck('returnAgreed')
+export const isReturnSent = makeStateCheck('returnSent')
 /** The seller has his goods back, and the buyer his money. */
-export const isReturned = isInState('returned')
-export const isDisputed = isInState('disputedByBuyer', 'disputedBySeller')
+export const isReturned = makeStateCheck('returned')
+export const isDisputed = makeStateCheck('disputedByBuyer', 'disputedBySeller')
 /** The platform has decided the arbitration. */
-export const isRuled = isInState('arbitrated')
+export const isRuled = makeStateCheck('arbitrated')
 /**
  * Returns whether to show the picture that proves a bank transfer: until shipment, and if the trade was cancelled,
  * terminated or taken to arbitration (these states have negative numbers).
@@ -198,5 +198,5 @@ export type LegacyState = keyof typeof LEGACY_STATES
 export const legacyState = (order: WithState | undefined): LegacyState | undefined =>
   (Object.keys(LEGACY_STATES) as LegacyState[]).find((name) => LEGACY_STATES[name] === order?.state_order)
 
-/** Returns the number of a state in `LEGACY_STATES`, for `askStateLog`, which accepts these older numbers too. */
+/** Returns the number of a state in `LEGACY_STATES`, for `askStateTime`, which accepts these older numbers too. */
 export const legacyStateCode = (name: LegacyState): number => LEGACY_STATES[name]

@@ -130,7 +130,7 @@ export interface StoreFeePayment {
   ltm_pay?: number
 }
 export const createStoreFeeOrder = (fee: Id) => server.get<StoreFeePayment>(uri`/icshop/create/payment/${fee}`)
-/** Loads a company's last payment for its store, unless its receipt was already opened (`askReceipt`). */
+/** Loads a company's last payment for its store, unless its receipt was already opened (`takeReceipt`). */
 export const askLastStorePayment = (id_company: Id) =>
   retryOnce(() => server.get<PaymentRecord | null>(uri`/anon/icshop/last/panyment/${id_company}`))
 
@@ -204,7 +204,7 @@ export function isRecordPaid(
 }
 
 /** Loads a paid payment for its receipt, which the server then counts as read. Returns `undefined` after an error. */
-export async function askReceipt(id_payment: string): Promise<PaymentRecord | undefined> {
+export async function takeReceipt(id_payment: string): Promise<PaymentRecord | undefined> {
   const response = await server.get<PaymentRecord>(uri`/payment/get/${id_payment}`)
   return response?.res === 's' ? response.data : undefined
 }

@@ -7,12 +7,12 @@ import { windowUserId } from '../../shell/store'
 import { isOverDayOld, userStorage } from '../../shell/user_storage'
 import {
   askPayment,
-  askReceipt,
   isRecordPaid,
   type PaymentRecord,
   SALE_DEFINITIONS,
   type SaleDefinition,
   type SaleName,
+  takeReceipt,
 } from './api'
 
 /**
@@ -172,7 +172,7 @@ export function showDeliveryResult(payment: StartedPayment, delivered: Exclude<D
   if (wasOpenedBeforeReload(payment, screens.top())) return
   // Makes the server count the receipt as read. Otherwise the next payment for a store would open this receipt instead of
   // WeChat.
-  if (!ai) void askReceipt(String(id_payment))
+  if (!ai) void takeReceipt(String(id_payment))
   screens.top()?.showBanner('支付成功', 1)
 }
 

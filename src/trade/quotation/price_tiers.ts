@@ -6,7 +6,7 @@ export const tierFor = (tiers: QuotationTier[], quantity: number): QuotationTier
   tiers.findLast(({ min_qty, max_qty }) => Number(min_qty) <= quantity && quantity <= Number(max_qty))
 
 /** Like `tierFor`, but also returns undefined if the quantity isn't a multiple of the package size (`min_unit`). */
-export const orderableTier = ({ list, min_unit }: Pick<Quotation, 'list' | 'min_unit'>, quantity: number) =>
+export const wholePackageTier = ({ list, min_unit }: Pick<Quotation, 'list' | 'min_unit'>, quantity: number) =>
   quantity % Number(min_unit) ? undefined : tierFor(list, quantity)
 
 /** Returns the unit of a quotation's quantities: pieces, or thousands of pieces. */

@@ -42,7 +42,7 @@ export const askCompanyName = (id_company: Id) =>
  * Loads the id of the company with this name. `data` is `null` if there is no such company, or if it has no store on
  * this marketplace. If the user lacks a permission, returns a refused response (`res: 'f'`) with the server's message.
  */
-export async function askCompanyWithStore(name: string): Promise<ApiResponse<Id | null> | undefined> {
+export async function askSellerIdByName(name: string): Promise<ApiResponse<Id | null> | undefined> {
   // A company's name may contain a slash. `uri` encodes slashes in `{ name }`, but refuses them in plain values.
   const company = await server.get<{ id?: Id } | null>(uri`/cert/get/company/${{ name }}`)
   const id = company?.res === 's' && company.data?.id
