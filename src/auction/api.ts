@@ -172,7 +172,7 @@ export const submitLot = (id: Id, before: LotState) =>
   verifyIfLost(server.post(uri`/goods/submission/${id}`), () => askIsSubmitted(id, before))
 
 /**
- * Checks after a lost response whether a valuation of the lot was requested. The valuation may be finished already.
+ * Checks after a lost response whether the request for a valuation has arrived. A finished valuation proves it, too.
  * `before`: the lot's state before the request.
  */
 export async function askValuationRequested(id: Id, before: LotState): Promise<true | undefined | typeof NOT_APPLIED> {

@@ -11,6 +11,6 @@ export const askPackageNames = (pack: string) => server.list<string>('/goodsic/p
 export const askForbiddenWords = () => server.text(settings.forbiddenWords)
 export const askMessageCount = () => server.get('/biz/msg/count', {}, { type: 'json' })
 
-/** Uploads a file to an address that the calling screen supplies, since each feature folder has its own endpoints. */
+/** Uploads a file. Each feature has an upload address of its own, so the caller passes it. */
 export const uploadTo = (address: string, name: string, file: File, fields?: Record<string, string>) =>
   server.upload(address, name, file, fields)

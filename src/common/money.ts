@@ -21,7 +21,7 @@ export const $counter = {
 
   /**
    * Converts a price in yuan to an integer for the server, with `multiplier` units per yuan. Truncates the decimals, but
-   * first adds 0.1 unit, so that an inexact result such as 2899.9999 units becomes 2900 and not 2899.
+   * first adds 0.1 unit, so that an inexact `value` that gives 2899.9999 units becomes 2900 and not 2899.
    */
   numPrecision: (value: number | string | null | undefined, multiplier: number): number =>
     Math.trunc(shift(Number(value) || 0, placesOf(multiplier)) + 0.1),

@@ -1,4 +1,4 @@
-/** The largest canvas of an iPhone, in pixels; a larger one stays empty. Its camera takes photos of 24 or 48 megapixels. */
+/** The largest canvas of an iPhone, in pixels; a larger one stays empty. Its photos have up to 48 megapixels. */
 const MAX_CANVAS_AREA = 4_096 * 4_096
 
 export const picture = {

@@ -183,7 +183,7 @@ export const askMailCountsByIndustry = (own: boolean) =>
 
 // ---- Plans ----
 
-/** Checks whether the user, or the member with this `uid`, may use prospecting. If not, the request is refused. */
+/** Asks whether the user, or the member with this `uid`, may use prospecting. A refused response means no. */
 export const askProspectingAccess = (uid?: Id) =>
   server.get(uid === undefined ? '/epcorder/identity' : uri`/epcorder/identity/${uid}`)
 

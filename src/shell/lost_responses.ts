@@ -94,8 +94,8 @@ const unresolvedChanges = () => userStorage<UnresolvedChange>('unclear', ({ free
 export const msStillInFlight = ({ since }: Aged, now = Date.now()): number =>
   Math.max(0, 20_000 - Math.abs(now - since))
 /**
- * Returns whether a change was sent less than three minutes ago. Older changes may be sent again even if their check
- * fails, and a new record on the server no longer counts as their result.
+ * Returns whether a change was sent less than three minutes ago. Only then can a new record on the server count as its
+ * result. And only then is the change not sent again while the app can't find out whether it has worked.
  */
 const isRecent = ({ since }: Aged) => Math.abs(Date.now() - since) < 180_000
 
@@ -148,7 +148,7 @@ interface AddedRecord<Row extends WithId> {
   matches: (row: Row) => boolean | undefined | Promise<boolean | undefined>
 }
 
-/** Like `verifyIfLost`, for a change that adds a record to a list: the check looks for a new, matching record. */
+/** Sends a change that adds a record to a list. If the response is lost, looks in the list for a new, matching record. */
 export function verifyAddedIfLost<A extends ApiResponse, Row extends WithId>(
   sending: PendingResponse<A>,
   { duplicateKey, rowsBefore, ask, matches }: AddedRecord<Row>,

@@ -15,7 +15,7 @@ export function useRetryTimer(ask: () => unknown) {
   let tryCount = 0
   let cancelTimer: (() => void) | undefined
   const retryNow = () => void (cancelTimer && screen.state.shown && ask())
-  /** Sends the running request a second time. Undefined if no request is running. */
+  /** Sends the running request again, which may hang after the network was gone. Undefined if no request is running. */
   let refetchRunning: (() => void) | undefined
   screen.on('online', () => {
     tryCount = 0

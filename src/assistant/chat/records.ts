@@ -58,9 +58,12 @@ export interface Run {
   /** Whether more of the answer may still arrive. */
   loading: boolean
   messageList: Message[]
-  /** The events that arrived since the last clarifying questions or reconnection, merged into one event per id. */
+  /**
+   * The events of the current stream, merged into one event per id. Clarifying questions and reconnections start a new
+   * stream.
+   */
   dataList: MergedEvent[]
-  /** The messages that arrived before the last clarifying questions or reconnection. They are shown first. */
+  /** The messages of the earlier streams. They are shown first. */
   oldData?: Message[]
   /** Whether the assistant's working steps are hidden: reasoning, tool calls, and the texts that come with them. */
   hide_data: boolean

@@ -17,9 +17,8 @@ const page_size = 20
 export const paging = reactive({
   current_page: 0,
   totalLength: 0,
-  /** Whether a page of the list is being loaded. */
   loadingMore: false,
-  /** Why the last page could not be loaded. */
+  /** Why the latest request for a page failed. */
   error: '',
   /** Like `loadingMore`, but stays true for another second, so that the user sees the refresh icon turn. */
   isLoading: false,

@@ -29,7 +29,7 @@ export const CLOSED = '50'
 export interface ParsedBankResult extends Omit<BankResult, 'code' | 'status' | 'paymentWay' | 'message'> {
   /** The bank has no such payment or card. */
   notFound: boolean
-  /** The bank accepted the request, and `status` is valid. Otherwise `message` gives the reason. */
+  /** The bank processed the request. Only then does `status` count; otherwise, `message` gives the reason. */
   answered: boolean
   /** Converted to a string, because the bank sometimes sends a number. */
   status: string

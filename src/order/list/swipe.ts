@@ -36,7 +36,7 @@ export function useSwipe() {
       addEventListener('pointermove', move)
       for (const eventName of ['pointerup', 'pointercancel']) addEventListener(eventName, end, { once: true })
     },
-    /** Returns true if a click on a card must not open it, because it ended a swipe or only closes a swiped card. */
+    /** Closes a card that was swiped open, if the user taps it. Returns true if the tap must not open the order. */
     consumesTap(id: string): boolean {
       const open = swipe.id === id && swipe.offset > 0
       if (open && !swiped) swipe.offset = 0

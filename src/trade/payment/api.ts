@@ -65,7 +65,7 @@ export interface SaleDefinition {
    * still waiting.
    */
   showsRefusal?: true
-  /** The server may demand a new order before it accepts the payment. */
+  /** The server may refuse to take money for the existing order. The app then creates a new order. */
   mayNeedNewOrder?: true
 }
 

@@ -210,7 +210,7 @@ export function forgetPaymentScreen(screen: Screen): void {
 
 // ---- Checks that the app makes without the payment's screen ----
 
-/** Payments that the app still has to check: WeChat was opened for them, and the purchase isn't delivered yet. */
+/** Payments that the app still has to check: WeChat was opened for them, and the user hasn't got what he bought yet. */
 const pendingPayments = () =>
   payments()
     .all()

@@ -222,8 +222,9 @@ export function useWechatPay(onPaid: (payment: PaymentRecord) => unknown, withDi
     isEarlier = false,
   ): Promise<StartedPayment | false | undefined> {
     const response = await ifStillHere(deal.memory.ask(payment))
-    // If the server refuses to report an earlier payment, or doesn't know of the money a day after WeChat took it, the user
-    // decides whether to pay again. Otherwise he could never buy the item.
+    // An earlier payment whose result is unknown blocks a new one. If the server refuses to report its result, or doesn't
+    // know of the money a day after WeChat took it, the user decides whether to pay again. Otherwise he could never buy
+    // the item.
     const isRefused = response?.res === 'f' && !response.response_status
     const neverConfirmed =
       response?.res === 's' && !isRecordPaid(response.data, deal.sale) && !['made', 'open'].includes(payment.stands)

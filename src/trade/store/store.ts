@@ -51,7 +51,7 @@ export const canBeBoughtFrom = (seller: Seller): boolean => tradesOnline(seller)
 
 export const storeTaxText = ({ org_type }: Seller): string => ['', '可开税票', '不能开税票'][org_type ?? 0] ?? ''
 
-/** Returns the URL of a store's first picture. Lists of stores show it as the logo, even if it is another picture. */
+/** Returns the URL of a store's first picture. Lists of stores show it in place of the logo. */
 export const firstPicture = (pictures: StorePicture[] | null | undefined): string | undefined =>
   listOf(pictures)[0]?.url_pic
 
