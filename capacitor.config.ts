@@ -5,6 +5,12 @@ export default {
   appName: 'Kalvo',
   webDir: 'dist',
   backgroundColor: '#ffffff',
+  // On phones whose WebView is too old for the app, shows a page that asks the user to update it, instead of a white screen.
+  // Not for iOS, which would also show this page whenever a navigation is cancelled.
+  ...(process.argv.includes('android') && {
+    android: { minWebViewVersion: 97 },
+    server: { errorPath: 'old_webview.html' },
+  }),
   plugins: {
     // Turns off cookies. The app itself sends its session in a header of each request. A stored cookie could add
     // another session or replace the app's, even after a sign-out. (iOS: see also `tools/phone_shell.mjs`.)

@@ -51,6 +51,12 @@ const AWAIT_WITHOUT_IF_STILL_HERE = {
     'Write `await screen.ifStillHere(ask…())`. It ends the action of the tap if the user has left the screen meanwhile.',
 }
 
+/** Finds regular expressions with a lookbehind. Before iOS 16.4, no file loads that contains one. */
+const LOOKBEHIND = {
+  selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
+  message: "iOS 16.0 to 16.3 can't load a file that contains a lookbehind, (?<=…) or (?<!…).",
+}
+
 /** Finds URLs with unencoded values: template strings without the tag `uri`, and texts that are joined with "+". */
 const UNENCODED_URLS = [
   ':not(TaggedTemplateExpression) > TemplateLiteral:has(> TemplateElement[tail=false][value.raw=/[/=]/])',
@@ -82,14 +88,14 @@ const requestRules = [
       ],
     },
   },
-  { files: ['src/*/**'], rules: { 'no-restricted-syntax': ['error', AWAIT_WITHOUT_IF_STILL_HERE] } },
+  { files: ['src/*/**'], rules: { 'no-restricted-syntax': ['error', AWAIT_WITHOUT_IF_STILL_HERE, LOOKBEHIND] } },
   {
     files: [
       'src/**/api.ts',
       'src/shell/{signed_in_user,session,launch,remote_config}.ts',
       'src/auction/bidding/{socket,live_bids}.ts',
     ],
-    rules: { 'no-restricted-syntax': ['error', AWAIT_WITHOUT_IF_STILL_HERE, ...UNENCODED_URLS] },
+    rules: { 'no-restricted-syntax': ['error', AWAIT_WITHOUT_IF_STILL_HERE, LOOKBEHIND, ...UNENCODED_URLS] },
   },
 ]
 

@@ -37,6 +37,8 @@ export default defineConfig({
   // Prepares all of Vant when the dev server starts. Otherwise, each newly used component would reload the page.
   optimizeDeps: { include: ['vant/es', ...styles], rolldownOptions: { plugins: [icons] } },
   build: {
+    // The oldest browsers in which the app works. Vite's own default would need iOS 16.4.
+    target: ['chrome97', 'ios16'],
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
       output: {

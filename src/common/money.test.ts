@@ -64,6 +64,8 @@ test.each([
   ['5.', '5'],
   ['0.0010', '0.0010'], // trailing zeros stay, so that a form can check the number of decimals
   ['-3', '-3'],
+  ['0,125', '0.125'],
+  ['100,000', '100000'],
   ['7,36', '7,36'], // stays as typed, because it could mean 7.36 or 736
   ['1,2000', '1,2000'],
   ['1.2.3', '1.2.3'],

@@ -44,11 +44,13 @@ export const $counter = {
 /**
  * Turns a typed amount or quantity into plain digits: "￥1,200.5元" becomes "1200.5", and "7。36" becomes "7.36". Returns
  * text that isn't a number unchanged, so that the form can report an error instead of sending 0.
+ *
+ * "0,125" becomes "0.125": in some regions, the number pad of iPhones has a comma and no point.
  */
 export function normalizeAmount(text: string): string {
   const [, sign = '', whole = '', rest = ''] =
     /^(?:¥|(?:HK|NT)?\$)?(-?)(\d{1,3}(?:,\d{3})+|\d*)(?:[.。](\d*))?[元个]?$/.exec(
-      text.normalize('NFKC').replace(/\s/g, ''),
+      text.normalize('NFKC').replace(/\s/g, '').replace(/\b0,/, '0.'),
     ) ?? []
   return whole || rest ? `${sign}${whole.replaceAll(',', '') || 0}${rest && `.${rest}`}` : text
 }

@@ -151,7 +151,7 @@ function repairEnd(text: string): string {
   if (/^(?:[-=#*+|:`~\s]*|\$|\d+[.)]?)$/.test(last.replace(/^[\s>]+/, ''))) last = lines.pop() ?? ''
   if (last.startsWith('|') && !lines.at(-1)?.startsWith('|')) last = ''
 
-  last = withoutUnfinishedLink(last).replace(/(?<![*`])[*`]+$/, '')
+  last = withoutUnfinishedLink(last).replace(/(^|[^*`])[*`]+$/, '$1')
   if (last.split('`').length % 2 === 0) last += '`'
   if (last.split('**').length % 2 === 0) last += '**'
   return [...lines, last].join('\n')

@@ -36,6 +36,10 @@ export function useShownEnquiries() {
  */
 function attachmentAt(address: string): Attachment {
   const name = address.replace(/.*\//s, '').slice(18)
-  const url = URL.canParse(address, fileHost) ? new URL(address, fileHost) : undefined
-  return { name, url: url && /^https?:$/.test(url.protocol) ? url.href : undefined }
+  try {
+    const { protocol, href } = new URL(address, fileHost)
+    return { name, url: /^https?:$/.test(protocol) ? href : undefined }
+  } catch {
+    return { name, url: undefined } // not a valid URL
+  }
 }
