@@ -183,7 +183,10 @@ export const askMailCountsByIndustry = (own: boolean) =>
 
 // ---- Plans ----
 
-/** Asks whether the user, or the member with this `uid`, may use prospecting. A refused response means no. */
+/**
+ * Asks whether the user, or the member with this `uid`, may use prospecting. A refused response means no. For a member,
+ * a successful response without `data` means no, too.
+ */
 export const askProspectingAccess = (uid?: Id) =>
   server.get(uid === undefined ? '/epcorder/identity' : uri`/epcorder/identity/${uid}`)
 

@@ -127,7 +127,7 @@ export function useAuction(id: string, preview: boolean) {
   const person = useSignedInUser()
 
   // With an expired session, the servers don't refuse the requests of this screen, but report no deposit and no bidder
-  // number. So when the session is renewed, or the user signs in, the screen forgets this and loads everything again.
+  // number. So when the session changes, the screen discards "no user" and "no deposit", and loads everything again.
   watch(
     () => store.head.Cookie,
     () => {

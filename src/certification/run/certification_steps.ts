@@ -30,8 +30,8 @@ export function useCertificationSteps(enter: (state: Step, known: KnownFacts) =>
   let kept: KnownFacts = {}
 
   async function find(): Promise<ApiResponse<Step> | undefined> {
-    // A request that was sent twice can get a response after the step is found. A later check must not use it: the user
-    // may have submitted the form since.
+    // This check uses the same object to its end, even if `kept` is replaced meanwhile. So a late response to a request
+    // that was sent twice doesn't reach the next check: the user may have submitted the form since.
     const answers = kept
     // During a review, the bank cards can't change, so they aren't requested. The certification record is requested
     // only if the company's data don't tell yet which step comes next.

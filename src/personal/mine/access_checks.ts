@@ -66,7 +66,7 @@ export function useAccessChecks(info: AccessInfo) {
     return user === NOT_KNOWN ? NOT_KNOWN : !!user
   }
 
-  /** Returns true if the user is surely signed in. Shows `words` in a toast if he surely isn't. */
+  /** Returns whether the user is signed in. Shows `words` in a toast if he isn't, but not if the response was lost. */
   async function requireSignIn(words = '请先登录'): Promise<boolean> {
     const signedIn = await isSignedIn()
     if (signedIn === false) toast(words)
